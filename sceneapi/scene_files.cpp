@@ -4,13 +4,17 @@
 
 #include <string>
 
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
+#include "core/database/settings.h"
 #include "core/matter/texture2d.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
@@ -71,6 +75,9 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
 static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
 {
     VN_ElemDict *dict = vn_currentDict();
+    // Files say what the scene's animation and constraints make of it, as a load finds it. Effects may save within an evaluation
+    if (!VN_glbAnim.evaluating)
+        VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 1, nullptr, 0);
     VN_globalMapListBuild();
     vn_dbListPictures(dict);
     const int saved = VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck);

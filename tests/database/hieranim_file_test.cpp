@@ -89,8 +89,8 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
 
     __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
     ASSERT_EQ(1, write(file, elemOf(car)));
-    EXPECT_EQ("car1.1-0<-1: 139off; front1.1-0<0: 20010#140=196; wheel1.1-0<1: 139; "
-              "back1.1-0<0: 111#0=196 111#2=196",
+    EXPECT_EQ("car1.1-0<-1: 139off; back1.1-0<0: 111#0=196 111#2=196; "
+              "front1.1-0<0: 20010#140=196; wheel1.1-0<2: 139",
               contents("car1.1-0.ani"));
     expression->data = input->data = nullptr;
 

@@ -1,6 +1,6 @@
 // Whoever looks at a scene and saves it leaves the database as it was: each new version would push out an old one.
 
-#include <set>
+#include <map>
 
 #include "core/database/scene_files.h"
 #include "tests/built.h"
@@ -10,12 +10,14 @@ namespace
 {
 
 struct SavedUnchanged : Databases, testing::WithParamInterface<const char *> {
-    std::set<std::string> files() const
+    // Each with the time at which it was written
+    std::map<std::string, std::filesystem::file_time_type> files() const
     {
-        std::set<std::string> names;
+        std::map<std::string, std::filesystem::file_time_type> found;
         for (const auto &entry : std::filesystem::recursive_directory_iterator(path("samples")))
-            names.insert(entry.path().lexically_relative(path("samples")));
-        return names;
+            if (entry.is_regular_file())
+                found[entry.path().lexically_relative(path("samples"))] = entry.last_write_time();
+        return found;
     }
 };
 
@@ -27,23 +29,20 @@ TEST_P(SavedUnchanged, ScenesGetNoNewFiles)
     ASSERT_EQ(0, VN_runProgram(arguments));
     ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &database));
 
-    // A program may save what it never evaluated, and in another order than a load finds it: the first save settles that.
-    std::set<std::string> before;
-    for (const int time : {0, 1, 2}) { // a sample may have several scenes, which take turns
+    const auto made = files();
+    for (int time = 0; time < 2; ++time) // a sample may have several scenes, which take turns
         for (const auto &[name, file] : VN_latestSceneFiles(target)) {
             QLN_Scene scene;
             ASSERT_EQ(0, QLN_sceneCreate(&scene));
             ASSERT_EQ(0, QLN_sceneLoad(&database, name.c_str(), &scene)) << said();
             ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
             ASSERT_EQ(0, QLN_sceneDestroy(&scene));
-            for (const std::string &saved : time > 0 ? files() : before)
-                EXPECT_TRUE(before.contains(saved))
+            const auto now = files();
+            EXPECT_EQ(made.size(), now.size());
+            for (const auto &[saved, written] : now)
+                EXPECT_TRUE(made.contains(saved) && made.at(saved) == written)
                     << saved << " of " << name << ", the time number " << time;
         }
-        if (time == 0)
-            before = files();
-        EXPECT_EQ(before.size(), files().size());
-    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, SavedUnchanged,

@@ -7,7 +7,9 @@
 #include <stdio.h>
 #include <string.h>
 
+#include <algorithm>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/anim/access_info.h"
@@ -52,11 +54,40 @@ struct Hierarchy {
 };
 } // namespace
 
+static std::string_view fileName(const __VN_Elem *elem)
+{
+    return elem->listNode && elem->listNode->fullName ? elem->listNode->fullName : "";
+}
+
+// Programs make elements in any order, and a load finds them in another one: files list sons by name, so that a scene that was
+// only loaded gives the same file.
+static std::vector<VN_TreeElem> inOrderOfNames(const std::vector<VN_TreeElem> &tree)
+{
+    std::vector<std::vector<int>> sons(tree.size());
+    for (size_t i = 1; i < tree.size(); ++i)
+        sons[size_t(tree[i].parent)].push_back(int(i));
+
+    std::vector<VN_TreeElem> sorted, open = {{tree[0].elem, -1}};
+    std::vector<int> places = {0}; // in the tree, of those that are open
+    while (!open.empty()) {
+        std::vector<int> &next = sons[size_t(places.back())];
+        std::ranges::stable_sort(next, {}, [&](int son) { return fileName(tree[size_t(son)].elem); });
+        sorted.push_back(open.back());
+        open.pop_back();
+        places.pop_back();
+        for (size_t i = next.size(); i-- > 0;) {
+            open.push_back({tree[size_t(next[i])].elem, int(sorted.size()) - 1});
+            places.push_back(next[i]);
+        }
+    }
+    return sorted;
+}
+
 // A model with all below it, or an interest with its camera or light: either of the two may have curves.
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
-        return vn_elemdictTree(dict, elem);
+        return inOrderOfNames(vn_elemdictTree(dict, elem));
 
     std::vector<VN_TreeElem> tree = {{elem, -1}};
     for (const int relation : {VN_REL_CAMERA_PAIR, VN_REL_LIGHT_PAIR})
