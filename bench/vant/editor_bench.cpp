@@ -433,6 +433,37 @@ BENCHMARK(DragPoints)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
+// One step, with the press and the release, of a mesh that was read or changed before: nobody knows of its normals whether they
+// are as they would be computed
+static void FirstDrag(benchmark::State &state)
+{
+    const __VN_GrafNode *node = fillLarge(state.range(1));
+    if (!node)
+        return state.SkipWithError("the resources aren't there");
+    tag(node, int(state.range(0)));
+    bool isDragged = true;
+    for (auto _ : state) {
+        state.PauseTiming();
+        VN_modelTouchGeometry(static_cast<__VN_Model *>(node->data));
+        lookAsTheProgram();
+        state.ResumeTiming();
+        asCommand([&] {
+            isDragged &= dragOnce(&VN_template.views[0], 1, 2, [] {
+                VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, nullptr, '\0');
+            });
+        });
+        lookAsTheProgram();
+    }
+    if (!isDragged)
+        state.SkipWithError("nothing was dragged");
+}
+BENCHMARK(FirstDrag)
+    ->ArgNames({"points", "shaded"})
+    ->ArgsProduct({{1, 1000}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
 static void UndoPoints(benchmark::State &state)
 {
     const __VN_GrafNode *mesh = fillLarge(true);

@@ -24,6 +24,7 @@ static Box grained(const Box &box, int grain)
 Target fine(Target target)
 {
     target.box = grained(target.box, target.grain);
+    target.rowStart *= target.grain;
     target.grain = 1;
     return target;
 }
@@ -45,6 +46,7 @@ Target target(Window &window, Use use)
             return t;
         t.hit = &picking.hit;
         t.box = picking.region ? common(window.viewport, picking.box) : window.viewport;
+        t.rowStart = t.box.left;
         return t;
     }
 
@@ -53,6 +55,7 @@ Target target(Window &window, Use use)
         t.box = common(t.box, window.viewport);
     if (t.box.empty())
         return t;
+    t.rowStart = common(window.bounds(), window.viewport).left;
 
     Planes &planes = window.current();
     const size_t size = window.pixelCount();

@@ -43,6 +43,7 @@ struct Target {
     bool *hit = nullptr; // picking: pixels are only noticed
 
     // Of triangles only.
+    int rowStart = 0; // left end of the rows where no clip box cuts them: colours are summed from there
     std::shared_ptr<const Texture> texture;
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
@@ -91,6 +92,9 @@ struct Spot {
 struct Corner {
     int32_t x, y; // 1/256 pixel
     double z;
+};
+
+struct CornerLook {
     Four colour;
     Four inverse; // texture coordinates over w, 1 over w, fog
 };
@@ -143,6 +147,7 @@ class Bands
 struct Run {
     uint32_t nbShared = 0;       // corners with lower numbers are those of all vertex arrays
     std::vector<Corner> corners; // numbered from there on
+    std::vector<CornerLook> looks;
     std::vector<Triangle> triangles;
     Bands bands; // of the triangles
 
@@ -150,6 +155,7 @@ struct Run {
     {
         nbShared = 0;
         corners.clear();
+        looks.clear();
         triangles.clear();
     }
 };
@@ -243,7 +249,9 @@ struct Waiting {
     std::vector<ArrayDraw> arrays; // behind the runs
     size_t nbInArrays = 0;         // triangles
     std::vector<Corner, Uncleared<Corner>> shared;
-    std::vector<uint8_t> codes; // of the shared corners: planes of the view beyond which each lies
+    std::vector<CornerLook, Uncleared<CornerLook>> sharedLooks; // of those that triangles need
+    std::vector<uint8_t, Uncleared<uint8_t>>
+        codes; // of the shared corners: planes of the view beyond which each lies
     std::vector<Target> targets;
 
     void addRuns(size_t count)
@@ -256,6 +264,10 @@ struct Waiting {
     const Corner &corner(const Run &run, uint32_t number) const
     {
         return number < run.nbShared ? shared[number] : run.corners[number - run.nbShared];
+    }
+    const CornerLook &look(const Run &run, uint32_t number) const
+    {
+        return number < run.nbShared ? sharedLooks[number] : run.looks[number - run.nbShared];
     }
 };
 

@@ -75,10 +75,10 @@ struct Plane {
 class Filler
 {
   public:
-    Filler(const Waiting &waiting, const Run &run, const Triangle &triangle)
-        : to(waiting.targets[static_cast<size_t>(triangle.target)]),
-          a(waiting.corner(run, triangle.corners[0])), b(waiting.corner(run, triangle.corners[1])),
-          c(waiting.corner(run, triangle.corners[2]))
+    Filler(const Waiting &all, const Run &of, const Triangle &which)
+        : waiting(all), run(of), triangle(which), to(all.targets[static_cast<size_t>(which.target)]),
+          a(all.corner(of, which.corners[0])), b(all.corner(of, which.corners[1])),
+          c(all.corner(of, which.corners[2]))
     {
         const double x1 = (b.x - a.x) / 256.0, y1 = (b.y - a.y) / 256.0;
         const double x2 = (c.x - a.x) / 256.0, y2 = (c.y - a.y) / 256.0;
@@ -94,7 +94,6 @@ class Filler
             depth.at += to.displace * (std::fabs(dzx) + std::fabs(dzy) + 2);
 
         shares = Four{float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
-        index = triangle.index;
         simple = to.simple();
     }
 
@@ -111,10 +110,12 @@ class Filler
         for (int y = from; y < end; y++) {
             if (y == middle)
                 half = Edge(b, c, y);
-            const int left = std::max(longLeft ? whole.column : half.column, to.box.left);
+            const int start = std::max(longLeft ? whole.column : half.column, to.rowStart);
             const int right = std::min((longLeft ? half.column : whole.column) - 1, to.box.right);
-            for (int x = left; x <= right; x += PART)
-                shade(x, y, std::min(right - x + 1, PART));
+            // What the clip box cuts off doesn't change the sums of the rest.
+            const int left = std::max(to.box.left - start, 0);
+            for (int x = start + left / PART * PART; x <= right; x += PART)
+                shade(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART));
             whole.up();
             half.up();
         }
@@ -126,21 +127,26 @@ class Filler
     // Once a pixel is seen: half of a scene's triangles lie behind others.
     void findColours()
     {
-        const auto slope = [this](Four from, Four first, Four second) {
-            return Plane<Four>{from, (first - from) * shares[0] - (second - from) * shares[1],
-                               (second - from) * shares[2] - (first - from) * shares[3]};
+        const CornerLook &first = waiting.look(run, triangle.corners[0]),
+                         &second = waiting.look(run, triangle.corners[1]),
+                         &third = waiting.look(run, triangle.corners[2]);
+        const auto slope = [this, &first, &second, &third](Four CornerLook::*part) {
+            const Four from = first.*part, up = second.*part - from, across = third.*part - from;
+            return Plane<Four>{from, up * shares[0] - across * shares[1],
+                               across * shares[2] - up * shares[3]};
         };
-        even = !to.rgb || (std::memcmp(&a.colour, &b.colour, sizeof a.colour) == 0 &&
-                           std::memcmp(&a.colour, &c.colour, sizeof a.colour) == 0);
+        even = !to.rgb || (std::memcmp(&first.colour, &second.colour, sizeof first.colour) == 0 &&
+                           std::memcmp(&first.colour, &third.colour, sizeof first.colour) == 0);
         if (!even)
-            colours = slope(a.colour, b.colour, c.colour);
+            colours = slope(&CornerLook::colour);
         if (to.texture || to.fog)
-            inverses = slope(a.inverse, b.inverse, c.inverse);
-        flat = to.rgb ? pack(a.colour) : index;
+            inverses = slope(&CornerLook::inverse);
+        flat = to.rgb ? pack(first.colour) : triangle.index;
         hasColours = true;
     }
 
-    void shade(int x, int y, int count)
+    // Of so many pixels from x on those from the `first` on
+    void shade(int x, int y, int first, int count)
     {
         const double dx = x + 0.5 - a.x / 256.0, dy = y + 0.5 - a.y / 256.0;
         const double z0 = to.depth ? depth.value(dx, dy) : 0;
@@ -151,10 +157,9 @@ class Filler
             const size_t at = static_cast<size_t>(y) * to.stride + x;
             int32_t *there = to.depth + at;
             uint32_t *pixels = to.pixels[0] + at;
-            int first = 0;
             while (first < count && zAt(first) > there[first])
                 first++;
-            if (first == count)
+            if (first >= count)
                 return;
 
             if (!hasColours)
@@ -175,11 +180,12 @@ class Filler
         const Colours colour(*this, dx, dy);
         int32_t z[PART];
         uint32_t row[PART];
-        for (int i = 0; i < count; i++) {
+        for (int i = first; i < count; i++) {
             z[i] = to.depth ? zAt(i) : 0;
             row[i] = colour.at(i);
         }
-        span(to, x, y, count, row, 1, z, 1);
+        if (first < count)
+            span(to, x + first, y, count - first, row + first, 1, z + first, 1);
     }
 
     // The colours of a row from one place on.
@@ -293,6 +299,9 @@ class Filler
         return (mix(to.fogColour, colour, part) & 0xffffff) | (colour & 0xff000000);
     }
 
+    const Waiting &waiting;
+    const Run &run;
+    const Triangle &triangle;
     const Target &to;
     const Corner &a, &b, &c;
     double area;
@@ -300,7 +309,7 @@ class Filler
     Plane<Four> colours, inverses;
     Four shares; // of the corners' differences in a step to the right and in one up
     bool even, simple, hasColours = false;
-    uint32_t flat, index;
+    uint32_t flat;
 };
 
 } // namespace

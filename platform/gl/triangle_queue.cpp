@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 
 #include "platform/gl/call.h"
 #include "platform/gl/extent.h"
@@ -32,18 +33,24 @@ int presentTarget(Window &window)
 namespace
 {
 
-// Can't be placed, though it lies in the view
-constexpr uint8_t NOWHERE = 1 << CUTS;
+constexpr uint8_t NOWHERE = 1 << CUTS; // can't be placed, though it lies in the view
+constexpr uint8_t WANTED = 1 << 7;     // a triangle needs its colour
+static_assert(CUTS < 7);
 
-bool placeCorner(const ClipFrame &frame, const Vertex &v, Corner &corner)
+bool placeCorner(const ClipFrame &frame, const Point &at, Corner &corner)
 {
     Spot spot;
-    if (!place(frame, v.at, spot))
+    if (!place(frame, at, spot))
         return false;
-    const float inverse = 1 / v.at.w;
-    corner = {spot.x, spot.y, spot.z, Four{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
-              Four{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}};
+    corner = {spot.x, spot.y, spot.z};
     return true;
+}
+
+CornerLook lookOf(const Vertex &v)
+{
+    const float inverse = 1 / v.at.w;
+    return {Four{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
+            Four{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}};
 }
 
 // Puts triangles into a run.
@@ -58,7 +65,14 @@ class Collector
 
     uint32_t nextCorner() const { return run.nbShared + static_cast<uint32_t>(run.corners.size()); }
 
-    void collect(uint32_t a, uint32_t b, uint32_t c, uint32_t index)
+    void add(const Corner &corner, const Vertex &vertex)
+    {
+        run.corners.push_back(corner);
+        run.looks.push_back(lookOf(vertex));
+    }
+
+    // False: it covers no pixel of the target
+    bool collect(uint32_t a, uint32_t b, uint32_t c, uint32_t index)
     {
         const Corner *low = &waiting.corner(run, a), *middle = &waiting.corner(run, b),
                      *high = &waiting.corner(run, c);
@@ -76,8 +90,10 @@ class Collector
         const int from = std::max(firstRow(low->y), box.bottom),
                   end = std::min(firstRow(high->y), box.top + 1);
         const auto [left, right] = std::minmax({low->x, middle->x, high->x});
-        if (from < end && !box.empty() && firstRow(left) < firstRow(right))
-            run.triangles.push_back({{a, b, c}, index, target, from, end});
+        if (from >= end || std::max(firstRow(left), box.left) >= std::min(firstRow(right), box.right + 1))
+            return false;
+        run.triangles.push_back({{a, b, c}, index, target, from, end});
+        return true;
     }
 
     // Each cut runs from the inner to the outer corner, so that two triangles that share an edge cut it at the
@@ -110,8 +126,8 @@ class Collector
         uint32_t places[3 + CUTS];
         for (int i = 0; i < count; i++) {
             places[i] = nextCorner();
-            if (Corner corner; placeCorner(frame, corners[now][i], corner))
-                run.corners.push_back(corner);
+            if (Corner corner; placeCorner(frame, corners[now][i].at, corner))
+                add(corner, corners[now][i]);
             else
                 places[i] = ~0u;
         }
@@ -151,8 +167,8 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
         places[i] = collector.nextCorner();
         if (codes[i])
             continue;
-        if (Corner corner; placeCorner(frame, vertices[i], corner))
-            run.corners.push_back(corner);
+        if (Corner corner; placeCorner(frame, vertices[i].at, corner))
+            collector.add(corner, vertices[i]);
         else
             codes[i] = NOWHERE;
     }
@@ -294,27 +310,43 @@ static void placeVertices(const Part &part, Waiting &waiting)
 {
     const ArrayDraw &draw = *part.draw;
     for (size_t i = part.from; i < part.end; i++) {
-        const Vertex vertex = draw.stage(given(draw.arrays->vertices[i], draw.colouring, draw.colour));
+        const float *at = draw.arrays->vertices[i].place;
+        const Point place = draw.stage.place(at[0], at[1], at[2]);
         uint8_t &code = waiting.codes[part.first + i];
-        code = outcode(vertex.at);
-        if (!code && !placeCorner(draw.frame, vertex, waiting.shared[part.first + i]))
+        code = outcode(place);
+        if (!code && !placeCorner(draw.frame, place, waiting.shared[part.first + i]))
             code = NOWHERE;
     }
 }
 
-static void collectTriangles(const Part &part, const Waiting &waiting, Run &run)
+// Most triangles of a dense mesh cover no pixel, or lie beside the part that is drawn: their vertices need no light.
+static void colourVertices(const Part &part, Waiting &waiting)
+{
+    const ArrayDraw &draw = *part.draw;
+    for (size_t i = part.from; i < part.end; i++)
+        if (waiting.codes[part.first + i] == WANTED)
+            waiting.sharedLooks[part.first + i] =
+                lookOf(draw.stage(given(draw.arrays->vertices[i], draw.colouring, draw.colour)));
+}
+
+static void collectTriangles(const Part &part, Waiting &waiting, Run &run)
 {
     const ArrayDraw &draw = *part.draw;
     Collector collector(waiting, run, draw.frame, draw.target);
-    const uint8_t *own = waiting.codes.data() + part.first;
+    uint8_t *own = waiting.codes.data() + part.first;
     const auto base = static_cast<uint32_t>(part.first);
+    const auto codeOf = [own](uint32_t number) { // others may mark it at the same time
+        return std::atomic_ref(own[number]).load(std::memory_order_relaxed) & ~WANTED;
+    };
     for (size_t i = part.from; i < part.end; i++) {
         const uint32_t *corners = &draw.arrays->corners[3 * i];
-        const int a = own[corners[0]], b = own[corners[1]], c = own[corners[2]], some = a | b | c;
+        const int a = codeOf(corners[0]), b = codeOf(corners[1]), c = codeOf(corners[2]), some = a | b | c;
         if (a & b & c || some & NOWHERE)
             continue;
         if (!some) {
-            collector.collect(base + corners[0], base + corners[1], base + corners[2], 0);
+            if (collector.collect(base + corners[0], base + corners[1], base + corners[2], 0))
+                for (size_t k = 0; k < 3; k++)
+                    std::atomic_ref(own[corners[k]]).store(WANTED, std::memory_order_relaxed);
             continue;
         }
         const auto vertex = [&](uint32_t number) {
@@ -335,6 +367,7 @@ void placeArrays(Window &window)
     for (const ArrayDraw &draw : waiting.arrays)
         end += draw.arrays->vertices.size();
     waiting.shared.resize(end);
+    waiting.sharedLooks.resize(end);
     waiting.codes.resize(end);
     std::vector<Part> vertices, triangles;
     partsOf(waiting, first, vertices, triangles);
@@ -347,6 +380,7 @@ void placeArrays(Window &window)
         run.nbShared = static_cast<uint32_t>(end);
         collectTriangles(triangles[i], waiting, run);
     });
+    shareOut(vertices.size(), [&](size_t i) { colourVertices(vertices[i], waiting); });
     waiting.arrays.clear();
     waiting.nbInArrays = 0;
 }

@@ -285,6 +285,55 @@ TEST_F(Shading, ManyTrianglesGiveThePictureOfFew)
     EXPECT_TRUE(draw(0) == draw(10));
 }
 
+// Views draw again only where something has changed.
+TEST_F(Shading, PartsHaveTheColoursOfTheWhole)
+{
+    constexpr int WIDTH = 500, HEIGHT = 60;
+    std::vector<Arrays::Vertex> vertices;
+    std::vector<uint32_t> corners;
+    uint32_t seed = 5;
+    const auto random = [&seed] {
+        seed = seed * 1664525 + 1013904223;
+        return float(seed >> 8) / float(1 << 24);
+    };
+    for (uint32_t i = 0; i < 300; i++) {
+        vertices.push_back({{WIDTH * (2 * random() - 0.5f), HEIGHT * (2 * random() - 0.5f), random() - 0.5f},
+                            {random(), random(), random()},
+                            {},
+                            0});
+        corners.push_back(i);
+    }
+    const std::shared_ptr<const Arrays> arrays = keepArrays(vertices, corners);
+
+    const int own = open(0, 0, WIDTH, HEIGHT);
+    RGBmode();
+    gconfig();
+    mmode(MVIEWING);
+    ortho(0, WIDTH, 0, HEIGHT, -1, 1);
+    const float material[] = {DIFFUSE, 0.9f, 0.7f, 0.5f, LMNULL}, light[] = {POSITION, 0, 0, 1, 0, LMNULL},
+                model[] = {AMBIENT, 0, 0, 0, LMNULL};
+    lmdef(DEFMATERIAL, 1, 5, material);
+    lmdef(DEFLIGHT, 1, 6, light);
+    lmdef(DEFLMODEL, 1, 5, model);
+    lmbind(MATERIAL, 1);
+    lmbind(LIGHT0, 1);
+    lmbind(LMODEL, 1);
+    zbuffer(1);
+    const auto draw = [&](int left, int right) {
+        scrmask(left, right, 0, HEIGHT - 1);
+        czclear(BLACK, Z_FAR);
+        drawarrays(arrays, ARRAY_LIT);
+    };
+    draw(0, WIDTH - 1);
+    const std::vector<uint32_t> whole = values();
+    cpack(0);
+    clear();
+    for (int left = 0, width = 1; left < WIDTH; left += width, width += 7)
+        draw(left, std::min(left + width, WIDTH) - 1);
+    EXPECT_EQ(whole, values());
+    winclose(own);
+}
+
 // Triangles of all sizes, many through the near plane or over the border, between single calls
 TEST_F(Shading, VertexArraysGiveThePictureOfSingleCalls)
 {

@@ -536,13 +536,8 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen, bo
             if (change.now >= 0)
                 places[size_t(change.now)] = changed->now;
             for (const gl::Box &box : {changed->was, changed->is}) {
-                gl::Box part = common(box, area);
-                if (part.empty())
-                    continue;
-                // Where triangles are cut at the side, their colours would come out of another sum.
-                if (!isWire)
-                    part = {area.left, area.right, part.bottom, part.top};
-                addPart(parts, part);
+                if (const gl::Box part = common(box, area); !part.empty())
+                    addPart(parts, part);
             }
         }
         for (size_t i = 0; i < places.size() && !parts.empty(); ++i)
