@@ -11,10 +11,10 @@
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/view.h"
-#include "core/render/subregion.h"
 #include "core/system/thread.h"
 #include "dialogs/preview_settings.h"
 #include "editor/matter/preview_settings.h"
+#include "editor/render/subregion_fields.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/refresh.h"
@@ -25,6 +25,8 @@ int32_t vn_prevRenderer = 1;
 namespace
 {
 using enum dialogs::preview_settings::Item;
+constexpr vn_SubregionItems region = {{LEFT, BOTTOM, RIGHT, TOP},
+                                      {LEFT_PERCENT, BOTTOM_PERCENT, RIGHT_PERCENT, TOP_PERCENT}};
 
 struct Switch {
     int item;
@@ -87,18 +89,14 @@ static Size sizeOf(__VN_Dialog *dialog)
 
 static void showRegion(__VN_Dialog *dialog)
 {
-    const VN_RenControl &control = VN_defaultControl;
-    const float parts[] = {control.lftsfo, control.botsfo, 1 - control.rgtsfo, 1 - control.topsfo};
-    for (int i = 0; i < 4; ++i)
-        VN_setTexed(dialog, PERCENT + i, std::to_string(parts[i] * 100).c_str());
     const Size size = sizeOf(dialog);
-    vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 0);
+    vn_subregionFieldsShow(dialog, region, size.width, size.height);
 }
 
 static void dragRegion(__VN_Dialog *dialog)
 {
     const Size size = sizeOf(dialog);
-    vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 1);
+    vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, 1);
     VN_dialogClose(dialog);
     const int isChanged = VN_doSubregion(size.width, size.height);
     VN_dialogOpen(DIALOG);
@@ -137,7 +135,7 @@ static void store(__VN_Dialog *dialog)
     control.maxtd = int16_t(typedSize(dialog, TREE_DEPTH));
     if (const float ratio = VN_getTexedFloat(dialog, RATIO); ratio > 0)
         control.ratio = ratio;
-    vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 1);
+    vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, 1);
     if (control.onfields)
         control.yres &= ~1;
 }
@@ -166,10 +164,10 @@ void vn_mtrPreviewSetupDialog()
         if (item <= 0)
             continue;
         const Size size = sizeOf(dialog);
-        if (item >= PIXELS && item < PIXELS + 4 && item == vn_dialogTyped(dialog))
-            vn_subregionPixFieldsUpdate(dialog, size.width, size.height);
+        if (vn_isSubregionPixels(region, item) && item == vn_dialogTyped(dialog))
+            vn_subregionPixFieldsUpdate(dialog, region, size.width, size.height);
         else
-            vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 0);
+            vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, 0);
 
         for (const Switch &one : switches())
             if (item == one.item)

@@ -9,7 +9,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
-#include "core/render/subregion.h"
 #include "dialogs/anti_aliasing.h"
 #include "dialogs/built_in_renderer_options.h"
 #include "dialogs/dither.h"
@@ -21,6 +20,7 @@
 #include "dialogs/tracer_anti_aliasing.h"
 #include "dialogs/tracer_motion_blur.h"
 #include "editor/render/setup/parts.h"
+#include "editor/render/subregion_fields.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -157,24 +157,20 @@ void vn_dialogIncrustation()
 int vn_dialogSubregion(int width, int height)
 {
     using enum dialogs::sub_region::Item;
+    static constexpr vn_SubregionItems items = {{LEFT, BOTTOM, RIGHT, TOP},
+                                                {LEFT_PERCENT, BOTTOM_PERCENT, RIGHT_PERCENT, TOP_PERCENT}};
     const VN_RenControl former = control;
     const int accepted = vn_runDialog(
-        DIALOG,
-        [=](__VN_Dialog *dialog) {
-            const float parts[] = {control.lftsfo, control.botsfo, 1 - control.rgtsfo, 1 - control.topsfo};
-            for (int i = 0; i < 4; ++i)
-                VN_setTexed(dialog, PERCENT + i, std::to_string(parts[i] * 100).c_str());
-            vn_subregionPctFieldsUpdate(dialog, width, height, 0);
-        },
+        DIALOG, [=](__VN_Dialog *dialog) { vn_subregionFieldsShow(dialog, items, width, height); },
         [=](__VN_Dialog *dialog, int item) {
             if (item != vn_dialogTyped(dialog)) // only the cursor has moved
                 return;
-            if (item <= LAST_PIXELS)
-                vn_subregionPixFieldsUpdate(dialog, width, height);
+            if (vn_isSubregionPixels(items, item))
+                vn_subregionPixFieldsUpdate(dialog, items, width, height);
             else
-                vn_subregionPctFieldsUpdate(dialog, width, height, 0);
+                vn_subregionPctFieldsUpdate(dialog, items, width, height, 0);
         },
-        [=](__VN_Dialog *dialog) { vn_subregionPctFieldsUpdate(dialog, width, height, 1); });
+        [=](__VN_Dialog *dialog) { vn_subregionPctFieldsUpdate(dialog, items, width, height, 1); });
     if (!accepted) {
         control.lftsfo = former.lftsfo;
         control.rgtsfo = former.rgtsfo;

@@ -5,10 +5,13 @@
 #include "core/database/dbdir.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "dialogs/database_browser.h"
 #include "dialogs/expression.h"
 #include "editor/anim/expression.h"
 #include "tests/anim/item_scene.h"
 #include "tests/editor/dialog_user.h"
+
+using namespace dialogs;
 
 namespace
 {
@@ -168,11 +171,11 @@ TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
 // As before the first save
 TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
 {
-    enum { ACCEPT = 1, ROWS = 3 };
     VN_DbInfo *const database = std::exchange(VN_pDbiin, nullptr);
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
-    user.dialogs = {{{ELEMENT, -1, "2*", FORMULA}}, {{ROWS, 1}, {ACCEPT}}, {{CANCEL}}};
+    user.dialogs = {
+        {{ELEMENT, -1, "2*", FORMULA}}, {{database_browser::ROWS, 1}, {database_browser::OK}}, {{CANCEL}}};
     VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
     EXPECT_EQ(user.seen.back()[FORMULA], "2*" + ballX.substr(0, ballX.find('.') + 1));
     VN_pDbiin = database;

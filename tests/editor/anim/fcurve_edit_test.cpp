@@ -305,9 +305,9 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
                      {OK, -1, "4", VALUE}}};
     EXPECT_EQ(vn_fcurveSetKeyDialog(curve, 2), 1);
     EXPECT_EQ(shown(curve), "20:3 30:4 40:2");
-    EXPECT_EQ(user.seen.at(0)[4], "    2");
-    EXPECT_EQ(user.seen.at(2)[4], "    1");
-    EXPECT_EQ(user.seen.at(3)[4], "    2") << "the key has gone past another one";
+    EXPECT_EQ(user.seen.at(0)[NUMBER], "    2");
+    EXPECT_EQ(user.seen.at(2)[NUMBER], "    1");
+    EXPECT_EQ(user.seen.at(3)[NUMBER], "    2") << "the key has gone past another one";
     for (int i = 0; i < curve->nbKeys; ++i)
         EXPECT_EQ(curve->keys[i].keyType, VN_KEY_FREE) << "nothing is highlighted any more";
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -363,7 +363,7 @@ TEST_F(CurveEdit, SectionsAreEditedByNumbers)
     user.dialogs = {{{CUT}, {START, -1, "0", START}, {APPLY, -1, "60", END}, {CANCEL}}};
     vn_pasteFcurveInfoDialog();
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
-    VN_dialogGet(7160)->items[INSERT - 1].state = VN_STATE_ACTIVE;
+    VN_dialogGet(DIALOG)->items[INSERT - 1].state = VN_STATE_ACTIVE;
 }
 
 TEST_F(CurveEdit, TheManagerTakesKeysAtTheCurrentFrame)

@@ -14,6 +14,9 @@
 #include "core/model/transform.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "dialogs/play_control.h"
+#include "dialogs/plot_confirmation.h"
+#include "dialogs/sequence_offset_and_scale.h"
 #include "editor/anim/dialogs.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
@@ -222,9 +225,15 @@ TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
 
 TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
 {
+    using enum dialogs::play_control::Item;
     PresentUser user;
     const auto typed = DialogUser::typed;
-    user.dialogs = {{typed(4, "10"), typed(6, "5"), typed(10, "20"), typed(8, "-3"), typed(14, "0"), {1}}};
+    user.dialogs = {{typed(START, "10"),
+                     typed(END, "5"),
+                     typed(CURRENT, "20"),
+                     typed(STEP, "-3"),
+                     typed(RATE, "0"),
+                     {OK}}};
     EXPECT_EQ(1, vn_playctrlDialogBox());
     EXPECT_EQ(10, VN_frameStart);
     EXPECT_EQ(10, VN_frameEnd);
@@ -233,20 +242,21 @@ TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
     EXPECT_EQ(1, VN_stepAdaptive);
     EXPECT_FLOAT_EQ(30, VN_frameRate);
 
-    user.dialogs = {{typed(4, "1"), {2}}};
+    user.dialogs = {{typed(START, "1"), {CANCEL}}};
     EXPECT_EQ(0, vn_playctrlDialogBox());
     EXPECT_EQ(10, VN_frameStart);
 }
 
 TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
 {
+    using enum dialogs::play_control::Item;
     fcurve *curve = animate(shown("ball"), VN_FCV_MODEL_SCALING_X);
     for (const int frame : {10, 20, 30})
         VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
     vn_fkeySetType(curve->keys[1], VN_KEY_LOCKED);
 
     PresentUser user;
-    user.dialogs = {{DialogUser::typed(14, "10"), {16}, {1}}};
+    user.dialogs = {{DialogUser::typed(RATE, "10"), {KEEP_KEYS}, {OK}}};
     EXPECT_EQ(1, vn_playctrlDialogBox());
     EXPECT_FLOAT_EQ(10, VN_frameRate);
     for (int i = 0; i < 3; ++i) {
@@ -257,6 +267,7 @@ TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
 
 TEST_F(MotionCommands, PlotsStayInTheScene)
 {
+    using enum dialogs::plot_confirmation::Item;
     PresentUser user;
     const struct {
         const char *from, *to;
@@ -264,7 +275,7 @@ TEST_F(MotionCommands, PlotsStayInTheScene)
     } cases[] = {{"50", "10", 10, 50}, {"-5", "500", 1, 100}};
     for (const auto &c : cases) {
         int start = 1, end = 1;
-        user.dialogs = {{DialogUser::typed(6, c.from), DialogUser::typed(7, c.to), {1}}};
+        user.dialogs = {{DialogUser::typed(START, c.from), DialogUser::typed(END, c.to), {OK}}};
         EXPECT_EQ(1, vn_dialogPlotConfirm(&start, &end, 1));
         EXPECT_EQ(c.first, start);
         EXPECT_EQ(c.last, end);
@@ -273,19 +284,21 @@ TEST_F(MotionCommands, PlotsStayInTheScene)
 
 TEST_F(MotionCommands, TimingBeginsWithAllKeysOfTheFilm)
 {
+    using enum dialogs::sequence_offset_and_scale::Item;
     fcurve *fcv = animate(shown("ball"), VN_FCV_MODEL_TRANSLATION_X);
     PresentUser user;
     for (const int last : {30, 130}) {
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(last, 1, 0, 0, 1));
-        user.dialogs = {{{2}}};
+        user.dialogs = {{{CANCEL}}};
         vn_sequenceDialogBox(1);
-        EXPECT_EQ("1", user.seen.back()[7]);
-        EXPECT_EQ(std::to_string(std::max(last, VN_frameEnd)), user.seen.back()[9]);
+        EXPECT_EQ("1", user.seen.back()[FIRST]);
+        EXPECT_EQ(std::to_string(std::max(last, VN_frameEnd)), user.seen.back()[LAST]);
     }
 }
 
 TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
 {
+    using enum dialogs::sequence_offset_and_scale::Item;
     __VN_Model *ball = shown("ball");
     fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
     for (const int frame : {10, 20, 30})
@@ -294,13 +307,19 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
 
     PresentUser user;
     const auto typed = DialogUser::typed;
-    user.dialogs = {{typed(4, "5"), typed(6, "2"), typed(7, "10"), typed(8, "20"), typed(9, "30"), {1}}};
+    user.dialogs = {{typed(OFFSET, "5"),
+                     typed(SCALE, "2"),
+                     typed(FIRST, "10"),
+                     typed(PIVOT, "20"),
+                     typed(LAST, "30"),
+                     {OK}}};
     vn_sequenceDialogBox(0);
     EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
 }
 
 TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
 {
+    using enum dialogs::sequence_offset_and_scale::Item;
     __VN_Model *ball = shown("ball"), *hand = shown("hand");
     const struct {
         const char *formula;
@@ -312,7 +331,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
         ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
         PresentUser user;
-        user.dialogs = {{DialogUser::typed(4, "5"), {1}}};
+        user.dialogs = {{DialogUser::typed(OFFSET, "5"), {OK}}};
         VN_statusInitPath();
         VN_statusOpenFile();
         vn_sequenceDialogBox(1);

@@ -6,6 +6,7 @@
 #include "core/matter/light.h"
 #include "core/system/event.h"
 #include "dialogs/create_light.h"
+#include "dialogs/progress.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl_test.h"
@@ -41,7 +42,7 @@ TEST_F(DialogsMeanwhile, ShowWhatIsAnimated)
     light *lamp = VN_lightAllocate(1);
     const int index = add(VN_CHAP_LIGHTS, "lamp", lamp);
     animate(VN_CHAP_LIGHTS, index, VN_FCV_LIGHT_COLOUR_GREEN);
-    __VN_Dialog *dialog = VN_dialogOpen(9010);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::create_light::DIALOG);
     ASSERT_NE(nullptr, dialog);
     dialog->source = lamp;
     dialog->sourceKind = VN_SOURCE_LIGHT;
@@ -66,7 +67,7 @@ TEST_F(DialogsMeanwhile, ShowWhatIsAnimated)
 TEST_F(DialogsMeanwhile, ProgressIsABarThatGrows)
 {
     const auto barLength = [] {
-        const VN_Scroll &bar = VN_dialogGet(10003)->items[0];
+        const VN_Scroll &bar = VN_dialogGet(dialogs::progress::DIALOG)->items[0];
         const gl::Image image = gl::image(0);
         const int y = (bar.y1 + bar.y2) / 2;
         int end = bar.x1 + 3;

@@ -6,6 +6,7 @@
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
 #include "editor/motion/paths.h"
 #include "tests/editor/anim/path_scene.h"
@@ -116,6 +117,7 @@ TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
 // At each frame the image is where a mirror shows the original, whatever the plane and whatever moves it.
 TEST_F(Paths, AMirrorImageMovesBehindThePlane)
 {
+    using enum dialogs::symmetry_plane::Item;
     const int32_t former = std::exchange(VN_glbDuplic.transfoAnim, 1);
     const VN_Vector size = {2, 2, 2}, turn = {0.3f, 1, -0.5f}, place = {4, 5, 6}, none = {};
     const struct {
@@ -123,9 +125,12 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
         int item; // of the dialog
         VN_Vector normal;
         bool isTurned, isOnPath;
-    } cases[] = {{"z", 10, {0, 0, 1}, false, false},      {"y", 11, {0, 1, 0}, false, false},
-                 {"x", 12, {1, 0, 0}, false, false},      {"a turned father", 12, {1, 0, 0}, true, false},
-                 {"a slanted plane", 13, {1, 2, -1}, false, false}, {"a path", 12, {1, 0, 0}, true, true}};
+    } cases[] = {{"z", PLANES, {0, 0, 1}, false, false},
+                 {"y", XZ_PLANE, {0, 1, 0}, false, false},
+                 {"x", YZ_PLANE, {1, 0, 0}, false, false},
+                 {"a turned father", YZ_PLANE, {1, 0, 0}, true, false},
+                 {"a slanted plane", EQUATION, {1, 2, -1}, false, false},
+                 {"a path", YZ_PLANE, {1, 0, 0}, true, true}};
     for (const auto &test : cases) {
         SCOPED_TRACE(test.why);
         __VN_Model *father = shown("father"), *model = shown("model", father), *son = shown("son", model);
@@ -145,12 +150,12 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
         DialogUser user;
         user.begin();
         user.dialogs = {{{test.item},
-                         DialogUser::typed(3, std::to_string(test.normal.x)),
-                         DialogUser::typed(4, std::to_string(test.normal.y)),
-                         DialogUser::typed(5, std::to_string(test.normal.z)),
-                         {1}}};
-        if (test.item != 13)
-            user.dialogs[0] = {{test.item}, {1}};
+                         DialogUser::typed(FIRST_NUMBER, std::to_string(test.normal.x)),
+                         DialogUser::typed(SECOND_NUMBER, std::to_string(test.normal.y)),
+                         DialogUser::typed(THIRD_NUMBER, std::to_string(test.normal.z)),
+                         {OK}}};
+        if (test.item != EQUATION)
+            user.dialogs[0] = {{test.item}, {OK}};
         ASSERT_EQ(1, vn_symmetrySelection());
         user.end();
         const __VN_Model *image = vn_grafnodeModel(list->lastSelected);

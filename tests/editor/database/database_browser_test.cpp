@@ -21,6 +21,9 @@
 #include "dialogs/database_manager.h"
 #include "dialogs/database_set_up.h"
 #include "dialogs/lights_or_models_list.h"
+#include "dialogs/name_prompt.h"
+#include "dialogs/search_in_a_list.h"
+#include "dialogs/spreadsheet_query.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -28,6 +31,8 @@
 #include "editor/ui/keymode.h"
 #include "tests/database/database_folder.h"
 #include "tests/editor/dialog_user.h"
+
+using namespace dialogs;
 
 namespace
 {
@@ -159,12 +164,11 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
 // Its columns were changed in another dialog before.
 TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
 {
-    enum { QUERY_OK = 1, SAVE };
     VN_SprdSetup setup, *shown = &setup;
     setup.name = "mine";
     setup.modified = 1;
     vn_sprdSetQuery(&setup.root.query, vn_sprdAllElements);
-    user.dialogs = {{{SAVE}}, {{OK}}, {{QUERY_OK}}};
+    user.dialogs = {{{spreadsheet_query::SAVE}}, {{OK}}, {{spreadsheet_query::OK}}};
     user.answers = {1}; // there are no attributes here: the query is "Ignore"d
     VN_sprdQueryDialogue(&shown);
     EXPECT_EQ(1, setup.saved);
@@ -320,7 +324,8 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
     exchange(1, {{LEFT, 1}, {MOVE}, {EXIT}}, {}, {1}); // greyed
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
-    exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}}, {{DialogUser::typed(4, "tram"), {1}}, {{EXIT}}}, {1});
+    exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}},
+             {{DialogUser::typed(name_prompt::NAME, "tram"), {name_prompt::OK}}, {{EXIT}}}, {1});
     EXPECT_TRUE(exists("one/MODELS/tram.1-0.hrc"));
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
 }
@@ -395,7 +400,6 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
 // A row stands for one file or for all frames of a sequence, whatever others are called.
 struct PictureRows : DatabaseManager {
     enum Row { BALL = 1, WALK, WALK_OLD, WALKER, BALL_TGA }; // with all suffixes
-    static constexpr int SUFFIX = 8, LOCK = 17;
 
     void SetUp() override
     {
@@ -445,9 +449,17 @@ TEST_F(PictureRows, CommandsWorkOnTheFilesOfARow)
     } cases[] = {
         {"one of two suffixes", BALL_TGA, DELETE, {1}, "-one/PICTURES/ball.tga "},
         {"a name that begins like it", WALKER, DELETE, {1}, "-one/PICTURES/walker.pic "},
-        {"a lock holds for all frames", WALK, LOCK, {}, "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
+        {"a lock holds for all frames",
+         WALK,
+         database_manager::LOCK,
+         {},
+         "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
         {"locked", WALK, DELETE, {}, ""},
-        {"and is taken back", WALK, LOCK, {}, "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
+        {"and is taken back",
+         WALK,
+         database_manager::LOCK,
+         {},
+         "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
         {"cancelled", WALK, DELETE, {0}, ""},
         {"a sequence", WALK, DELETE, {1}, "-one/PICTURES/walk.1.pic -one/PICTURES/walk.2.pic "},
     };
@@ -505,7 +517,8 @@ TEST_F(PictureRows, AreExchangedWhole)
             user.dialogs = {actions};
         } else {
             actions.push_back({FIND});
-            user.dialogs = {actions, {DialogUser::typed(3, "WAL"), {8}}, end};
+            user.dialogs = {
+                actions, {DialogUser::typed(search_in_a_list::TEXT, "WAL"), {search_in_a_list::ALL}}, end};
         }
         user.answers = answers;
         const Files before = files();
@@ -521,7 +534,9 @@ TEST_F(PictureRows, ComeWholeOutOfADirectory)
     const int pictures = VN_dbInfoGetChapterIndex(two, "PICTURES") + 1;
     const Actions places = {{RIGHT, 2}, {RIGHT, 2}, {RIGHT, pictures}, {RIGHT, pictures}, {LEFT, 0},
                             {LEFT, 0},  {FIND}};
-    user.dialogs = {places, {DialogUser::typed(3, "walk.1"), {8}}, {{MOVE}, {EXIT}}};
+    user.dialogs = {places,
+                    {DialogUser::typed(search_in_a_list::TEXT, "walk.1"), {search_in_a_list::ALL}},
+                    {{MOVE}, {EXIT}}};
     const Files before = files();
     VN_dialogDbExchange(one, &VN_dbed);
     EXPECT_EQ("-files/walk.1.pic -files/walk.2.pic +two/PICTURES/walk.1.pic +two/PICTURES/walk.2.pic ",

@@ -11,14 +11,19 @@
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/system/status.h"
+#include "dialogs/browser.h"
+#include "dialogs/export_wavefront.h"
+#include "dialogs/import_wavefront.h"
 #include "editor/database/foreign_model_commands.h"
 #include "tests/editor/database/scene_user.h"
+
+using namespace dialogs;
+using enum dialogs::browser::Item;
 
 namespace fs = std::filesystem;
 
 namespace
 {
-enum Browser { OK = 1, CANCEL, NAME = 4, NAMES = 6 };
 
 class ForeignModelCommands : public SceneUser
 {
@@ -62,16 +67,17 @@ const std::string square = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\n";
 
 TEST_F(ForeignModelCommands, ImportAWavefrontFileThatIsBrowsedFor)
 {
-    enum { BROWSE = 1, FILE_NAME, ACCEPT = 4 };
     write("paint.mtl", "newmtl red\nKd 1 0 0\n");
     write("sign.OBJ", "mtllib paint.mtl\no sign\n" + square + "usemtl red\nf 1 2 3 4\n");
     show(line("before"));
 
-    user.dialogs = {{{BROWSE}}, {DialogUser::typed(NAME, "sign"), {OK}}, {{ACCEPT}}};
+    user.dialogs = {
+        {{import_wavefront::BROWSE}}, {DialogUser::typed(NAME, "sign"), {OK}}, {{import_wavefront::OK}}};
     vn_dialogModelReadWavefront();
     EXPECT_EQ("[sign] before ", shown());
     EXPECT_EQ("red", names(VN_CHAP_MATERIALS));
-    user.dialogs = {{DialogUser::typed(FILE_NAME, (folder / "sign.OBJ").string()), {ACCEPT}}};
+    user.dialogs = {
+        {DialogUser::typed(import_wavefront::NAME, (folder / "sign.OBJ").string()), {import_wavefront::OK}}};
     vn_dialogModelReadWavefront();
     EXPECT_EQ("[sign_1] sign  before ", shown()) << "a name that is taken gets a number";
     EXPECT_STREQ("Done.", VN_currentMsg);
@@ -116,7 +122,7 @@ TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
         if (strcmp(vn_grafnodeModel(node)->name, "unselected") != 0)
             node->selected = VN_SELECTED_NODE;
 
-    user.dialogs = {{{1}}, {{OK}}, {DialogUser::typed(NAME, "auto"), {OK}}};
+    user.dialogs = {{{export_wavefront::OK}}, {{OK}}, {DialogUser::typed(NAME, "auto"), {OK}}};
     vn_dialogModelWriteWavefront();
     EXPECT_STREQ("Done.", VN_currentMsg);
     const std::string first = read("lamp.obj"), second = read("auto.obj");
@@ -126,12 +132,12 @@ TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
 
     // Who cancels keeps what is written so far.
     fs::remove(folder / "lamp.obj");
-    user.dialogs = {{{1}}, {{OK}}, {{CANCEL}}};
+    user.dialogs = {{{export_wavefront::OK}}, {{OK}}, {{CANCEL}}};
     vn_dialogModelWriteWavefront();
     EXPECT_EQ(first.substr(first.find("\no ")), read("lamp.obj").substr(first.find("\no ")));
 
     VN_graflistUnselectAll(list);
-    user.dialogs = {{{1}}};
+    user.dialogs = {{{export_wavefront::OK}}};
     vn_dialogModelWriteWavefront();
     EXPECT_STREQ("No object converted.", VN_currentMsg);
 }

@@ -1,9 +1,13 @@
 #include "core/geometry/mesh.h"
 #include "core/model/history.h"
+#include "dialogs/cube.h"
+#include "dialogs/rounding.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
+
+using namespace dialogs;
 
 // What a user makes with the menus is in the file, after changes of mind too.
 class MadeByHand : public SavedScene
@@ -16,11 +20,11 @@ TEST_F(MadeByHand, ABevelledCubeIsSavedAndLoaded)
     VN_historySetActive(1);
     {
         DatabaseUser person;
-        person.dialogs = {{{1, -1, "2", 3}}};
+        person.dialogs = {{{cube::OK, -1, "2", cube::SIZE}}};
         VN_dialogGetCube();
         takeModels();
         ASSERT_EQ(models.size(), 1u);
-        person.dialogs = {{{1, -1, "0.3", 3}}};
+        person.dialogs = {{{rounding::OK, -1, "0.3", rounding::AMOUNT}}};
         vn_bevelPerform();
         EXPECT_EQ(vertices(), 24);
         VN_historyUndoRedo(0);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/database/listnode.h"
+#include "dialogs/progress.h"
 #include "tests/editor/database/scripted_dialogs.h"
 
 namespace
@@ -48,13 +49,13 @@ TEST_F(ManagerMessages, TakeTheAnswerThatLosesNothing)
 
 TEST_F(ManagerMessages, GoToTheGivenItem)
 {
-    constexpr int LINE = 3;
-    __VN_Dialog *dialog = VN_dialogGet(10003);
+    using enum dialogs::progress::Item;
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
     const auto message = [&](int code) {
-        VN_setItemTitle(dialog, LINE, "nothing");
+        VN_setItemTitle(dialog, LABEL, "nothing");
         dialog->x2 = VN_xmaxscreen; // room for all of them
-        VN_dbMMessage(code, LINE, dialog, "/dir", "/file");
-        return DialogUser::textOf(dialog->items[LINE - 1]);
+        VN_dbMMessage(code, LABEL, dialog, "/dir", "/file");
+        return DialogUser::textOf(dialog->items[LABEL - 1]);
     };
     snprintf(vn_dbMText, sizeof vn_dbMText, "3 files copied");
     EXPECT_EQ("nothing", message(1));

@@ -7,11 +7,15 @@
 #include "core/database/listnode.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/text.h"
+#include "dialogs/database_browser.h"
+#include "dialogs/save.h"
 #include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
+
+using namespace dialogs;
 
 namespace
 {
@@ -35,7 +39,7 @@ class SaveCommands : public SavedScene
     // The user confirms each dialog with its first button.
     void confirm(int dialogs, std::deque<int> answers = {})
     {
-        user.dialogs.assign(size_t(dialogs), {{1}});
+        user.dialogs.assign(size_t(dialogs), {{save_scene::SAVE}});
         user.answers = std::move(answers);
         user.asked.clear();
     }
@@ -68,6 +72,7 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
 // The user gives the scene a new name, but somebody else writes into the database.
 TEST_F(SaveCommands, ThatFailLeaveAllNames)
 {
+    using enum dialogs::save_scene::Item;
     __VN_Model *car = show("car");
     nameScene("town");
     ASSERT_EQ(1, save(db));
@@ -75,7 +80,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
 
     std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
     confirm(1, {1});
-    user.dialogs[0] = {{1, -1, "village", 8}};
+    user.dialogs[0] = {{SAVE, -1, "village", NAME}};
     VN_dialogSaveInDatabase(1, -1);
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_STREQ("town", VN_elemdictCreateDefaultDsc(dict)->listNode->name);
@@ -85,7 +90,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     // The same once more, and alone
     std::filesystem::remove(folder / "db/VN_DB_LOCK__");
     confirm(1);
-    user.dialogs[0] = {{1, -1, "village", 8}};
+    user.dialogs[0] = {{SAVE, -1, "village", NAME}};
     VN_dialogSaveInDatabase(1, -1);
     EXPECT_EQ("town.1-0.dsc village.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
@@ -94,17 +99,17 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
 // The user looks at another database, and then doesn't save.
 TEST_F(SaveCommands, ThatAreCancelledLeaveTheNextOneItsDatabase)
 {
+    using enum dialogs::save_scene::Item;
     VN_elemdictInit(&VN_dbed);
     VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
     show("car");
     nameScene("town");
     VN_DbInfo *client = makeDatabase("client");
-    enum Item { ACCEPT = 1, CANCEL = 3, ROWS = 3, DATABASE = 12 };
-    for (const int end : {int(CANCEL), int(ACCEPT)}) {
-        user.dialogs = {{{DATABASE}, {ROWS, 2}, {ACCEPT}, {end}}};
+    for (const int end : {int(CANCEL), int(SAVE)}) {
+        user.dialogs = {{{DATABASE}, {database_browser::ROWS, 2}, {database_browser::OK}, {end}}};
         VN_dialogSaveInDatabase(1, -1);
-        EXPECT_EQ(end == ACCEPT ? client : db, VN_pDbiout);
-        EXPECT_EQ(end == ACCEPT ? "town.1-0.dsc" : "", filesOf("client/SCENES"));
+        EXPECT_EQ(end == SAVE ? client : db, VN_pDbiout);
+        EXPECT_EQ(end == SAVE ? "town.1-0.dsc" : "", filesOf("client/SCENES"));
     }
     EXPECT_EQ("", filesOf("db/SCENES"));
     VN_elemdictDispose(&VN_dbed, 0);
@@ -326,6 +331,7 @@ TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
 
 TEST_F(SaveCommands, OfOneFileTellItsPath)
 {
+    using enum dialogs::save::Item;
     const struct {
         VN_ChapKind chapter;
         const char *file;
@@ -333,7 +339,7 @@ TEST_F(SaveCommands, OfOneFileTellItsPath)
     for (const auto &given : cases) {
         char *name = strdup("ramp");
         confirm(0);
-        user.dialogs = {{DialogUser::typed(5, "my"), DialogUser::typed(7, "ramp"), {1}}};
+        user.dialogs = {{DialogUser::typed(PREFIX, "my"), DialogUser::typed(NAME, "ramp"), {SAVE}}};
         EXPECT_EQ(1, VN_dbSaveElement(chapter(given.chapter), &name, "pal", 0));
         EXPECT_EQ((folder / "db" / given.file).string(), VN_dBWorkFname);
         EXPECT_EQ((folder / "db" / given.file).string() + ".pal", VN_dBWorkFnameExt);

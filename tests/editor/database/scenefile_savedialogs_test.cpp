@@ -1,9 +1,12 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
+#include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 #include "tests/database/database_folder.h"
 #include "tests/editor/database/scripted_dialogs.h"
+
+using enum dialogs::save_scene::Item;
 
 namespace
 {
@@ -32,32 +35,32 @@ class SaveDialogs : public DatabaseFolder
 
 TEST_F(SaveDialogs, TakeTheNamesOfTheScene)
 {
-    EXPECT_EQ(0, save({{2}, {3}})) << "nothing is selected";
+    EXPECT_EQ(0, save({{SAVE_SELECTED}, {CANCEL}})) << "nothing is selected";
     __VN_GrafNode node = {};
     node.selected = VN_SELECTED_NODE;
     addElement(VN_CHAP_MODELS, "car.1-0")->grafNode = &node;
-    EXPECT_EQ(1, save({{2}}));
+    EXPECT_EQ(1, save({{SAVE_SELECTED}}));
     EXPECT_EQ(1, selectedOnly);
     EXPECT_STREQ("city", scene->listNode->name);
     EXPECT_EQ(0, scene->isNew);
-    EXPECT_EQ("Saving in Database <db>", user.seen.back()[9]);
-    EXPECT_EQ(0, save({{3}}));
+    EXPECT_EQ("Saving in Database <db>", user.seen.back()[DATABASE_NAME]);
+    EXPECT_EQ(0, save({{CANCEL}}));
     EXPECT_EQ(0, VN_dialogsOpen);
     user.end();
-    EXPECT_EQ(0, save({{2}})); // no screen
+    EXPECT_EQ(0, save({{SAVE_SELECTED}})); // no screen
 }
 
 TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
 {
-    EXPECT_EQ(1, save({{1}}));
+    EXPECT_EQ(1, save({{SAVE}}));
     EXPECT_TRUE(user.asked.empty());
-    EXPECT_TRUE(user.seen.back()[11].ends_with(" Meg."));
+    EXPECT_TRUE(user.seen.back()[SPACE_LEFT].ends_with(" Meg."));
 
     char *const place = std::exchange(db->path, strdup("/proc")); // nothing has room there
     user.answers = {1, 0};
-    EXPECT_EQ(0, save({{1}}));
-    EXPECT_EQ(1, save({{1}}));
-    EXPECT_EQ("0 Meg.", user.seen.back()[11]);
+    EXPECT_EQ(0, save({{SAVE}}));
+    EXPECT_EQ(1, save({{SAVE}}));
+    EXPECT_EQ("0 Meg.", user.seen.back()[SPACE_LEFT]);
     free(std::exchange(db->path, place));
     EXPECT_EQ("Disk space is very low.|The scene might be incomplete.|Continue to save?", user.asked[0]);
 }
@@ -65,10 +68,10 @@ TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
 TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
 {
     VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, "", "no_name");
-    EXPECT_EQ(0, save({{1}, {3}}));
+    EXPECT_EQ(0, save({{SAVE}, {CANCEL}}));
     EXPECT_EQ("Please give a name to the scene||", user.asked.at(0));
     VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, "no_prefix", "city");
-    EXPECT_EQ(0, save({{1}, {3}}));
+    EXPECT_EQ(0, save({{SAVE}, {CANCEL}}));
     EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|", user.asked.at(1));
 }
 
@@ -81,7 +84,7 @@ TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)
     };
     EXPECT_EQ(0, saveModel(2, 0));
     EXPECT_EQ(2, saveModel(13, 1));
-    EXPECT_EQ("Next", user.seen.back()[2]);
+    EXPECT_EQ("Next", user.seen.back()[SAVE_SELECTED]);
     EXPECT_EQ(1, saveModel(1, 0));
     EXPECT_STREQ("car", model->listNode->prefix);
     EXPECT_EQ(1, saveModel(1, 1));

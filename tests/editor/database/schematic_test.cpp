@@ -1,6 +1,7 @@
 // Where the schematic shows the elements of a scene
 
 #include "core/model/schematic.h"
+#include "dialogs/schematic_layout.h"
 #include "editor/schematic.h"
 
 #include <utility>
@@ -363,16 +364,16 @@ TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
 
 TEST_F(SchematicOfScene, TheDialogLaysOutAnewOnlyWhenItMust)
 {
+    using enum dialogs::schematic_layout::Item;
     PresentUser user;
     __VN_GrafNode *car = make("car"), *wheel = make("wheel", car);
     const VN_Vector aside = {5, 0, 0};
     vn_schemGrafNodeAddDelta(wheel, &aside);
 
-    constexpr int OK = 1, CANCEL = 2, SELECTED_LINKS = 5, TO_THE_RIGHT = 26;
     user.dialogs = {{{TO_THE_RIGHT}, {CANCEL}}};
     VN_dialogSchematicLayout(&view, dict);
     EXPECT_EQ(VN_glbSchem.organisation, 0);
-    user.dialogs = {{{SELECTED_LINKS}, {OK}}};
+    user.dialogs = {{{OF_SELECTED}, {OK}}};
     VN_dialogSchematicLayout(&view, dict);
     EXPECT_EQ(VN_glbSchem.relDisplay, 1);
     EXPECT_EQ(x(wheel) - x(car), 5);

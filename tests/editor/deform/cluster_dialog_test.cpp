@@ -172,7 +172,7 @@ TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
 
 TEST_F(ClusterDialogs, AnotherChoiceIsUndoneWithItsTags)
 {
-    enum { ACCEPT = 1, LIST = 3 };
+    using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {0});
     const auto tags = [&] { return vn_tagsOf(model); };
     vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("one"), 1));
@@ -183,7 +183,7 @@ TEST_F(ClusterDialogs, AnotherChoiceIsUndoneWithItsTags)
     vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("two"), 1));
     VN_historyDispose();
 
-    dialogUser.dialogs = {{{LIST, 0}, {ACCEPT}}};
+    dialogUser.dialogs = {{{LIST, 0}, {OK}}};
     vn_historyBeginCommand("Cluster Info");
     VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
     vn_historyEndCommand();

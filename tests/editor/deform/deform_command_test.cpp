@@ -9,6 +9,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
 #include "dialogs/lattice.h"
+#include "dialogs/lattice_information.h"
 #include "dialogs/quick_stretch.h"
 #include "dialogs/wave.h"
 #include "editor/deform/fitting_commands.h"
@@ -19,6 +20,8 @@
 #include "editor/model/commands.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"
+
+using namespace dialogs;
 
 class DeformCommand : public DeformedScene
 {
@@ -84,9 +87,9 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
 
-        dialogUser.dialogs = {{{3}, {20}}};
+        dialogUser.dialogs = {{{lattice_information::ACTIVE}, {lattice_information::APPLY}}};
         vn_dialogInfoLattice(branch);
-        EXPECT_EQ(dialogUser.seen.back()[10], "3");
+        EXPECT_EQ(dialogUser.seen.back()[lattice_information::CELLS_ALONG_Y], "3");
         expectNear(rest, pointsOf(cube));
         vn_removeLattice(branch);
         EXPECT_EQ(branch ? cube->nbBranchLat : cube->nbNodeLat, 0);

@@ -116,12 +116,14 @@ TEST_F(ChannelDialogs, ListWhatCanBeAnimated)
 // Long names lose their middle: the parameter stays to be read.
 TEST_F(ChannelDialogs, RowsTellTheParameters)
 {
+    using enum dialogs::channel_drivers::Item;
     const Meanwhile keepNames(VN_uniqueNameFlag, 0);
     shown("a_ball_with_a_very_long_name_of_its_own");
     ASSERT_TRUE(connect("a_ball_with_a_very_long_name_of_its_own.rotz = CHN glove.thumb"));
-    user.dialogs = {{{2}}};
+    user.dialogs = {{{CANCEL}}};
     VN_dialogChnGlobalSetup();
-    EXPECT_NE(std::string::npos, user.seen[0][12].find("-> a_ball_with_...rotz")) << user.seen[0][12];
+    EXPECT_NE(std::string::npos, user.seen[0][CONNECTIONS].find("-> a_ball_with_...rotz"))
+        << user.seen[0][CONNECTIONS];
 }
 
 // Into the database, and back. What the setup drives is selected, as a run wants it.

@@ -12,6 +12,8 @@
 #include "core/matter/texture2d.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/status.h"
+#include "dialogs/film_recorder.h"
+#include "dialogs/record_to_abekas.h"
 #include "editor/devices/video_device/disk_recorder.h"
 #include "editor/devices/video_device/film_job.h"
 #include "platform/irix/clock.h"
@@ -19,6 +21,8 @@
 #include "tests/editor/database/scene_user.h"
 #include "tests/editor/devices/device_calls.h"
 #include "tests/picture/grey_picture.h"
+
+using enum dialogs::film_recorder::Item;
 
 class VideoDevices : public SceneUser
 {
@@ -138,21 +142,6 @@ class FilmRecorders : public VideoDevices
         return 0;
     }
 
-    // Of the dialog
-    enum {
-        NAME = 2,
-        FIRST = 4,
-        LAST = 6,
-        STEP = 8,
-        COPIES = 10,
-        CANCEL = 16,
-        RECORD,
-        GAMMA = 22,
-        VERBOSE = 27
-    };
-    enum { CALIBRATE = 28, FITTED = 36, RED_SET = 38, WITH_SETS = 55, OWN_TABLE = 59, TABLE_FILE = 61 };
-    enum { SLOW = 64, ADVANCE = 66, REWIND, FRAMES = 69 };
-
     DeviceCalls device;
     std::vector<std::string> received;
     bool isDisk = false, isShort = false, isReset = false;
@@ -210,7 +199,7 @@ TEST_F(FilmRecorders, TakeTheUsersSettings)
                      {OWN_TABLE},
                      user.typed(TABLE_FILE, path("own.lut")),
                      {WITH_SETS},
-                     user.typed(RED_SET, "7"),
+                     user.typed(FIRST_SET, "7"),
                      {RECORD}}};
     vn_dialogSolitaire();
     ASSERT_EQ(6u, received.size()) << VN_currentMsg;
@@ -227,10 +216,9 @@ TEST_F(FilmRecorders, TakeTheUsersSettings)
 
 TEST_F(FilmRecorders, MoveTheFilmInPlaceOfExposingIt)
 {
-    enum { DEFAULT_TABLE = 57, WITHOUT_SETS = 54 };
     user.dialogs = {{{DEFAULT_TABLE},
                      {WITHOUT_SETS},
-                     {CALIBRATE},
+                     {CALIBRATED},
                      {ADVANCE},
                      user.typed(FRAMES, "0"),
                      {RECORD},
@@ -242,7 +230,7 @@ TEST_F(FilmRecorders, MoveTheFilmInPlaceOfExposingIt)
     user.dialogs = {{{REWIND}, user.typed(FRAMES, "3"), {RECORD}}};
     vn_dialogSolitaire();
     EXPECT_EQ("write 0 10 06 00 03", received.back());
-    user.dialogs = {{{REWIND}, {CALIBRATE}, {CANCEL}}}; // as it was
+    user.dialogs = {{{REWIND}, {CALIBRATED}, {CANCEL}}}; // as it was
     vn_dialogSolitaire();
 }
 
@@ -407,25 +395,12 @@ class NetworkRecorders : public VideoDevices
         return text;
     }
 
-    enum {
-        NAME = 1,
-        FIRST = 3,
-        LAST = 5,
-        STEP = 7,
-        CANCEL,
-        GO,
-        REPEAT = 11,
-        SINGLE = 13,
-        SEQUENCE,
-        HOST,
-        PLACE
-    };
-    enum { LONG_NUMBERS = 20, MATTE = 24 };
     std::string search;
 };
 
 TEST_F(NetworkRecorders, KeepASequenceAndGiveItBack)
 {
+    using enum dialogs::record_to_abekas::Item; // the other one has the same
     for (const char *name : {"shot.1", "shot.2", "shot.4"})
         putPicture(name, std::string(720, name[5] == '2' ? 'z' : 'n'), std::string(720, 'a'));
     user.dialogs = {{user.typed(NAME, path("shot.1")),
@@ -433,7 +408,7 @@ TEST_F(NetworkRecorders, KeepASequenceAndGiveItBack)
                      user.typed(LAST, "4"),
                      user.typed(REPEAT, "2"),
                      user.typed(PLACE, "100"),
-                     {GO}}};
+                     {ACCEPT}}};
     vn_dialogRecordAbekas();
     EXPECT_EQ("0100 0101 0102 0103 0106 0107 ", frames()) << "without the third one, which isn't there";
     EXPECT_EQ("2\n2\n2\n2\n2\n2\n", bytesOf(path("count")));
@@ -444,14 +419,14 @@ TEST_F(NetworkRecorders, KeepASequenceAndGiveItBack)
                      user.typed(LAST, "5"),
                      user.typed(STEP, "2"),
                      user.typed(PLACE, "101"),
-                     {GO}}};
+                     {ACCEPT}}};
     vn_dialogGrabAbekas();
     EXPECT_NEAR(130, brightness("back.1"), 1);
     EXPECT_NEAR(250, brightness("back.3"), 1);
     EXPECT_EQ(-1, brightness("back.5")) << "never the frame before in place of a missing one";
 
     user.dialogs = {
-        {user.typed(NAME, "shot.2"), {SINGLE}, {LONG_NUMBERS}, {MATTE}, user.typed(PLACE, "7"), {GO}}};
+        {user.typed(NAME, "shot.2"), {SINGLE}, {LONG_NUMBERS}, {MATTE}, user.typed(PLACE, "7"), {ACCEPT}}};
     vn_dialogRecordAbekas();
     EXPECT_TRUE(frames().starts_with("00000007 00000008 ")) << frames();
 }

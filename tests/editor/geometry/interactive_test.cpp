@@ -10,6 +10,22 @@
 #include "core/model/model_types.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
+#include "dialogs/alignment.h"
+#include "dialogs/animated_boolean_settings.h"
+#include "dialogs/boolean.h"
+#include "dialogs/cleanup.h"
+#include "dialogs/cut_nurbs_curve.h"
+#include "dialogs/delete_trim_curves.h"
+#include "dialogs/extract_curve.h"
+#include "dialogs/extrusion.h"
+#include "dialogs/nurbs_curve_information.h"
+#include "dialogs/open_close_surface.h"
+#include "dialogs/revolution.h"
+#include "dialogs/subdivide_nurbs_curve.h"
+#include "dialogs/subdivide_surface.h"
+#include "dialogs/trim_nurbs_surface.h"
+#include "dialogs/zip_direction.h"
+#include "dialogs/zip_extents.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/extrude_command.h"
 #include "editor/geometry/mesh_command.h"
@@ -26,6 +42,8 @@
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
 #include "tests/geometry/view_of_curves.h"
+
+using namespace dialogs;
 
 // Commands as they are used: with clicks and in dialogs
 class Interactive : public CurveScene
@@ -142,22 +160,25 @@ TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
 
 TEST_F(Interactive, TheCleanupRemembersWhatWasAccepted)
 {
+    using enum dialogs::cleanup::Item;
     MeshPtr mesh = makeMesh({{0, 0, 0}, {5, 0, 0}, {0, 5, 0}, {5, 0.1f, 0}, {5, 5, 0}, {0, 5.1f, 0}},
                             {{0, 1, 2}, {3, 4, 5}});
     VN_meshUpdate(mesh.get());
-    person.dialogs = {
-        {DialogUser::typed(4, "0.2"), {7}, {2}}, {DialogUser::typed(4, "0.2"), {7}, {1}}, {{1}}};
+    person.dialogs = {{DialogUser::typed(DISTANCE, "0.2"), {COMPARE_ALL}, {CANCEL}},
+                      {DialogUser::typed(DISTANCE, "0.2"), {COMPARE_ALL}, {OK}},
+                      {{OK}}};
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 0);
     EXPECT_EQ(mesh->nbVertices, 6);
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 1);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(VN_dialogMeshCleanup(nullptr), 1);
-    EXPECT_EQ(person.seen.back()[3], "1");
-    EXPECT_EQ(person.seen.back()[4].substr(0, 4), "0.20");
+    EXPECT_EQ(person.seen.back()[MERGE_VERTICES], "1");
+    EXPECT_EQ(person.seen.back()[DISTANCE].substr(0, 4), "0.20");
 }
 
 TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
 {
+    using enum dialogs::zip_extents::Item;
     const PatchKind sheet = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false};
     __VN_Model *support = add("a", VN_MODELTYPE_PATCH, makePatch(sheet).release());
     __VN_Model *zipped = add("b", VN_MODELTYPE_PATCH, makePatch(sheet).release());
@@ -175,46 +196,52 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
     // large, 3 on.
     const std::vector<UserScript::Click> clicks = {
         {LEFT, nodeOf(support), 10}, {LEFT, nodeOf(support), 3}, {LEFT, nodeOf(zipped), 10}};
-    const std::deque<DialogUser::Action> direction = {{4}, {1}};
+    const std::deque<DialogUser::Action> direction = {{zip_direction::COLUMNS}, {zip_direction::OK}};
     user.click(clicks);
-    person.dialogs = {direction, direction, {DialogUser::typed(3, "2"), DialogUser::typed(6, "77"), {2}}};
+    person.dialogs = {direction,
+                      direction,
+                      {DialogUser::typed(ROWS_BEFORE, "2"), DialogUser::typed(ROWS_AFTER, "77"), {CANCEL}}};
     vn_patchZip(nullptr);
     expectRows(9, 9); // cancelled
     user.click(clicks);
-    person.dialogs = {direction, direction, {DialogUser::typed(3, "1"), DialogUser::typed(6, "77"), {1}}};
+    person.dialogs = {direction,
+                      direction,
+                      {DialogUser::typed(ROWS_BEFORE, "1"), DialogUser::typed(ROWS_AFTER, "77"), {OK}}};
     vn_patchZip(nullptr);
     expectRows(1, 5);
-    EXPECT_EQ(person.seen.back()[6], "3");
+    EXPECT_EQ(person.seen.back()[ROWS_AFTER], "3");
 }
 
 TEST_F(Interactive, ACurveIsRefinedOnTrial)
 {
+    using enum dialogs::subdivide_nurbs_curve::Item;
     __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
     const auto count = [&] { return static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints; };
-    person.dialogs = {{DialogUser::typed(2, "0.5"), {11}, DialogUser::typed(7, "0"), {11}, {5}},
-                      {DialogUser::typed(2, "0.5"), DialogUser::typed(7, "1"), {11}, {6}}};
+    person.dialogs = {
+        {DialogUser::typed(PARAMETER, "0.5"), {APPLY}, DialogUser::typed(CONTINUITY, "0"), {APPLY}, {CANCEL}},
+        {DialogUser::typed(PARAMETER, "0.5"), DialogUser::typed(CONTINUITY, "1"), {APPLY}, {OK}}};
     VN_nurbsSubdivision(model);
     EXPECT_EQ(count(), 5);
     VN_nurbsSubdivision(model);
     EXPECT_EQ(count(), 7);
-    EXPECT_EQ(person.seen.back()[12], "C1");
+    EXPECT_EQ(person.seen.back()[LABEL], "C1");
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->highlighted, 0);
 }
 
 // In every direction and mode that is offered, and back again
 TEST_F(Interactive, NurbsAreClosedAsTheUserChooses)
 {
-    enum { OK = 1, CANCEL, MODE = 15, DIRECTION = 19 };
+    using enum dialogs::open_close_surface::Item;
     __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}, {7, 0, 0}});
     const auto curve = [&] { return static_cast<__VN_NurbsCrv *>(model->definition); };
     const Points before = pointsOf(model);
-    person.dialogs = {{{MODE + 1}, {MODE + 2}, {CANCEL}}};
+    person.dialogs = {{{MODES + 1}, {MODES + 2}, {CANCEL}}};
     EXPECT_EQ(VN_dialogNurbsCrvClose(model), 0);
     EXPECT_FALSE(curve()->dir.closed);
     EXPECT_EQ(length(pointsOf(model)[3] - before[3]), 0);
     for (int mode = 0; mode < 3; ++mode) {
         for (const int closed : {1, 0}) {
-            person.dialogs = {{{MODE + mode}, {OK}}};
+            person.dialogs = {{{MODES + mode}, {OK}}};
             EXPECT_EQ(VN_dialogNurbsCrvClose(model), 1);
             EXPECT_EQ(curve()->dir.closed, closed) << mode;
             EXPECT_EQ(curve()->curveDraw, 1 << mode);
@@ -224,7 +251,7 @@ TEST_F(Interactive, NurbsAreClosedAsTheUserChooses)
     __VN_Model *surface =
         add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 7, 0, {}}, {3, 6, 0, {}}).release());
     const auto closed = [&](int mode, int direction) {
-        person.dialogs = {{{DIRECTION + direction}, {MODE + mode}, {OK}}};
+        person.dialogs = {{{DIRECTIONS + direction}, {MODES + mode}, {OK}}};
         EXPECT_EQ(VN_dialogNurbsSrfClose(surface), 1);
         const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
         EXPECT_EQ(srf->noPoints, srf->uDir.noPoints * srf->vDir.noPoints);
@@ -239,7 +266,7 @@ TEST_F(Interactive, NurbsAreClosedAsTheUserChooses)
 
 TEST_F(Interactive, RowsAreAddedOnTrial)
 {
-    enum { U = 2, IN_V = 6, BOTH, CANCEL, DONE, INSERT, V = 12, CONTINUITY = 15 };
+    using enum dialogs::subdivide_surface::Item;
     __VN_Model *model =
         add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
     const auto size = [&] {
@@ -247,19 +274,19 @@ TEST_F(Interactive, RowsAreAddedOnTrial)
         return std::make_pair(srf->uDir.noPoints, srf->vDir.noPoints);
     };
     using User = DialogUser;
-    person.dialogs = {{{BOTH}, {INSERT}, {CANCEL}}};
+    person.dialogs = {{{ACROSS_BOTH}, {INSERT}, {CANCEL}}};
     VN_nurbsSrfAddRowCol(model, 0, 0);
     EXPECT_EQ(size(), std::make_pair(6, 5));
     EXPECT_EQ(person.seen.back()[CONTINUITY], "2");
     person.dialogs = {{User::typed(CONTINUITY, "1"),
-                       {BOTH},
+                       {ACROSS_BOTH},
                        User::typed(U, "0.7"),
                        User::typed(V, "0.7"),
                        {INSERT},
                        {DONE}}};
     VN_nurbsSrfAddRowCol(model, 0, 0);
     EXPECT_EQ(size(), std::make_pair(6 + 2, 5 + 1));
-    person.dialogs = {{{IN_V}, User::typed(V, "0.3"), {INSERT}, {DONE}}};
+    person.dialogs = {{{ACROSS_V}, User::typed(V, "0.3"), {INSERT}, {DONE}}};
     VN_nurbsSrfAddRowCol(model, 0, 1);
     EXPECT_EQ(size(), std::make_pair(8, 7));
     EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->definition)->highlighted, 0);
@@ -268,7 +295,7 @@ TEST_F(Interactive, RowsAreAddedOnTrial)
 // Along an axis and along a path, alive and not
 TEST_F(Interactive, SelectedContoursAreExtruded)
 {
-    enum { STEPS = 2, DEPTH = 4, PATCH = 6, CANCEL = 21, OK, Z = 26, PATH, NURBS = 30, DEGREE_1 };
+    using enum dialogs::extrusion::Item;
     using User = DialogUser;
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, true);
     __VN_Model *path = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}, {0, 0, 10}});
@@ -302,21 +329,20 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
     EXPECT_NE(solid->type, VN_MODELTYPE_MESH);
 
     node = nodeOf(addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}}));
-    solid = run({{Z}, {DEGREE_1}, {OK}});
+    solid = run({{Z}, {DEGREES}, {OK}});
     ASSERT_EQ(solid->type, VN_MODELTYPE_NURBS_SURFACE);
 
     // What can't be chosen for polygons can be again for a contour.
-    enum { MESH = 5, X = 24 };
     node = nodeOf(add("cube", VN_MODELTYPE_MESH, makeCube().release()));
     VN_glbManip.target = VN_MANIP_POL;
     EXPECT_EQ(run({{CANCEL}}), nullptr);
     VN_glbManip.target = VN_MANIP_OBJ;
     node = nodeOf(curve);
-    solid = run({{MESH}, {X}, User::typed(DEPTH, "3"), {OK}});
+    solid = run({{MESH}, {AXES}, User::typed(DEPTH, "3"), {OK}});
     ASSERT_EQ(solid->type, VN_MODELTYPE_MESH);
     for (const VN_Vector &point : pointsOf(solid))
         EXPECT_GE(point.x, -3.001f);
-    EXPECT_EQ(person.seen.back()[X], "1");
+    EXPECT_EQ(person.seen.back()[AXES], "1");
 
     // Nothing is drawn of three keys.
     node = nodeOf(addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 2, 0}, {3, 2, 0}}));
@@ -327,7 +353,7 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
 
 TEST_F(Interactive, SelectedContoursAreRevolved)
 {
-    enum { OK = 1, MESH = 3, PATCH, ANGLE = 10, STEPS, Y = 16, NEW_AXIS = 18 };
+    using enum dialogs::revolution::Item;
     using User = DialogUser;
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {2, 1, 0}, {1, 2, 0}});
     const auto run = [&](std::deque<User::Action> actions) {
@@ -351,24 +377,16 @@ TEST_F(Interactive, SelectedContoursAreRevolved)
 // Whatever the contour: something is seen of what a command leaves, or it says why there is nothing.
 TEST_F(Interactive, NoContourIsTurnedDownInSilence)
 {
-    enum {
-        EXTRUDE_MESH = 5,
-        EXTRUDE_PATCH,
-        EXTRUDE_OK = 22,
-        ALONG_Z = 26,
-        REVOLVE_OK = 1,
-        REVOLVE_MESH = 3,
-        REVOLVE_PATCH
-    };
+    using enum dialogs::revolution::Item;
     const struct {
         const char *name;
         void (*command)();
         std::deque<DialogUser::Action> dialog;
     } commands[] = {
-        {"extruded mesh", [] { vn_extrusion(); }, {{EXTRUDE_MESH}, {ALONG_Z}, {EXTRUDE_OK}}},
-        {"extruded patch", [] { vn_extrusion(); }, {{EXTRUDE_PATCH}, {ALONG_Z}, {EXTRUDE_OK}}},
-        {"revolved mesh", vn_revolution, {{REVOLVE_MESH}, {REVOLVE_OK}}},
-        {"revolved patch", vn_revolution, {{REVOLVE_PATCH}, {REVOLVE_OK}}},
+        {"extruded mesh", [] { vn_extrusion(); }, {{extrusion::MESH}, {extrusion::Z}, {extrusion::OK}}},
+        {"extruded patch", [] { vn_extrusion(); }, {{extrusion::PATCH}, {extrusion::Z}, {extrusion::OK}}},
+        {"revolved mesh", vn_revolution, {{MESH}, {OK}}},
+        {"revolved patch", vn_revolution, {{PATCH}, {OK}}},
     };
     VN_statusInitPath();
     VN_statusOpenFile();
@@ -409,16 +427,23 @@ TEST_F(Interactive, NoContourIsTurnedDownInSilence)
 
 TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
 {
+    using enum dialogs::extract_curve::Item;
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
     const size_t before = nbModels();
-    person.dialogs = {{{5}, DialogUser::typed(2, "0"), {5}, DialogUser::typed(2, "0.25"), {5}, {6}}};
+    person.dialogs = {{{cut_nurbs_curve::CUT},
+                       DialogUser::typed(cut_nurbs_curve::PARAMETER, "0"),
+                       {cut_nurbs_curve::CUT},
+                       DialogUser::typed(cut_nurbs_curve::PARAMETER, "0.25"),
+                       {cut_nurbs_curve::CUT},
+                       {cut_nurbs_curve::EXIT}}};
     VN_nurbsCrvCut(curve, 3);
     EXPECT_EQ(nbModels(), before + 4); // the one at the end cuts nothing
     ownNew();
 
     __VN_Model *surface =
         add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
-    person.dialogs = {{{6}, {7}, {5}, {7}, {8}}, {{6}, {7}, {10}, {7}, {8}}};
+    person.dialogs = {{{IN_V}, {APPLY}, {IN_U}, {APPLY}, {EXIT}},
+                      {{IN_V}, {APPLY}, {DRAWN_CURVE}, {APPLY}, {EXIT}}};
     VN_nurbsSrfExtract(surface, 0, 0);
     EXPECT_EQ(nbModels(), before + 5 + 4);
     ownNew();
@@ -430,6 +455,7 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
 // It stands eight above its father, who has a lattice for all below him, and is selected or clicked.
 TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
 {
+    using enum dialogs::boolean::Item;
     const VN_Vector one = {1, 1, 1}, none = {}, up = {0, 8, 0}, down = {0, -8, 0};
     for (const bool isClicked : {false, true}) {
         SCOPED_TRACE(isClicked ? "clicked" : "selected");
@@ -451,7 +477,7 @@ TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
         VN_selectGrafnode(list, nodeOf(isClicked ? other : son), VN_SELECT_NODE);
         showUnderPointer(isClicked ? son : other);
         user.click({{LEFT}});
-        person.dialogs = {{{4}, {1}}}; // what both have
+        person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have
         VN_Event *event = nullptr;
         ASSERT_EQ(VN_booleanPerform(&event), 1);
         ownNew();
@@ -467,13 +493,14 @@ TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
 
 TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
 {
+    using enum dialogs::boolean::Item;
     __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
     static_cast<VN_Mesh *>(first->definition)->creaseAngle = 30; // the other one has 60
     VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
     showUnderPointer(second);
     user.click({{LEFT}});
-    person.dialogs = {{{4}, {1}}}; // what both have
+    person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have
     VN_Event *event = nullptr;
     EXPECT_EQ(VN_booleanPerform(&event), 1);
     EXPECT_EQ(nbModels(), 3u);
@@ -485,7 +512,7 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
 
     // Another kind of event ends it, and is left to the module.
     user.click({});
-    person.dialogs = {{{1}}};
+    person.dialogs = {{{OK}}};
     VN_gotcha = 0;
     EXPECT_EQ(VN_booleanPerform(&event), 0);
     EXPECT_EQ(VN_gotcha, 1);
@@ -495,7 +522,7 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
 // Made of the selected model and one that is shown; later its settings change, and what is made with them
 TEST_F(Interactive, ABooleanFollowsItsSettings)
 {
-    enum { UNION = 2, INTERSECTION, ANIMATED = 10, CANCEL = 13, OK, FIRST = 17, SECOND = 19 };
+    using enum dialogs::animated_boolean_settings::Item;
     __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
     VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
@@ -516,7 +543,7 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
 
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(models.back()), VN_SELECT_NODE);
-    person.dialogs = {{{UNION}, {CANCEL}}, {{UNION}, {OK}}};
+    person.dialogs = {{{OPERATIONS}, {CANCEL}}, {{OPERATIONS}, {OK}}};
     EXPECT_EQ(VN_dialogInfoAnimBoolean(), 0);
     EXPECT_NEAR(volume(), 4, 1e-4f);
     EXPECT_EQ(VN_dialogInfoAnimBoolean(), 1);
@@ -527,13 +554,17 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
 
 TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
 {
+    using enum dialogs::alignment::Item;
     __VN_Model *moved = add("moved", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     __VN_Model *reference = add("reference", VN_MODELTYPE_MESH, VN_meshCube({7, 7, 7}, {-5, -5, -5}));
     VN_selectGrafnode(list, nodeOf(moved), VN_SELECT_NODE);
     showUnderPointer(reference);
     user.click({{LEFT}});
-    person.dialogs = {
-        {{3}, {6}, {17}, {22}, {25}}}; // the largest X at the smallest, the smallest Z at the middle
+    person.dialogs = {{{X},
+                       {X_MAXIMUM},
+                       {Z},
+                       {Z_REFERENCE_CENTRE},
+                       {OK}}}; // the largest X at the smallest, the smallest Z at the middle
     EXPECT_EQ(vn_dialogAlignment(), 1);
     EXPECT_NEAR(moved->gmat[3][0], -6, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][1], 0, 1e-4f);
@@ -591,12 +622,12 @@ class TrimCommands : public Interactive
     }
     static int holes(const __VN_Model *model) { return std::max(surfaceOf(model).noTrims - 1, 0); }
 
-    enum { ACCEPT = 1, CANCEL, PREVIEW, ALONG_Y = 5, LIST = 32 }; // items
     __VN_Model *sheet;
 };
 
 TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
 {
+    using enum dialogs::trim_nurbs_surface::Item;
     __VN_Model *window = addWindow(2, 2);
     trimBy(window, {{ALONG_Y}, {PREVIEW}, {CANCEL}});
     EXPECT_EQ(person.seen.back()[LIST], "[TRIM # 1]");
@@ -604,31 +635,33 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
     EXPECT_EQ(surfaceOf(sheet).curveList1, nullptr) << "the preview is gone";
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->auxRef, nullptr);
 
-    trimBy(window, {{ALONG_Y}, {PREVIEW}, {LIST, 0}, {ACCEPT}});
+    trimBy(window, {{ALONG_Y}, {PREVIEW}, {LIST, 0}, {OK}});
     EXPECT_EQ(holes(sheet), 0) << "its only image was left out";
 
-    trimBy(window, {{ACCEPT}}); // as the last time
+    trimBy(window, {{OK}}); // as the last time
     EXPECT_EQ(holes(sheet), 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(holes(sheet), 0);
     EXPECT_EQ(VN_historyUndoRedo(0), 0) << "nothing was done but that";
 
     // A direction without length is refused; in the curve's own dialog a step count loses its sign.
-    enum { CUSTOM = 7, Z = 10, CURVE = 35, STEPS = 17 };
-    trimBy(
-        window,
-        {{CUSTOM}, DialogUser::typed(Z, "0"), {CURVE}, DialogUser::typed(STEPS, "-7"), {ACCEPT}, {CANCEL}});
-    EXPECT_EQ(person.seen.back()[Z], "1.000000");
+    trimBy(window, {{TYPED_DIRECTION},
+                    DialogUser::typed(DIRECTION_Z, "0"),
+                    {CURVE},
+                    DialogUser::typed(nurbs_curve_information::STEPS, "-7"),
+                    {nurbs_curve_information::OK},
+                    {CANCEL}});
+    EXPECT_EQ(person.seen.back()[DIRECTION_Z], "1.000000");
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->noStep, 7);
 }
 
 // The window is halfway between the centre, 4 above the sheet, and the sheet, which has moved with it.
 TEST_F(TrimCommands, ACentreIsGivenFromTheSurface)
 {
+    using enum dialogs::trim_nurbs_surface::Item;
     const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 0, 0};
     VN_modelSetState(sheet, &one, &none, &place);
-    enum { CUSTOM = 16, Y = 18 };
-    trimBy(addWindow(5, 0), {{CUSTOM}, DialogUser::typed(Y, "4"), {ACCEPT}});
+    trimBy(addWindow(5, 0), {{TYPED_CENTRE}, DialogUser::typed(CENTRE_Y, "4"), {OK}});
     ASSERT_EQ(holes(sheet), 1);
     const __VN_NurbsCrv &hole = *surfaceOf(sheet).trims[1]->curves[0];
     for (int i = 0; i < hole.dir.noPoints; ++i) {
@@ -640,15 +673,16 @@ TEST_F(TrimCommands, ACentreIsGivenFromTheSurface)
 
 TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
 {
+    using enum dialogs::trim_nurbs_surface::Item;
     VN_glbManip.modellingRelation = 1;
     __VN_Model *first = addWindow(2, 2);
-    trimBy(first, {{ALONG_Y}, {ACCEPT}});
+    trimBy(first, {{ALONG_Y}, {OK}});
     ownNew();
     __VN_Model *follower = models.back();
     ASSERT_NE(follower, first);
     __VN_Model *second = addWindow(-2, -2);
     vn_historyBeginCommand("Trim");
-    trimBy(second, {{ACCEPT}});
+    trimBy(second, {{OK}});
     vn_historyEndCommand();
     const size_t count = nbModels();
     for (const int redo : {0, 1}) {
@@ -670,9 +704,10 @@ TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
 // It lies in the same place, and is hidden; the next cut joins, whatever the setting is by then.
 TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
 {
+    using enum dialogs::trim_nurbs_surface::Item;
     VN_glbManip.modellingRelation = 1;
     vn_historyBeginCommand("Trim");
-    trimBy(addWindow(2, 2), {{ALONG_Y}, {ACCEPT}});
+    trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}});
     vn_historyEndCommand();
     ownNew();
     __VN_Model *follower = models.back();
@@ -686,7 +721,7 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
     VN_glbManip.modellingRelation = 0;
     float time = 0;
     at(++time);
-    trimBy(addWindow(-2, -2), {{PREVIEW}, {ACCEPT}});
+    trimBy(addWindow(-2, -2), {{PREVIEW}, {OK}});
     EXPECT_EQ(person.seen.back()[LIST], "[TRIM # 1]");
     const auto expectBoth = [&](float height) {
         lift(sheet, height);
@@ -698,16 +733,17 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
     expectBoth(0.5f);
 
     // Elsewhere it would be cut in another place: the relation ends, and the cut stays.
-    trimBy(addWindow(2, -2), {{ACCEPT}});
+    trimBy(addWindow(2, -2), {{OK}});
     EXPECT_FALSE(vn_trimIsLive(follower) && (at(++time), vn_trimIsLive(follower)));
     EXPECT_EQ(holes(follower), 3);
 }
 
 TEST_F(TrimCommands, ACurveThatCutsAndBecomesAFaceComesBackWithItsCut)
 {
+    using enum dialogs::trim_nurbs_surface::Item;
     VN_glbManip.modellingRelation = 1;
     __VN_Model *window = addWindow(2, 2);
-    trimBy(window, {{ALONG_Y}, {ACCEPT}});
+    trimBy(window, {{ALONG_Y}, {OK}});
     ownNew();
     __VN_Model *follower = models.back();
     float time = 0;
@@ -731,6 +767,7 @@ TEST_F(TrimCommands, ACurveThatCutsAndBecomesAFaceComesBackWithItsCut)
 
 TEST_F(TrimCommands, CutsAreDeletedOneByOne)
 {
+    using enum dialogs::delete_trim_curves::Item;
     auto *srf = static_cast<VN_NurbsSrf *>(sheet->definition);
     const double u = srf->uDir.end, v = srf->vDir.end;
     for (const double at : {.1, .6})
@@ -738,16 +775,15 @@ TEST_F(TrimCommands, CutsAreDeletedOneByOne)
             srf, {{{at * u, at * v}, {(at + .2) * u, at * v}, {(at + .2) * u, (at + .2) * v}}}, trimOpHole));
     ASSERT_EQ(holes(sheet), 2);
 
-    enum { LIST = 3, DELETE = 5, UNDO, REDO };
     const struct {
         const char *what;
         std::deque<DialogUser::Action> actions;
         int left;
     } cases[] = {
-        {"nothing chosen", {{DELETE}, {ACCEPT}}, 2},
+        {"nothing chosen", {{DELETE}, {OK}}, 2},
         {"taken back at the end", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {CANCEL}}, 2},
-        {"undone", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {UNDO}, {UNDO}, {UNDO}, {REDO}, {ACCEPT}}, 1},
-        {"the last one", {{LIST, 0}, {DELETE}, {ACCEPT}}, 0},
+        {"undone", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {UNDO}, {UNDO}, {UNDO}, {REDO}, {OK}}, 1},
+        {"the last one", {{LIST, 0}, {DELETE}, {OK}}, 0},
     };
     for (const auto &row : cases) {
         takeOff(surfaceOpTrim, row.actions);
@@ -759,16 +795,16 @@ TEST_F(TrimCommands, CutsAreDeletedOneByOne)
 // A curve that cuts twice, and two whose cuts have grown together
 TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
 {
+    using enum dialogs::delete_trim_curves::Item;
     VN_glbManip.modellingRelation = 1;
     const std::vector<__VN_Model *> windows = {addWindow(2.5f, 2.5f), addWindow(-2, -2), addWindow(-1, -3)};
     for (__VN_Model *window : windows)
-        trimBy(window, {{ALONG_Y}, {ACCEPT}});
-    enum { CUSTOM = 7, X, Y, Z };
-    trimBy(windows[0], {{CUSTOM},
-                        DialogUser::typed(X, "2"),
-                        DialogUser::typed(Y, "1"),
-                        DialogUser::typed(Z, "0"),
-                        {ACCEPT}}); // from the side: at -1.5
+        trimBy(window, {{trim_nurbs_surface::ALONG_Y}, {trim_nurbs_surface::OK}});
+    trimBy(windows[0], {{trim_nurbs_surface::TYPED_DIRECTION},
+                        DialogUser::typed(trim_nurbs_surface::DIRECTION_X, "2"),
+                        DialogUser::typed(trim_nurbs_surface::DIRECTION_Y, "1"),
+                        DialogUser::typed(trim_nurbs_surface::DIRECTION_Z, "0"),
+                        {trim_nurbs_surface::OK}}); // from the side: at -1.5
     ownNew();
     __VN_Model *follower = models.back();
     at(0);
@@ -783,7 +819,6 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
         at(time++);
         return holes(follower);
     };
-    enum { LIST = 3, DELETE = 5, UNDO };
     for (int cut = 0; cut < 3; ++cut) {
         vn_historyBeginCommand("Delete Trim Curve");
         takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {CANCEL}});
@@ -791,7 +826,7 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
         EXPECT_EQ(holesOnceMoved(), 3) << "cancelled";
 
         vn_historyBeginCommand("Delete Trim Curve");
-        takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {ACCEPT}});
+        takeOff(surfaceOpTrim, {{LIST, cut}, {DELETE}, {OK}});
         vn_historyEndCommand();
         EXPECT_EQ(holes(follower), 2);
         EXPECT_EQ(holesOnceMoved(), 2) << cut;
@@ -802,19 +837,21 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
     }
 
-    takeOff(surfaceOpTrim, {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {ACCEPT}});
+    takeOff(surfaceOpTrim, {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {OK}});
     EXPECT_EQ(holesOnceMoved(), 0);
     EXPECT_FALSE(vn_trimIsLive(follower));
 }
 
 TEST_F(TrimCommands, CurvesAreProjectedAndTakenOffAgain)
 {
+    using enum dialogs::trim_nurbs_surface::Item;
     for (const float x : {-2.f, 2.f})
-        trimBy(addWindow(x, 0), {{ALONG_Y}, {PREVIEW}, {ACCEPT}}, surfaceOpProject);
+        trimBy(addWindow(x, 0), {{ALONG_Y}, {PREVIEW}, {OK}}, surfaceOpProject);
     EXPECT_EQ(person.seen.back()[LIST], "[PROJ # 1]");
     EXPECT_EQ(surfaceOf(sheet).noProjs, 2);
     EXPECT_EQ(surfaceOf(sheet).noTrims, 0);
-    takeOff(surfaceOpProject, {{3, 1}, {5}, {ACCEPT}});
+    takeOff(surfaceOpProject,
+            {{delete_trim_curves::LIST, 1}, {delete_trim_curves::DELETE}, {delete_trim_curves::OK}});
     ASSERT_EQ(surfaceOf(sheet).noProjs, 1);
     const VN_NurbsPoint &left = surfaceOf(sheet).projs[0]->curves[0]->points[0];
     EXPECT_LT(VN_nurbsSrfValue(&surfaceOf(sheet), left.x, left.y).x, 0) << "the second one is gone";

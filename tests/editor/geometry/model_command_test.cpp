@@ -1,3 +1,20 @@
+#include "dialogs/circle.h"
+#include "dialogs/cleanup.h"
+#include "dialogs/convert_curve.h"
+#include "dialogs/convert_face.h"
+#include "dialogs/convert_patch.h"
+#include "dialogs/cube.h"
+#include "dialogs/cylinder.h"
+#include "dialogs/grid.h"
+#include "dialogs/merge_options.h"
+#include "dialogs/nurbs_parametrisation.h"
+#include "dialogs/randomize.h"
+#include "dialogs/rounding.h"
+#include "dialogs/sphere.h"
+#include "dialogs/subdivide.h"
+#include "dialogs/symmetry_plane.h"
+#include "dialogs/text_3d.h"
+#include "dialogs/torus.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
 
@@ -23,6 +40,8 @@
 #include "editor/geometry/primitive_dialogs.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/geometry/curve_scene.h"
+
+using namespace dialogs;
 
 namespace
 {
@@ -90,11 +109,26 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
     const Case cases[] = {
         {VN_dialogGetCube, {ok}, VN_MODELTYPE_MESH, 8},
         {VN_dialogGetIcosahedron, {ok}, VN_MODELTYPE_MESH, 12},
-        {VN_dialogGetSphere, {set(12, "-8", 3), set(13, "6", 1)}, VN_MODELTYPE_MESH, 8 * 5 + 2},
-        {VN_dialogGetSphere, {{21}, set(12, "8", 1)}, VN_MODELTYPE_NURBS_SURFACE, 0},
+        {VN_dialogGetSphere,
+         {set(sphere::U_STEPS, "-8", sphere::MESH), set(sphere::V_STEPS, "6", sphere::OK)},
+         VN_MODELTYPE_MESH,
+         8 * 5 + 2},
+        {VN_dialogGetSphere,
+         {{sphere::U_DEGREE_2}, set(sphere::U_STEPS, "8", sphere::OK)},
+         VN_MODELTYPE_NURBS_SURFACE,
+         0},
         {VN_dialogGetSphere, {ok}, VN_MODELTYPE_NURBS_SURFACE, 0}, // as it was left
-        {VN_dialogGetCircle, {{4}, set(7, "9", 1)}, VN_MODELTYPE_SPLINE, 9},
-        {VN_dialogGetRectGrid, {{4}, set(15, "2", 3), {4}, set(16, "3", 1)}, VN_MODELTYPE_PATCH, 3 * 4},
+        {VN_dialogGetCircle,
+         {{circle::CARDINAL}, set(circle::STEPS, "9", circle::OK)},
+         VN_MODELTYPE_SPLINE,
+         9},
+        {VN_dialogGetRectGrid,
+         {{grid::PATCH},
+          set(grid::U_COUNT, "2", grid::MESH),
+          {grid::PATCH},
+          set(grid::V_COUNT, "3", grid::OK)},
+         VN_MODELTYPE_PATCH,
+         3 * 4},
         {VN_dialogGetNull, {}, VN_MODELTYPE_NULL, 0},
     };
     for (const Case &test : cases) {
@@ -110,27 +144,29 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
 
 TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
 {
-    EXPECT_FALSE(made(VN_dialogGetCone, {{1, -1, "0.000001", 3}}));
-    EXPECT_FALSE(made(VN_dialogGetTorus, {{1, -1, "2", 13}}));
-    for (const int kind : {3, 4, 23})
-        EXPECT_FALSE(made(VN_dialogGetRectGrid, {{kind}, {1, -1, "0", 15}}));
-    EXPECT_FALSE(made(VN_dialogGetRectGrid, {{3}, {2, -1, "10", 15}})); // as it stood there
+    EXPECT_FALSE(made(VN_dialogGetCone, {{cylinder::OK, -1, "0.000001", cylinder::RADIUS}}));
+    EXPECT_FALSE(made(VN_dialogGetTorus, {{torus::OK, -1, "2", torus::U_STEPS}}));
+    for (const int kind : {grid::MESH, grid::PATCH, grid::NURBS})
+        EXPECT_FALSE(made(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
+    EXPECT_FALSE(made(VN_dialogGetRectGrid,
+                      {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}})); // as it stood there
     person.stays = true; // too many polygons are told in a notice
-    EXPECT_FALSE(made(VN_dialogGetCylinder, {{6, -1, "30000", 5}, {1, -1, "100", 6}}));
+    EXPECT_FALSE(made(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
+                                             {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
     person.stays = false;
-    EXPECT_FALSE(made(VN_dialogGetCube, {{2}}));
+    EXPECT_FALSE(made(VN_dialogGetCube, {{cube::CANCEL}}));
     EXPECT_EQ(list->first, nullptr);
 }
 
 TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     ASSERT_TRUE(cube);
     const VN_Vector size = {3, 3, -3}, none = {};
     VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in the world
     const std::vector<VN_Vector> before = pointsOf(cube);
 
-    person.dialogs = {{{1, -1, "0.3", 3}}};
+    person.dialogs = {{{rounding::OK, -1, "0.3", rounding::AMOUNT}}};
     vn_bevelPerform();
     EXPECT_EQ(meshOf(cube)->nbVertices, 24);
     EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 12 + 8);
@@ -155,14 +191,14 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
 
 TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Manipulation settings = VN_glbManip;
     VN_glbManip.target = VN_MANIP_TAG;
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag nobody is asked
 
     meshOf(cube)->vertices[2].flags |= 1;
-    person.dialogs = {{{1, -1, "0.5", 3}}};
+    person.dialogs = {{{rounding::OK, -1, "0.5", rounding::AMOUNT}}};
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 7 + 3);
     EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 3 + 1);
@@ -171,9 +207,10 @@ TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
 
 TEST_F(ModelCommand, CleanupTakesMeshesOnly)
 {
-    __VN_Model *grid = made(VN_dialogGetRectGrid, {{3}, {1}});
+    using enum dialogs::cleanup::Item;
+    __VN_Model *grid = made(VN_dialogGetRectGrid, {{grid::MESH}, {grid::OK}});
     const int vertices = meshOf(grid)->nbVertices;
-    person.dialogs = {{{6, -1, "1", 6}, {1}}};
+    person.dialogs = {{{ANGLE, -1, "1", ANGLE}, {OK}}};
     vn_cleanupSelection(); // flat: one polygon with four corners
     EXPECT_LT(meshOf(grid)->nbVertices, vertices);
     EXPECT_TRUE(VN_validMesh(meshOf(grid), 1));
@@ -190,21 +227,22 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
 
 TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
 {
-    for (const int kind : {4, 19}) {
-        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {1}});
+    using enum dialogs::convert_patch::Item;
+    for (const int kind : {sphere::PATCH, sphere::NURBS}) {
+        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {sphere::OK}});
         ASSERT_TRUE(ball);
         const VN_ModelType type = ball->type;
 
         // What the user makes of them is limited, and he hears it.
         const int limit = std::exchange(VN_nbPolMax, 10);
         person.stays = true;
-        person.dialogs = {{{3}, {1}}};
+        person.dialogs = {{{TARGETS}, {OK}}};
         vn_convert();
         EXPECT_EQ(ball->type, type);
         person.stays = false;
         VN_nbPolMax = limit;
 
-        person.dialogs = {{{3}, {1}}};
+        person.dialogs = {{{TARGETS}, {OK}}};
         vn_convert();
         person.dialogs.clear();
         ASSERT_EQ(ball->type, VN_MODELTYPE_MESH);
@@ -219,18 +257,19 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
 // An open b-spline has a key beyond each end.
 TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
 {
+    using enum dialogs::convert_curve::Item;
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
     const std::vector<VN_Vector> before = pointsOf(curve);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    person.dialogs = {{{5}, {16}}};
+    person.dialogs = {{{BASE_B_SPLINE}, {OK}}};
     vn_convert();
     EXPECT_EQ(pointsOf(curve).size(), 6u);
-    person.dialogs = {{{3}, {16}}};
+    person.dialogs = {{{BASES}, {OK}}};
     vn_convert();
     expectNear(pointsOf(curve), before);
 
     // The same shape as a NURBS curve is a new model beside it.
-    person.dialogs = {{{2}, {10}, {16}}};
+    person.dialogs = {{{KEEP_SHAPE}, {TO_NURBS}, {OK}}};
     const __VN_Model *fresh = made(vn_convert);
     ASSERT_TRUE(fresh);
     EXPECT_EQ(fresh->type, VN_MODELTYPE_NURBS_CURVE);
@@ -238,25 +277,29 @@ TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
 
 TEST_F(ModelCommand, TheImageStandsBehindThePlane)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    using enum dialogs::symmetry_plane::Item;
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 1, 0};
     VN_modelSetState(cube, &one, &none, &place);
-    person.dialogs = {{{12}, {1}}};
+    person.dialogs = {{{YZ_PLANE}, {OK}}};
     const __VN_Model *image = made([] { vn_symmetrySelection(); });
     ASSERT_TRUE(image);
     EXPECT_NE(image, cube);
     EXPECT_NEAR(image->gmat[3][0], -5, 1e-4f);
 
     // No plane: 0x + 0y + 0z = 1
-    person.dialogs = {{{13}, {5, -1, "0", 5}, {1, -1, "1", 6}}};
+    person.dialogs = {{{EQUATION}, {THIRD_NUMBER, -1, "0", THIRD_NUMBER}, {OK, -1, "1", LAST_NUMBER}}};
     EXPECT_EQ(vn_symmetrySelection(), 0);
 }
 
 // The ground is the world's, wherever the model stands.
 TEST_F(ModelCommand, CutsFollowPlanes)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
-    person.dialogs = {{DialogUser::typed(5, "1"), DialogUser::typed(6, "0"), {9, -1, "0", 7}}};
+    using enum dialogs::subdivide::Item;
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    person.dialogs = {{DialogUser::typed(FIRST_COUNT, "1"),
+                       DialogUser::typed(SECOND_COUNT, "0"),
+                       {OK, -1, "0", THIRD_COUNT}}};
     vn_subdivideSelection();
     EXPECT_EQ(meshOf(cube)->nbPolygons, 2 + 4 * 2);
 
@@ -275,13 +318,16 @@ TEST_F(ModelCommand, CutsFollowPlanes)
 
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    using enum dialogs::subdivide::Item;
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector place = last.position;
     last.flags |= 0x1;
     kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
     vn_klusterSetFromTagged(cube, cluster);
-    person.dialogs = {{DialogUser::typed(5, "3"), DialogUser::typed(6, "3"), {9, -1, "3", 7}}};
+    person.dialogs = {{DialogUser::typed(FIRST_COUNT, "3"),
+                       DialogUser::typed(SECOND_COUNT, "3"),
+                       {OK, -1, "3", THIRD_COUNT}}};
     vn_subdivideSelection();
     ASSERT_EQ(cluster->nbPoints, 1);
     EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
@@ -289,16 +335,17 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
 {
+    using enum dialogs::cube::Item;
     const VN_Vector one = {1, 1, 1}, none = {}, place = {1, 1, 1};
     for (const int unites : {0, 1}) {
-        __VN_Model *first = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+        __VN_Model *first = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_mdlAddDefaultMaterial(first);
-        __VN_Model *second = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+        __VN_Model *second = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_modelSetState(second, &one, &none, &place);
         VN_graflistSetMultiSelection(list, 1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
-        person.dialogs = {unites ? std::deque<DialogUser::Action>{{3}, {1}}
-                                 : std::deque<DialogUser::Action>{{1}}};
+        person.dialogs = {unites ? std::deque<DialogUser::Action>{{merge_options::UNION}, {merge_options::OK}}
+                                 : std::deque<DialogUser::Action>{{merge_options::OK}}};
         const __VN_Model *merged = made([] { VN_mergePerform(); });
         VN_graflistSetMultiSelection(list, 0);
         ASSERT_TRUE(merged);
@@ -319,11 +366,11 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
 TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 {
     VN_graflistSetMultiSelection(list, 1);
-    made(VN_dialogGetCube, {{1}});
-    made(VN_dialogGetCube, {{1}});
+    made(VN_dialogGetCube, {{cube::OK}});
+    made(VN_dialogGetCube, {{cube::OK}});
     for (__VN_Model *model : models)
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
-    person.dialogs = {{{1}}};
+    person.dialogs = {{{merge_options::OK}}};
     const __VN_Model *merged = made([] { VN_mergePerform(); });
     VN_graflistSetMultiSelection(list, 0);
     ASSERT_TRUE(merged);
@@ -333,6 +380,7 @@ TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 
 TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
 {
+    using enum dialogs::merge_options::Item;
     constexpr uint16_t faceted = 0x2, byHand = 0x8;
     const VN_Vector one = {1, 1, 1}, none = {}, place = {30, 0, 0};
     for (const int unites : {0, 1}) {
@@ -348,9 +396,9 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         VN_graflistSetMultiSelection(list, 1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         // A distance asks for a union; 0 joins no more than that.
-        person.dialogs = {{DialogUser::typed(4, "0"), {1}}};
+        person.dialogs = {{DialogUser::typed(DISTANCE, "0"), {OK}}};
         if (!unites)
-            person.dialogs[0].insert(person.dialogs[0].begin() + 1, {3});
+            person.dialogs[0].insert(person.dialogs[0].begin() + 1, {UNION});
         const __VN_Model *merged = made([] { VN_mergePerform(); });
         VN_graflistSetMultiSelection(list, 0);
         ASSERT_TRUE(merged);
@@ -369,9 +417,9 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
 
 TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
 {
-    __VN_Model *ball = made(VN_dialogGetSphere, {{19}, {1}});
+    __VN_Model *ball = made(VN_dialogGetSphere, {{sphere::NURBS}, {sphere::OK}});
     const std::vector<VN_Vector> before = pointsOf(ball);
-    person.dialogs = {{{1, -1, "0", 7}}};
+    person.dialogs = {{{randomize::OK, -1, "0", randomize::Y}}};
     EXPECT_EQ(vn_randomizeSelection(), 1);
     const std::vector<VN_Vector> after = pointsOf(ball);
     float moved = 0;
@@ -385,11 +433,12 @@ TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
 
 TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
 {
+    using enum dialogs::nurbs_parametrisation::Item;
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {9, 1, 0}, {0, 1, 0}});
     const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
     for (const int item : {5, 4}) {
-        person.dialogs = {{{item}, {1}}};
+        person.dialogs = {{{item}, {OK}}};
         vn_nurbsParametrization();
         EXPECT_EQ(nurbs->uniformity, item == 5 ? 3 : 0);
         EXPECT_TRUE(vn_nurbsDirValid(&nurbs->dir));
@@ -398,7 +447,8 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
 
 TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "100", 3}});
+    using enum dialogs::cube::Item;
+    __VN_Model *cube = made(VN_dialogGetCube, {{OK, -1, "100", SIZE}});
     VN_Camera camera = {};
     camera.viewType = VN_VIEW_FRONT;
     camera.position = {0, 0, 500};
@@ -440,6 +490,7 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
 
 TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
 {
+    using enum dialogs::convert_face::Item;
     const vn_SplinePtr square(
         splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, true));
     VN_Face *face = VN_faceAllocate();
@@ -447,7 +498,7 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
     __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
     for (const int item : {7, 8, 9}) {
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
-        person.dialogs = {{{item}, {1}}};
+        person.dialogs = {{{item}, {OK}}};
         const __VN_Model *fresh = made(vn_convert);
         ASSERT_TRUE(fresh);
         EXPECT_EQ(fresh->type, item == 7 ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
@@ -458,14 +509,15 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
 // Fonts are found once in a run, so it has to look again while there are none.
 TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
 {
+    using enum dialogs::text_3d::Item;
     const char *folder = "/usr/share/fonts/truetype/dejavu";
     if (!std::filesystem::exists(folder))
         GTEST_SKIP() << "no fonts";
     setenv("VN_FONTS", "/nowhere", 1);
     EXPECT_FALSE(made(VN_dialogGetText, {}));
     setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
-    EXPECT_FALSE(made(VN_dialogGetText, {{1}})); // no text
-    const __VN_Model *text = made(VN_dialogGetText, {{4, 0}, {1, -1, "Hi", 6}});
+    EXPECT_FALSE(made(VN_dialogGetText, {{OK}})); // no text
+    const __VN_Model *text = made(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
     ASSERT_TRUE(text);
     EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a base each, and the faces
 }
@@ -500,6 +552,7 @@ static void putIntoBentLattice(__VN_Model *model, int branch)
 // Its father is moved and scaled, and has a lattice for all below him.
 TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
 {
+    using enum dialogs::convert_curve::Item;
     const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
     VN_Face *face = VN_faceAllocate();
     const vn_SplinePtr contour(splineOf(VN_SPLINETYPE_LINEAR, square, true));
@@ -511,13 +564,21 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         void (*command)();
         std::deque<User::Action> dialog;
     } cases[] = {
-        {"merge", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}), [] { VN_mergePerform(); }, {{1}}},
+        {"merge",
+         VN_MODELTYPE_MESH,
+         VN_meshCube({1, 1, 1}, {-1, -1, -1}),
+         [] { VN_mergePerform(); },
+         {{merge_options::OK}}},
         {"convert a curve",
          VN_MODELTYPE_SPLINE,
          splineOf(VN_SPLINETYPE_LINEAR, square),
          vn_convert,
-         {{2}, {10}, {16}}},
-        {"convert a face", VN_MODELTYPE_FACE, face, vn_convert, {{7}, {1}}},
+         {{KEEP_SHAPE}, {TO_NURBS}, {OK}}},
+        {"convert a face",
+         VN_MODELTYPE_FACE,
+         face,
+         vn_convert,
+         {{convert_face::FIRST_TARGET}, {convert_face::OK}}},
     };
     for (const auto &test : cases) {
         SCOPED_TRACE(test.name);
@@ -560,6 +621,7 @@ static void expectMirrored(const __VN_Model *image, const __VN_Model *model)
 
 TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
 {
+    using enum dialogs::symmetry_plane::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.shapeAnim = 1;
     for (const bool hasShapes : {false, true}) {
@@ -580,7 +642,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
 
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
-        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{12}, {1}});
+        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         EXPECT_EQ(image->nbdef, box->nbdef);
         for (const float time : {0.0f, 0.5f, 1.0f}) {
@@ -594,7 +656,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
 // More would leave crossing polygons behind, and 0 corners that lie on each other.
 TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 {
-    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Vector two = {2, 2, 2}, none = {};
     VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in the world
     const struct {
@@ -606,7 +668,7 @@ TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
                  {vn_roundSelection, "0", false}, {vn_bevelPerform, "0", false},
                  {vn_bevelPerform, "1.9", true}};
     for (const auto &[command, amount, isPossible] : cases) {
-        person.dialogs = {{{1, -1, amount, 3}}};
+        person.dialogs = {{{rounding::OK, -1, amount, rounding::AMOUNT}}};
         command();
         EXPECT_EQ(meshOf(cube)->nbVertices, isPossible ? 24 : 8) << amount;
     }
@@ -616,6 +678,7 @@ TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 // Its key holds the handles, too, which change sides.
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored)
 {
+    using enum dialogs::symmetry_plane::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.klusterDup = VN_glbDuplic.klusterAnim = 1;
     for (const bool isFace : {false, true})
@@ -638,7 +701,7 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
 
             __VN_Model *now = model;
             if (isMirrored)
-                now = made([] { vn_symmetrySelection(); }, {{12}, {1}});
+                now = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
             else
                 vn_inverseSelection();
             ASSERT_TRUE(now && now->klusters && now->klusters->anim && now->klusters->anim->keys);

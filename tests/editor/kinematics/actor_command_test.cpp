@@ -17,13 +17,21 @@
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
+#include "dialogs/automatic_envelope.h"
+#include "dialogs/convert_patch.h"
+#include "dialogs/envelope_assignment.h"
 #include "dialogs/envelope_weights.h"
+#include "dialogs/joint_area.h"
+#include "dialogs/joint_deformation_curve.h"
+#include "dialogs/rounding.h"
 #include "editor/deform/envelope.h"
 #include "editor/geometry/model_command.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/model/commands.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
+
+using namespace dialogs;
 
 class ActorCommand : public FrontView
 {
@@ -178,7 +186,9 @@ void Binding::bindAndUndo(bool global)
     selectOnly(global ? bar : root);
     const int colour = nodeOf(root->son)->colour;
     using Clicks = std::deque<DialogUser::Action>;
-    for (const Clicks &clicks : {Clicks{{2}}, Clicks{{4}, {1}}}) { // cancelled, then the nearest joint
+    for (const Clicks &clicks : {Clicks{{envelope_assignment::CANCEL}},
+                                 Clicks{{envelope_assignment::METHOD},
+                                        {envelope_assignment::OK}}}) { // cancelled, then the nearest joint
         EXPECT_EQ(bar->envRole, VN_ENV_NONE);
         user.begin();
         user.dialogs = {clicks};
@@ -224,6 +234,7 @@ TEST_F(Binding, ASkeletonIsHungOnItsSkin)
 // The joints had their rest taken when they were bound, not when they came back.
 TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
 {
+    using enum dialogs::envelope_assignment::Item;
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
     vn_historyBeginCommand("Draw 2D Chain");
     press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {70.5f, 30.5f, 0}, {});
@@ -233,7 +244,7 @@ TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
     const VN_Vector before = pointOf(bar, end);
     selectOnly(root);
     user.begin();
-    user.dialogs = {{{4}, {1}}};
+    user.dialogs = {{{METHOD}, {OK}}};
     VN_Event event = clickOn(bar);
     vn_historyBeginCommand("Select Envelope");
     vn_envelopeAttach(&event);
@@ -295,6 +306,7 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 // While the first one is bent: what rests must not learn of it.
 TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
 {
+    using enum dialogs::envelope_assignment::Item;
     __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
     __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
     __VN_Model *bar = addBar();
@@ -314,7 +326,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     selectOnly(bar);
     VN_Event event = clickOn(second);
     user.begin();
-    user.dialogs = {{{4}, {1}}};
+    user.dialogs = {{{METHOD}, {OK}}};
     vn_historyBeginCommand("Select Chain to Envelop");
     vn_chainAttach(&event, 1);
     vn_historyEndCommand();
@@ -342,7 +354,8 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     const VN_Vector turn = root->son->son->vrot;
     VN_Event event = clickOn(nullptr, gl::MIDDLEMOUSE);
     user.begin();
-    user.dialogs = {{DialogUser::typed(4, "500"), {1}}, {{5}, {1}}};
+    user.dialogs = {{DialogUser::typed(automatic_envelope::STEPS, "500"), {automatic_envelope::OK}},
+                    {{envelope_assignment::WEIGHTED}, {envelope_assignment::OK}}};
     vn_autoEnvelopSet(&event);
     user.end();
     const __VN_Model *tube = root->son->son->brother;
@@ -433,8 +446,13 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
          VN_MODELTYPE_MESH,
          box,
          bevel,
-         {{{1, -1, "1", 3}}, {{2}}}},
-        {"a sheet becomes a mesh", VN_ENV_LOCAL, VN_MODELTYPE_PATCH, sheet, convert, {{{3}, {1}}, {{2}}}},
+         {{{rounding::OK, -1, "1", rounding::AMOUNT}}, {{envelope_assignment::CANCEL}}}},
+        {"a sheet becomes a mesh",
+         VN_ENV_LOCAL,
+         VN_MODELTYPE_PATCH,
+         sheet,
+         convert,
+         {{{convert_patch::TARGETS}, {convert_patch::OK}}, {{envelope_assignment::CANCEL}}}},
     };
     for (const auto &each : cases) {
         SCOPED_TRACE(each.what);
@@ -504,6 +522,7 @@ struct BoundSkin : ActorCommand {
 
 TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
 {
+    using enum dialogs::envelope_assignment::Item;
     __VN_Model *first = root->son, *second = first->son;
     ASSERT_EQ(weightOf(second), 100);
     VN_Event event = clickOn(first);
@@ -519,7 +538,7 @@ TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
 
     user.begin();
     user.answers = {0, 1};
-    user.dialogs = {{{4}, {1}}};
+    user.dialogs = {{{METHOD}, {OK}}};
     vn_envelopReassignAuto();
     EXPECT_EQ(weightOf(second), 0) << "the user didn't want it";
     vn_envelopReassignAuto();
@@ -573,11 +592,12 @@ TEST_F(BoundSkin, WeightsAreTyped)
 // Who clicks into a field wants to type.
 TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
 {
-    enum { ACCEPT = 1, AREA_LIMIT = 3, JOINTS = 5, WEIGHT = 10, EDIT = 20, ADD = 1 };
+    using enum dialogs::envelope_weights::Item;
+    const int add = 1; // its row
     __VN_Model *first = root->son, *second = first->son;
     VN_envelopVertWeightUpdate(bar, root, first, end, 30, VN_WEIGHT_SET, nullptr);
     user.begin();
-    user.dialogs = {{{JOINTS, 0}, {EDIT, ADD}, {WEIGHT}, {ACCEPT}}};
+    user.dialogs = {{{JOINTS, 0}, {EDIT, add}, {WEIGHT}, {OK}}};
     vn_dialogEnvWeight();
     EXPECT_EQ(weightOf(first), 30);
     user.end();
@@ -586,7 +606,7 @@ TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
     second->envInfo->areaLimit = .4f;
     selectOnly(root);
     user.begin();
-    user.dialogs = {{{AREA_LIMIT}, {ACCEPT}}};
+    user.dialogs = {{{joint_area::LIMIT}, {joint_area::OK}}};
     vn_dialogEnvJntArea();
     EXPECT_EQ(first->envInfo->areaLimit, .1f);
     EXPECT_EQ(second->envInfo->areaLimit, .4f);
@@ -596,6 +616,7 @@ TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
 // By the method that the user chooses, or by distance
 TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
 {
+    using enum dialogs::envelope_assignment::Item;
     __VN_Model *joint = root->son->son;
     const auto bentTo = [&](float angle, const __VN_Model *model) {
         const VN_Vector turn = {0, 0, angle};
@@ -610,8 +631,8 @@ TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
         user.begin();
         VN_Event event = clickOn(patch);
         user.answers = {1};
-        user.dialogs = {chooses ? std::deque<DialogUser::Action>{{4}, {1}}
-                                : std::deque<DialogUser::Action>{{2}}};
+        user.dialogs = {chooses ? std::deque<DialogUser::Action>{{METHOD}, {OK}}
+                                : std::deque<DialogUser::Action>{{CANCEL}}};
         VN_doFather(&event);
         user.end();
         const auto isBent = [&] {
@@ -635,6 +656,7 @@ TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
 
 TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
 {
+    using enum dialogs::joint_deformation_curve::Item;
     __VN_Model *joint = root->son->son;
     const auto pick = [&](const std::vector<VN_Vector> &places, int button = gl::LEFTMOUSE) {
         addSpline(VN_SPLINETYPE_LINEAR, places);
@@ -653,7 +675,7 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     EXPECT_GT(table[99], .9f);
 
     user.begin();
-    user.dialogs = {{{3, -1, "50", 3}, {7, -1, "40", 7}, {1}}};
+    user.dialogs = {{{START, -1, "50", START}, {END, -1, "40", END}, {OK}}};
     vn_envelopDefCrvPrm(1);
     EXPECT_NEAR(joint->envInfo->crvA.prm1, .4f, 1e-3f);
     EXPECT_NEAR(joint->envInfo->crvA.prm2, .4f, 1e-3f);

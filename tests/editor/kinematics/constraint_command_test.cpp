@@ -8,12 +8,17 @@
 #include "core/database/reldata.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
+#include "dialogs/position_limit.h"
+#include "dialogs/rotation_limit.h"
+#include "dialogs/symmetry.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/kinematics/constraint/limit_dialogs.h"
 #include "editor/motion/constrain.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
+
+using namespace dialogs;
 
 class ConstraintCommands : public SavedScene
 {
@@ -142,11 +147,12 @@ TEST_F(ConstraintCommands, PointsArePickedOneByOne)
 
 TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
 {
+    using enum dialogs::position_limit::Item;
     select(model("a"));
     PresentUser user;
 
     // A box about the world's origin: X ends at 5
-    user.dialogs = {{{29}, {16}, DialogUser::typed(8, "5"), {1}}};
+    user.dialogs = {{{WORLD}, {X_HAS_UPPER}, DialogUser::typed(X_UPPER, "5"), {OK}}};
     EXPECT_EQ(0, vn_positionLimitDialog());
     const VN_ARelation *limit =
         VN_elemdictGetRelation(dict, elemOf(model("a")), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0);
@@ -158,11 +164,15 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     // About another object, which is to be picked. The dialog changes the limit that is there.
     select(model("a"), false);
     select(model("b"));
-    user.dialogs = {{{31}, DialogUser::typed(5, "3"), {1}}};
+    user.dialogs = {{{SPHERE}, DialogUser::typed(RADIUS, "3"), {OK}}};
     EXPECT_EQ(1, vn_positionLimitDialog());
 
     // Limits that cross are exchanged.
-    user.dialogs = {{{14}, {15}, DialogUser::typed(6, "90"), DialogUser::typed(7, "-90"), {1}}};
+    user.dialogs = {{{rotation_limit::X_HAS_LOWER},
+                     {rotation_limit::X_HAS_UPPER},
+                     DialogUser::typed(rotation_limit::X_LOWER, "90"),
+                     DialogUser::typed(rotation_limit::X_UPPER, "-90"),
+                     {rotation_limit::OK}}};
     vn_rotationLimitDialog();
     limit =
         VN_elemdictGetRelation(dict, elemOf(model("b")), VN_REL_ROTATION_LIMIT, chapter(VN_CHAP_MODELS), 0);
@@ -174,6 +184,7 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
 
 TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)
 {
+    using enum dialogs::symmetry::Item;
     select(model("a"));
     for (const auto &[relation, expected] :
          {std::pair{VN_REL_PIVOT_PLANE, "118 b1"}, {VN_REL_SYMMETRY_CONSTRAINT, "150 b1, 118 b1"}}) {
@@ -185,7 +196,7 @@ TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)
     ASSERT_TRUE(VN_symmetryGetElem(model("a"), nullptr, &data, 0, 0));
     {
         PresentUser user;
-        user.dialogs = {{{1}, {6}}};
+        user.dialogs = {{{XY}, {OK}}};
         VN_dialogSymmetrySetup(nullptr);
     }
     EXPECT_EQ(VN_MIRROR_XY, data->plane);
@@ -197,6 +208,7 @@ TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGo)
 
 TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
 {
+    using enum dialogs::symmetry::Item;
     __VN_Model *left = model("a"), *right = model("b");
     vn_symmetryDefaults.hcLen = 10;
     vn_symmetryDefaults.fDurn = 1;
@@ -214,7 +226,7 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
 
     select(left);
     PresentUser user;
-    user.dialogs = {{DialogUser::typed(5, "20"), {16}, {7}}};
+    user.dialogs = {{DialogUser::typed(HALF_CYCLE, "20"), {APPLY}, {CANCEL}}};
     VN_dialogSymmetrySetup(nullptr);
     for (const fcurve *fcv : curves) {
         EXPECT_EQ(6, VN_fkeyFrame(&fcv->keys[0])) << fcv->type;
@@ -222,7 +234,7 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
     }
 
     // None are lost when the cycles end.
-    user.dialogs = {{DialogUser::typed(5, "0"), {16}, {7}}};
+    user.dialogs = {{DialogUser::typed(HALF_CYCLE, "0"), {APPLY}, {CANCEL}}};
     VN_dialogSymmetrySetup(nullptr);
     for (const fcurve *fcv : curves)
         EXPECT_EQ(2, fcv->nbKeys) << fcv->type;

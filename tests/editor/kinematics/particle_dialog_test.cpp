@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/kinematics/particle.h"
+#include "dialogs/particles.h"
 #include "editor/kinematics/particle.h"
 #include "tests/editor/dialog_user.h"
 
@@ -19,25 +20,26 @@ struct ParticleDialog : testing::Test {
 
 TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
 {
+    using enum dialogs::particles::Item;
     setup.Start = 1;
     setup.Stop = 30;
     setup.Extrapolation = setup.Sample = 1;
     const int uses = setup.UseCount;
 
-    user.dialogs = {{DialogUser::typed(6, "99"), {2}}};
+    user.dialogs = {{DialogUser::typed(NUMBER, "99"), {CANCEL}}};
     EXPECT_EQ(-1, vn_dialogParticle(&setup));
     EXPECT_EQ(10, setup.Number);
     EXPECT_EQ(uses, setup.UseCount);
 
     // It stays open until the flight takes some time.
-    user.dialogs = {{DialogUser::typed(3, "snow"),
-                     DialogUser::typed(25, "1"),
-                     {1},
-                     DialogUser::typed(25, "40"),
-                     DialogUser::typed(17, "0.5"),
-                     {33},
-                     {8},
-                     {1}}};
+    user.dialogs = {{DialogUser::typed(NAME, "snow"),
+                     DialogUser::typed(STOP, "1"),
+                     {OK},
+                     DialogUser::typed(STOP, "40"),
+                     DialogUser::typed(UP_Y, "0.5"),
+                     {REPEAT_FOR_EVER},
+                     {AT_SOURCE_VERTICES},
+                     {OK}}};
     EXPECT_EQ(1, vn_dialogParticle(&setup));
     EXPECT_STREQ("snow", setup.Name);
     EXPECT_EQ(40, setup.Stop);

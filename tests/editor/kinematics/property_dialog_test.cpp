@@ -5,14 +5,19 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/parenting.h"
 #include "core/system/process.h"
+#include "dialogs/chain_settings.h"
+#include "dialogs/matter.h"
 #include "editor/kinematics/dynamics_dialogs.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/kinematics/dynamics_scene.h"
 
+using enum dialogs::matter::Item;
+
 class PropertyDialogs : public DynamicsScene
 {
   protected:
-    enum { CHAINS = 6100, MATTER = 6110, EDIT = 0, DEFAULT, GIVE_UP };
+    enum { EDIT, DEFAULT, GIVE_UP }; // answers
+    static constexpr int CHAINS = dialogs::chain_settings::DIALOG, MATTER = dialogs::matter::DIALOG;
     using User = DialogUser;
 
     void SetUp() override
@@ -55,7 +60,7 @@ class PropertyDialogs : public DynamicsScene
 TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
 {
     // Whatever is selected becomes a body.
-    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {31}, {21}}}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(DENSITY, "0.5"), {SINGLE_POINT}, {OK_FOR_ALL}}}));
     EXPECT_EQ((std::vector{0.5f, 0.5f, 0.5f}), densities());
     for (const __VN_Model *box : boxes) {
         EXPECT_FLOAT_EQ(4, box->chnVars->mass);
@@ -63,16 +68,17 @@ TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
     }
 
     // The list has the last one in front.
-    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0"), {22}}, {{23}}, {User::typed(4, "2"), {22}}}));
+    EXPECT_EQ(
+        1, run(MATTER, {{User::typed(DENSITY, "0"), {OK}}, {{CANCEL}}, {User::typed(DENSITY, "2"), {OK}}}));
     EXPECT_EQ((std::vector{2.0f, 0.5f, 0.005f}), densities());
 
     EXPECT_EQ(0, run(MATTER, {}, {GIVE_UP}));
-    EXPECT_EQ(1, run(MATTER, {{User::typed(12, "0.7"), {22}}, {{28}}}, {EDIT}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(STATIC_FRICTION, "0.7"), {OK}}, {{CANCEL_ALL}}}, {EDIT}));
     EXPECT_EQ((std::vector{2.0f, 0.5f, 0.005f}), densities());
     EXPECT_FLOAT_EQ(0.7f, boxes[2]->phyProps->mu_s);
     EXPECT_FLOAT_EQ(0.9f, boxes[0]->phyProps->mu_s);
 
-    EXPECT_EQ(1, run(MATTER, {{{21}}}, {DEFAULT}));
+    EXPECT_EQ(1, run(MATTER, {{{OK_FOR_ALL}}}, {DEFAULT}));
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
@@ -83,23 +89,25 @@ TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
     boxes[0]->phyProps->density = 1;
     boxes[0]->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
     const std::vector<float> before = densities();
-    EXPECT_EQ(1, run(MATTER, {{User::typed(12, "0.7"), {21}}}, {EDIT}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(STATIC_FRICTION, "0.7"), {OK_FOR_ALL}}}, {EDIT}));
     EXPECT_EQ(before, densities());
     EXPECT_EQ(VN_CONTACTKIND_SPHERE, boxes[0]->phyProps->contactKind);
     for (const __VN_Model *box : boxes)
         EXPECT_FLOAT_EQ(0.7f, box->phyProps->mu_s);
 
-    EXPECT_EQ(1, run(MATTER, {{{19}, {21}}}, {EDIT})); // "Default" is about all of it
+    EXPECT_EQ(
+        1, run(MATTER, {{{dialogs::matter::DEFAULT}, {OK_FOR_ALL}}}, {EDIT})); // "Default" is about all of it
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
 TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
 {
+    using enum dialogs::chain_settings::Item;
     for (__VN_Model *box : boxes)
         body(box);
     boxes[0]->phyProps->density = 3;
     VN_dynachnGeometryUpdate(boxes[0]);
-    EXPECT_EQ(1, run(CHAINS, {{{18}, {24}, {3}}}));
+    EXPECT_EQ(1, run(CHAINS, {{{COLLISIONS}, {PER_FACE}, {OK_FOR_ALL}}}));
     for (const __VN_Model *box : boxes) {
         EXPECT_EQ(0, box->chnVars->collisionActive);
         EXPECT_EQ(2, box->chnVars->windType);
@@ -117,16 +125,16 @@ TEST_F(PropertyDialogs, ACancelledDialogLeavesNothing)
             text += box->chnVars || box->phyProps ? '1' : '0';
         return text;
     };
-    EXPECT_EQ(1, run(MATTER, {{{28}}}));
+    EXPECT_EQ(1, run(MATTER, {{{CANCEL_ALL}}}));
     EXPECT_EQ("000", hasProperties());
     EXPECT_EQ(nodes, order().size());
     for (const __VN_Model *box : boxes)
         EXPECT_EQ("", relations(elemOf(const_cast<__VN_Model *>(box))));
 
-    EXPECT_EQ(1, run(MATTER, {{{23}}, {{22}}, {{23}}}));
+    EXPECT_EQ(1, run(MATTER, {{{CANCEL}}, {{OK}}, {{CANCEL}}}));
     EXPECT_EQ("010", hasProperties());
     EXPECT_LT(nodes, order().size());
-    EXPECT_EQ(1, run(MATTER, {{{28}}}));
+    EXPECT_EQ(1, run(MATTER, {{{CANCEL_ALL}}}));
     EXPECT_EQ("010", hasProperties());
 }
 
@@ -154,12 +162,12 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
         EXPECT_NE(told.npos, told.find(hint)) << told;
     }
     selectOnly(root);
-    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {21}}}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(DENSITY, "0.5"), {OK_FOR_ALL}}}));
     ASSERT_TRUE(joint->phyProps);
     EXPECT_FLOAT_EQ(0.5f, joint->phyProps->density);
 
     selectOnly(boxes[0]);
-    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "2"), {21}}}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(DENSITY, "2"), {OK_FOR_ALL}}}));
     ASSERT_TRUE(boxes[0]->phyProps);
     vn_dodynamicInfoRemove();
     EXPECT_FALSE(boxes[0]->phyProps);
@@ -184,11 +192,11 @@ TEST_F(PropertyDialogs, MatterOfAChainLeavesWhatItsBodiesWereGiven)
     };
 
     selectOnly(root);
-    EXPECT_EQ(1, run(MATTER, {{{21}}}));
+    EXPECT_EQ(1, run(MATTER, {{{OK_FOR_ALL}}}));
     selectOnly(boxes[0]);
-    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "1"), {31}, {22}}}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(DENSITY, "1"), {SINGLE_POINT}, {OK}}}));
     selectOnly(root);
-    EXPECT_EQ(1, run(MATTER, {{User::typed(12, "0.7"), {21}}}, {EDIT}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(STATIC_FRICTION, "0.7"), {OK_FOR_ALL}}}, {EDIT}));
     EXPECT_FLOAT_EQ(1, boxes[0]->phyProps->density);
     EXPECT_EQ(VN_CONTACTKIND_SPHERE, boxes[0]->phyProps->contactKind);
     EXPECT_FLOAT_EQ(0.7f, boxes[0]->phyProps->mu_s);
@@ -204,7 +212,7 @@ TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = VN_SELECTED_NOT;
     VN_findGlData(list, root, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {22}}}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(DENSITY, "0.5"), {OK}}}));
     std::vector<__VN_Model *> joints;
     vn_eachBody(root, [&](__VN_Model *joint) { joints.push_back(joint); });
     ASSERT_GT(joints.size(), 1u);

@@ -7,9 +7,13 @@
 #include "core/matter/udf.h"
 #include "core/model/graflist.h"
 #include "core/system/thread.h"
+#include "dialogs/camera_settings.h"
+#include "dialogs/picture_format.h"
 #include "editor/matter/camera.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/dialog_user.h"
+
+using enum dialogs::camera_settings::Item;
 
 using User = DialogUser;
 
@@ -53,10 +57,11 @@ TEST_F(CameraDialogTest, WhatNobodyTypedStaysExact)
     camera->position = {1.23456f, 2, 3};
     camera->farFocus = -1;
     camera->dofType = 5;
-    user.dialogs = {{User::typed(6, "7"), User::typed(23, "90"), {46}, {41}}};
+    user.dialogs = {
+        {User::typed(POSITION_Y, "7"), User::typed(FIELD_OF_VIEW, "90"), {AUTOMATIC_FIELD}, {OK}}};
     VN_setCamera(camera);
-    EXPECT_EQ(user.seen[0][31], "infinite");
-    EXPECT_EQ(user.seen[0][37], "infinite");
+    EXPECT_EQ(user.seen[0][FAR_FOCUS], "infinite");
+    EXPECT_EQ(user.seen[0][OUT_OF_FOCUS], "infinite");
     EXPECT_EQ(camera->position.x, 1.23456f);
     EXPECT_EQ(camera->position.y, 7);
     EXPECT_NEAR(camera->fov, 1.5707963f, 1e-5f);
@@ -64,7 +69,7 @@ TEST_F(CameraDialogTest, WhatNobodyTypedStaysExact)
     EXPECT_LT(camera->farFocus, 0);
     EXPECT_EQ(camera->dofType, VN_DOF_NONE);
 
-    user.dialogs = {{User::typed(6, "9"), {26}, {53}, {40}}};
+    user.dialogs = {{User::typed(POSITION_Y, "9"), {DOF_EXPLICIT}, {FROM_LENS}, {CANCEL}}};
     VN_setCamera(camera);
     EXPECT_EQ(camera->position.y, 7) << "cancelled";
     EXPECT_EQ(camera->farFocus, -1);
@@ -85,8 +90,8 @@ TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
         instance->chapterId = chapter(VN_CHAP_CAMERA_SHADERS);
         VN_udflistAdd(&tracer.mrlenshd, &tracer.mrnlnshd, instance);
     }
-    const std::deque<User::Action> edits = {{54, 2}, {58}, {54, 0}, {59}, {54, 0}, User::typed(61, "mist"),
-                                            {62}};
+    const std::deque<User::Action> edits = {
+        {SHADERS, 2}, {MOVE_UP}, {SHADERS, 0}, {DELETE}, {SHADERS, 0}, User::typed(NAME, "mist"), {SET_NAME}};
     for (const int end : {40, 41}) {
         user.dialogs = {edits};
         user.dialogs[0].push_back({end});
@@ -102,19 +107,20 @@ TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
 
 TEST_F(CameraDialogTest, AFormatOfOnesOwnCountsForAllCameras)
 {
+    using enum dialogs::picture_format::Item;
     const float former = VN_fmtAspect[14];
     VN_defaultControl.resautoy = 1;
     VN_defaultControl.xres = 320;
     VN_defaultControl.ratio = 1;
-    user.dialogs = {{User::typed(22, "16"), User::typed(24, "9"), {19}, {28}}};
+    user.dialogs = {{User::typed(WIDTH, "16"), User::typed(HEIGHT, "9"), {CUSTOM_SIZE}, {OK}}};
     VN_pictureFormatDialog();
     EXPECT_EQ(camera->pictureFormat, 14);
     EXPECT_NEAR(VN_fmtAspect[14], 16. / 9, 1e-6);
     EXPECT_EQ(VN_defaultControl.yres, 180);
-    user.dialogs = {{{11}, {27}}};
+    user.dialogs = {{{NTSC}, {CANCEL}}};
     VN_pictureFormatDialog();
     EXPECT_EQ(camera->pictureFormat, 14);
-    user.dialogs = {{User::typed(22, "9000"), {28}}};
+    user.dialogs = {{User::typed(WIDTH, "9000"), {OK}}};
     VN_pictureFormatDialog();
     EXPECT_EQ(VN_defaultControl.yres, 1) << "a picture has some line";
     VN_fmtAspect[14] = former;

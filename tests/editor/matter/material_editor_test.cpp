@@ -155,7 +155,7 @@ TEST_F(MaterialEditorTest, TheTriangleChoosesAndCopiesColours)
     gold->ambient = {1, 0, 0, 0.5f};
     gold->diffuse = {0, 1, 0, 0};
     gold->specular = {0, 0, 1, 0};
-    __VN_Dialog *dialog = VN_dialogGet(9001);
+    __VN_Dialog *dialog = VN_dialogGet(dialogs::material_editor::DIALOG);
     vn_ColourTriangle triangle(dialog, TRIANGLE, gold);
     const VN_Scroll *area = vn_dialogItem(dialog, TRIANGLE);
     const int middle = (area->x1 + area->x2) / 2, half = (area->y2 - area->y1 - 50) * 100 / 173,

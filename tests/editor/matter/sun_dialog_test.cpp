@@ -10,8 +10,14 @@
 #include "core/matter/light/locations.h"
 #include "core/matter/light_types.h"
 #include "core/system/event.h"
+#include "dialogs/date_presets.h"
+#include "dialogs/locations.h"
+#include "dialogs/sun_position.h"
 #include "editor/matter/light.h"
 #include "tests/editor/dialog_user.h"
+
+using namespace dialogs;
+using enum dialogs::sun_position::Item;
 
 // A home directory of its own, and a sun over it; the clock is that of a place with summer time.
 class SunTest : public testing::Test
@@ -73,13 +79,13 @@ TEST_F(SunTest, LocationsAreReadByLineAndKept)
 
 TEST_F(SunTest, AHourIsThatOfTheClockInSummerToo)
 {
-    use({{DialogUser::typed(3, "Oslo"),
-          DialogUser::typed(4, "59 55 N"),
-          DialogUser::typed(5, "10 45 E"),
-          DialogUser::typed(6, "25"),
-          DialogUser::typed(9, "7"),
-          DialogUser::typed(6, "12"),
-          {1}}});
+    use({{DialogUser::typed(NAME, "Oslo"),
+          DialogUser::typed(LATITUDE, "59 55 N"),
+          DialogUser::typed(LONGITUDE, "10 45 E"),
+          DialogUser::typed(HOUR, "25"),
+          DialogUser::typed(MONTH, "7"),
+          DialogUser::typed(HOUR, "12"),
+          {OK}}});
     const time_t time = sun->sun->time;
     const tm *local = localtime(&time);
     EXPECT_EQ(local->tm_hour, 12);
@@ -87,14 +93,14 @@ TEST_F(SunTest, AHourIsThatOfTheClockInSummerToo)
     EXPECT_STREQ(sun->sun->location, "Oslo");
     EXPECT_EQ(sun->sun->latitude, 59 * 60 + 55);
     EXPECT_GT(sun->position.y, 5) << "at noon in July it stands high";
-    EXPECT_EQ(user.seen[5][6], "23") << "there is no hour 25";
+    EXPECT_EQ(user.seen[5][HOUR], "23") << "there is no hour 25";
 }
 
 TEST_F(SunTest, AnIncompleteLocationIsRefused)
 {
     const int64_t former = sun->sun->time;
     user.stays = true;
-    use({{DialogUser::typed(5, "10 45 X"), {1}, {2}}});
+    use({{DialogUser::typed(LONGITUDE, "10 45 X"), {OK}, {CANCEL}}});
     ASSERT_EQ(user.asked.size(), 1u);
     EXPECT_TRUE(user.asked[0].starts_with("The longitude is incorrect.")) << user.asked[0];
     EXPECT_EQ(sun->sun->time, former);
@@ -105,15 +111,15 @@ TEST_F(SunTest, ListsGiveLocationsAndDatesAndLoseWhatIsDeleted)
 {
     std::ofstream(shipped + "/Location.rsrc") << "Here/1 00 N/1 00 E\nThere/2 00 S/3 00 W\n";
     // There is chosen; then Here is deleted, in a dialog that is accepted; then a deletion is cancelled
-    use({{{11}},
-         {{3, 1}, {1}},
-         {{11}},
-         {{3, 0}, {4}, {1}},
-         {{11}},
-         {{3, 0}, {4}, {2}},
-         {{13}},
-         {{3, 3}, {1}},
-         {{1}}});
+    use({{{CHOOSE_LOCATION}},
+         {{locations::LIST, 1}, {locations::OK}},
+         {{CHOOSE_LOCATION}},
+         {{locations::LIST, 0}, {locations::DELETE}, {locations::OK}},
+         {{CHOOSE_LOCATION}},
+         {{locations::LIST, 0}, {locations::DELETE}, {locations::CANCEL}},
+         {{PRESET_DATE}},
+         {{date_presets::LIST, 3}, {date_presets::OK}},
+         {{OK}}});
     EXPECT_STREQ(sun->sun->location, "There");
     EXPECT_EQ(sun->sun->longitude, -180);
     const time_t time = sun->sun->time;

@@ -86,9 +86,9 @@ TEST_F(Texture3DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
 TEST_F(Texture3DEditorTest, TheRampChoosesCopiesAndMoves)
 {
     __VN_Texture3D *texture = VN_texture3DAllocate();
-    __VN_Dialog *dialog = VN_dialogGet(9051);
-    const VN_Scroll *area = vn_dialogItem(dialog, 10);
-    vn_ColourRamp ramp(dialog, 10, texture);
+    __VN_Dialog *dialog = VN_dialogGet(dialogs::solid_texture_3d::DIALOG);
+    const VN_Scroll *area = vn_dialogItem(dialog, RAMP);
+    vn_ColourRamp ramp(dialog, RAMP, texture);
     const auto nothing = [] {};
     // Squares of 41 pixels under a ramp of 240, in its middle
     const int left = area->x1 + (area->x2 - area->x1 - 239) / 2, squares = area->y1 + 40;

@@ -10,6 +10,8 @@
 #include "dialogs/curve_controls.h"
 #include "dialogs/drafting.h"
 #include "dialogs/merge_nurbs.h"
+#include "dialogs/merge_splines.h"
+#include "dialogs/skinning.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
 #include "tests/editor/dialog_user.h"
@@ -147,6 +149,7 @@ TEST_F(CurveCommand, ACurveFollowsTheHand)
 
 TEST_F(CurveCommand, TwoCurvesBecomeOne)
 {
+    using enum dialogs::merge_splines::Item;
     addSpline(VN_SPLINETYPE_LINEAR, {{40, 0, 0}, {60, 10, 0}});
     __VN_GrafNode *other = node;
     __VN_Model *marked = vn_grafnodeModel(other); // has user data on its first point
@@ -157,7 +160,7 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {20, 0, 0}});
     DialogUser user;
     user.begin();
-    user.dialogs = {{{3}, {1}}};
+    user.dialogs = {{{BY_SEGMENT}, {OK}}};
     view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // the dialog leads the pointer away
     clickOn({other});
     VN_Event *event = nullptr;
@@ -174,6 +177,7 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
 // The curves that were clicked, in this order; a middle click takes them back from there on.
 TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
 {
+    using enum dialogs::skinning::Item;
     std::vector<__VN_GrafNode *> sections;
     for (const float height : {0.f, 20.f, 40.f}) {
         addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, height}, {20, 10, height}, {40, 0, height}});
@@ -200,7 +204,7 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
 
     DialogUser user;
     user.begin();
-    user.dialogs = {{{1}}};
+    user.dialogs = {{{OK}}};
     view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
     EXPECT_EQ(click(sections[0], gl::RIGHTMOUSE), 0);
     user.end();

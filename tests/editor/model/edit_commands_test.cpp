@@ -21,6 +21,11 @@
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/delete_one.h"
+#include "dialogs/delete_several.h"
+#include "dialogs/duplicate_from_animation.h"
+#include "dialogs/duplication_options.h"
+#include "dialogs/repetitive_transformation.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "tests/database/current_scene.h"
@@ -210,12 +215,13 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
 // Selected d, c, b and a, none of which is in a file: d goes, c stays, then all that is left goes
 TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
 {
+    using enum dialogs::delete_several::Item;
     __VN_Model *a = make("a"), *b = make("b"), *c = make("c"), *d = make("d");
     select({a, b, c, d});
     pointer.reset();
     {
         PresentUser user;
-        user.dialogs = {{{2}}};
+        user.dialogs = {{{ONE_BY_ONE}}};
         user.answers = {0, 2, 1};
         VN_deleteSelection(0);
         ASSERT_EQ(user.asked.size(), 3u);
@@ -232,7 +238,7 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     pointer.reset();
     {
         PresentUser user;
-        user.dialogs = {{{2}}};
+        user.dialogs = {{{ONE_BY_ONE}}};
         user.answers = {0, 3};
         VN_deleteSelection(0);
     }
@@ -243,6 +249,7 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
 // A load leaves marks on models that are what their files say
 TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
 {
+    using enum dialogs::delete_one::Item;
     __VN_Model *a = make("a"), *b = make("b");
     for (__VN_Model *model : {a, b})
         VN_edGetElemFromModel(model, nullptr)->isNew = VN_ELEM_SETTLED;
@@ -254,7 +261,7 @@ TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
         select({model});
         pointer.reset();
         PresentUser user;
-        user.dialogs = {{{2}}}; // cancelled
+        user.dialogs = {{{CANCEL}}}; // cancelled
         VN_deleteSelection(0);
         pointer.emplace();
     }
@@ -321,13 +328,15 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
 // Each copy goes on from the one before, along its own axes.
 TEST_F(EditCommands, CopiesAreRepeated)
 {
+    using enum dialogs::repetitive_transformation::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_duplicationInfoInit(1);
     __VN_Model *model = make("a");
     DialogUser user;
     user.begin();
     using User = DialogUser;
-    user.dialogs = {{User::typed(4, "3"), User::typed(18, "90"), User::typed(20, "1"), {1}}};
+    user.dialogs = {
+        {User::typed(COUNT, "3"), User::typed(ROTATION_Z, "90"), User::typed(TRANSLATION, "1"), {OK}}};
     select({model});
     vn_duplicateRepeatedly(0);
     user.end();
@@ -343,11 +352,12 @@ TEST_F(EditCommands, CopiesAreRepeated)
 
 TEST_F(EditCommands, FramesThatTheSceneHasAreProposed)
 {
+    using enum dialogs::duplicate_from_animation::Item;
     const int formerEnd = VN_frameEnd;
     VN_frameEnd = 48;
     DialogUser user;
     user.begin();
-    user.dialogs = {{{2}}, {{1}}};
+    user.dialogs = {{{CANCEL}}, {{OK}}};
     float start = 1, end = 100, step = 10;
     int copies = 10, byStep = 1;
     EXPECT_EQ(VN_dialogCopiesVsSteps("", &start, &end, &step, &copies, &byStep), 0);
@@ -360,11 +370,14 @@ TEST_F(EditCommands, FramesThatTheSceneHasAreProposed)
 
 TEST_F(EditCommands, OptionsOfCopiesAreChosen)
 {
+    using enum dialogs::duplication_options::Item;
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_duplicationInfoInit(1);
     DialogUser user;
     user.begin();
-    user.dialogs = {{{8}, {67}, {1}}, {{63}, {2}}, {{63}, {45}, {74}, {1}}};
+    user.dialogs = {{{SHARE_MATERIALS}, {CONNECTIONS}, {OK}},
+                    {{CLEAR}, {CANCEL}},
+                    {{CLEAR}, {TRANSFORMATION_ANIMATION}, {UNDEFORMED}, {OK}}};
     vn_dialogDuplicationOptions();
     EXPECT_EQ(VN_glbDuplic.materialDup, 0);
     EXPECT_EQ(VN_glbDuplic.materialShr, 1);

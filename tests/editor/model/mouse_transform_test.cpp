@@ -26,6 +26,8 @@
 #include "core/model/transform/transform_keys.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/increments.h"
+#include "dialogs/translation.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
@@ -250,12 +252,13 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
 
 TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
 {
+    using enum dialogs::translation::Item;
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     body->trans = {1, 1, 1};
     VN_modelUpdateSonState(nullptr, body, 1);
     const auto type = [&](int button) {
         PresentUser user;
-        user.dialogs = {{DialogUser::typed(4, "3"), {button}}};
+        user.dialogs = {{DialogUser::typed(X, "3"), {button}}};
         VN_glbManip.inputKind = VN_INPUT_TYPED;
         VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0');
         return body->trans;
@@ -621,6 +624,7 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
 // With two buttons pressed while the key is held: no command of a module runs then.
 TEST_F(PointTransform, TypedForATextureCanBeUndone)
 {
+    using enum dialogs::translation::Item;
     __VN_LclMap *texture = VN_textureAllocate();
     VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
     body->txt = body->gTxt = texture;
@@ -628,7 +632,7 @@ TEST_F(PointTransform, TypedForATextureCanBeUndone)
     const Meanwhile view(VN_mdlPers, &pointer->view);
     VN_glbManip.target = VN_MANIP_TXT;
     PresentUser user;
-    user.dialogs = {{DialogUser::typed(4, "3"), {2}}}; // absolute
+    user.dialogs = {{DialogUser::typed(X, "3"), {ABSOLUTE}}}; // absolute
     vn_typeTransformation(3);
     EXPECT_FLOAT_EQ(3, texture->uOffset);
     EXPECT_EQ(1, VN_historyUndoRedo(0));
@@ -637,14 +641,15 @@ TEST_F(PointTransform, TypedForATextureCanBeUndone)
 
 TEST(Increments, AreTypedInDegrees)
 {
+    using enum dialogs::increments::Item;
     PresentUser user;
     const std::vector<float> former(&VN_glbIncrem[0][0], &VN_glbIncrem[0][0] + 12);
-    user.dialogs = {{DialogUser::typed(15, "1"), DialogUser::typed(23, "5"), {2}},
-                    {DialogUser::typed(15, "1"), DialogUser::typed(23, "5"), {1}}};
+    user.dialogs = {{DialogUser::typed(ROTATION, "1"), DialogUser::typed(TRANSLATION_FAST, "5"), {CANCEL}},
+                    {DialogUser::typed(ROTATION, "1"), DialogUser::typed(TRANSLATION_FAST, "5"), {OK}}};
     VN_dialogIncrementPref();
     EXPECT_EQ(former, std::vector<float>(&VN_glbIncrem[0][0], &VN_glbIncrem[0][0] + 12)) << "cancelled";
     VN_dialogIncrementPref();
-    EXPECT_EQ("0.572958", user.seen[0][15]);
+    EXPECT_EQ("0.572958", user.seen[0][ROTATION]);
     EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]);
     EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]);
     std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);

@@ -9,6 +9,8 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/delete_row_or_column.h"
+#include "dialogs/point_coordinates.h"
 #include "dialogs/proportional_modelling.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/point_edit.h"
@@ -162,13 +164,14 @@ TEST_F(PointEdit, AClosedMeshGrowsOnItsEdges)
 
 TEST_F(PointEdit, RowsOfASurfaceGoWhole)
 {
+    using enum dialogs::delete_row_or_column::Item;
     VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);
     for (int i = 0; i < made->noPoints; ++i)
         std::swap(made->points[i].y, made->points[i].z);
     __VN_Model *model = add(VN_MODELTYPE_NURBS_SURFACE, made);
     DialogUser user;
     user.begin();
-    user.dialogs = {{{4}, {1}}};
+    user.dialogs = {{{COLUMNS}, {OK}}};
     const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
     const int before = surface->noPoints, u = surface->uDir.noPoints;
     const VN_NurbsPoint corner = surface->points[0];
@@ -183,6 +186,7 @@ TEST_F(PointEdit, RowsOfASurfaceGoWhole)
 
 TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
 {
+    using enum dialogs::point_coordinates::Item;
     __VN_Model *model = nullptr;
     {
         const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}});
@@ -195,7 +199,8 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
     user.begin();
     // The second key in the world, then the one behind it and the first, which follows the last
     using User = DialogUser;
-    user.dialogs = {{{12}, User::typed(19, "15"), {3}, {4}, {11}, {4}, User::typed(18, "5"), {1}}};
+    user.dialogs = {
+        {{IN_WORLD}, User::typed(Y, "15"), {APPLY}, {NEXT}, {IN_MODEL}, {NEXT}, User::typed(X, "5"), {OK}}};
     VN_Event event = eventAt({10.5f, 10.5f, 0});
     vn_editPointCoordinates(&event);
     user.end();

@@ -2,9 +2,13 @@
 
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d_types.h"
+#include "dialogs/convert_to_uv_mapping.h"
 #include "dialogs/new_clip.h"
+#include "dialogs/save.h"
 #include "editor/paint/tools.h"
 #include "tests/editor/paint/paint_user.h"
+
+using namespace dialogs;
 
 using User = DialogUser;
 
@@ -137,6 +141,7 @@ TEST_F(PaintClips, NewOnesHaveASizeThatAPictureCanHave)
 
 TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
 {
+    using enum dialogs::save::Item;
     __VN_Model *model = addModel("house");
     const std::string bricks = writeSample("bricks");
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
@@ -147,7 +152,7 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     EXPECT_EQ(bricks, wall->picName);
 
     session.clip->picture.pixels[0] = 0xFF123456;
-    user.dialogs = {{{1}}};
+    user.dialogs = {{{SAVE}}};
     EXPECT_TRUE(vn_paintClipsSave());
     const std::string saved = folder / "db/PICTURES/bricks";
     EXPECT_EQ(saved, wall->picName);
@@ -160,7 +165,7 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     for (__VN_LclMap *texture : {wall, other})
         texture->glUpdate = 0;
     session.clip->picture.pixels[0] = 0xFF654321;
-    user.dialogs = {{{1}}, {{1}}}; // in place of the older one
+    user.dialogs = {{{SAVE}}, {{SAVE}}}; // in place of the older one
     EXPECT_TRUE(vn_paintClipsSave());
     for (const __VN_LclMap *texture : {wall, other})
         EXPECT_EQ(5, texture->glUpdate & 5) << texture->name;
@@ -184,6 +189,7 @@ TEST_F(PaintClips, AFrameOfASequenceGoesBackToItsPlace)
 
 TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
 {
+    using enum dialogs::save::Item;
     __VN_Model *model = addModel("house");
     const std::string bricks = writeSample("bricks"), other = folder / "db/PICTURES/bricks";
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
@@ -192,7 +198,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     std::filesystem::copy(bricks + ".pic", other + ".pic");
 
     session.clip->picture.pixels[0] = 0xFF123456;
-    user.dialogs = {{{1}}};
+    user.dialogs = {{{SAVE}}};
     user.answers = {3};
     EXPECT_FALSE(vn_paintClipsSave());
     EXPECT_EQ(0xFF000000u, firstPixelOf(other));
@@ -200,7 +206,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
 
     std::filesystem::remove(other + ".pic");
     std::filesystem::create_directories(other + ".pic/inside");
-    user.dialogs = {{{1}}};
+    user.dialogs = {{{SAVE}}};
     user.answers = {1};
     EXPECT_FALSE(vn_paintClipsSave()) << "it can't be written";
     EXPECT_EQ(bricks, wall->picName);
@@ -209,6 +215,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
 
 TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
 {
+    using enum dialogs::save::Item;
     EXPECT_EQ((vn_PaintArea{0, 0, 255, 63}), vn_paintAreaScaled({0, 0, 127, 127}, 256, 256, 512, 128));
     EXPECT_EQ((vn_PaintArea{0, 0, 511, 511}), vn_paintAreaScaled({0, 0, 255, 255}, 256, 256, 512, 512));
 
@@ -225,7 +232,7 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     const vn_PaintArea turned = vn_paintClipCropped(*session.clip);
     EXPECT_EQ((vn_PaintArea{2, 2, 3, 5}), turned);
     EXPECT_EQ(corner, session.clip->picture.at(turned.x0, turned.y1));
-    user.dialogs = {{{2}}};
+    user.dialogs = {{{CANCEL}}};
     EXPECT_TRUE(vn_paintClipsSave()) << "without this picture";
     EXPECT_EQ(2, wall->cropU[0]) << "in that of the file";
     EXPECT_EQ(5, wall->cropU[1]);
@@ -274,9 +281,9 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     session.clip->unreduced = session.clip->picture;
     vn_paintMappingSnapshot(elemOf(model));
 
-    user.dialogs = {{{2}}};
+    user.dialogs = {{{convert_to_uv_mapping::CANCEL}}};
     EXPECT_FALSE(vn_paintConvertToUVMapping(wall));
-    user.dialogs = {{{1}}};
+    user.dialogs = {{{convert_to_uv_mapping::OK}}};
     EXPECT_TRUE(vn_paintConvertToUVMapping(wall));
     EXPECT_EQ(VN_T2D_UV, wall->method);
     EXPECT_EQ(0, wall->uOffset);
@@ -288,11 +295,11 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
         last = std::max(last, mesh->polygons[i / 3].nodes[i % 3].u);
     EXPECT_GT(last, 0.5f) << "in the second copy";
 
-    user.dialogs = {{{2}}};
+    user.dialogs = {{{save::CANCEL}}};
     EXPECT_FALSE(vn_paintClipsSave()) << "these coordinates are for the new picture";
     EXPECT_EQ(bricks, wall->picName);
 
-    user.dialogs = {{{1}}};
+    user.dialogs = {{{save::SAVE}}};
     EXPECT_TRUE(vn_paintClipsSave());
     EXPECT_NE(bricks, wall->picName);
 

@@ -4,12 +4,17 @@
 
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "dialogs/browser.h"
+#include "dialogs/new_clip.h"
+#include "dialogs/save.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint.h"
 #include "editor/paint/dialog.h"
 #include "editor/palette/picture_files.h"
 #include "editor/ui/keymode.h"
 #include "tests/editor/paint/paint_user.h"
+
+using namespace dialogs;
 
 using enum dialogs::texture_paint::Item;
 
@@ -29,7 +34,7 @@ class PaintDialog : public PaintUser
     // Fills what is in the middle, in the foreground's colour, and ends
     static std::deque<std::deque<DialogUser::Action>> fill(int end)
     {
-        return {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {end}}, {{1}}};
+        return {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {end}}, {{save::SAVE}}};
     }
     static constexpr uint32_t white = 0xFFFFFFFF;
 
@@ -57,7 +62,7 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
     setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     user.dialogs = {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {SAVE_PICTURE}},
-                    {user.typed(4, "mine.pic"), {1}},
+                    {user.typed(browser::NAME, "mine.pic"), {browser::OK}},
                     {{OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(folder / "mine", wall->picName);
@@ -79,10 +84,11 @@ TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     const DialogUser::Action paintBlack = {PICTURE, -1, "", 0, gl::MIDDLEMOUSE};
-    user.dialogs = {{{NEW_CLIP}},
-                    {user.typed(3, "64"), user.typed(9, "32"), {1}}, // its size
-                    {{TOOLS + int(VN_PAINT_PEN)}, paintBlack, {CLIP_LIST}, {OK}},
-                    {{1}}};
+    user.dialogs = {
+        {{NEW_CLIP}},
+        {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "32"), {new_clip::OK}}, // its size
+        {{TOOLS + int(VN_PAINT_PEN)}, paintBlack, {CLIP_LIST}, {OK}},
+        {{OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     vn_PaintPicture picture;
     ASSERT_TRUE(vn_paintTextureLoad(folder / "db/PICTURES/New_clip", &picture));
@@ -99,9 +105,9 @@ TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
     ASSERT_TRUE(vn_saveIndexedPicture(folder / "few.dgt", picture, palette));
     addTexture(model, "wall", bricks);
     user.dialogs = {{{LOAD_PICTURE}},
-                    {user.typed(4, "few.dgt"), {1}},
+                    {user.typed(browser::NAME, "few.dgt"), {browser::OK}},
                     {{SAVE_PICTURE}},
-                    {user.typed(4, "again.dgt"), {1}},
+                    {user.typed(browser::NAME, "again.dgt"), {browser::OK}},
                     {{DISCARD}}};
     VN_paint(nullptr, nullptr, nullptr, 0, 0);
     vn_IndexedPicture again;
@@ -117,19 +123,20 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
     enum { COPY = 1, PASTE = 2 };
     __VN_LclMap *wall = addTexture(model, "wall", bricks),
                 *roof = addTexture(model, "roof", writeSample("tiles"));
-    user.dialogs = {{{NEW_CLIP}},
-                    {user.typed(3, "64"), user.typed(9, "64"), {1}}, // its size
-                    {{CLIPBOARD_MENU, COPY},
-                     {CLIP_LIST},
-                     {CLIPS, 0},
-                     {CLIPBOARD_MENU, PASTE},
-                     {UNDO},
-                     {CLIPS, 2}, // where the second row is now
-                     {CLIP_LIST},
-                     {TOOLS + int(VN_PAINT_FLOOD_FILL)},
-                     {PICTURE},
-                     {OK}},
-                    {{1}}};
+    user.dialogs = {
+        {{NEW_CLIP}},
+        {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "64"), {new_clip::OK}}, // its size
+        {{CLIPBOARD_MENU, COPY},
+         {CLIP_LIST},
+         {CLIPS, 0},
+         {CLIPBOARD_MENU, PASTE},
+         {UNDO},
+         {CLIPS, 2}, // where the second row is now
+         {CLIP_LIST},
+         {TOOLS + int(VN_PAINT_FLOOD_FILL)},
+         {PICTURE},
+         {OK}},
+        {{OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(folder / "db/PICTURES/tiles", roof->picName);

@@ -89,7 +89,7 @@ TEST_F(PaintEffects, TheDialogGivesTheFormerPictureBack)
         return isChanged;
     };
     EXPECT_FALSE(paint({{APPLY}, {OK}})) << "it gives up";
-    EXPECT_EQ("Chrome", user.seen.at(0)[7]) << "the first one that is there";
+    EXPECT_EQ("Chrome", user.seen.at(0)[TITLE]) << "the first one that is there";
     EXPECT_EQ("4", user.seen.at(0)[FIRST]);
     EXPECT_FALSE(paint({DialogUser::typed(FIRST, "9"), {DEFAULT}, {OK}}));
     EXPECT_EQ(4, vn_paintEffectList()[2].controls[0].value);

@@ -1,9 +1,13 @@
 // The picture of the paint tool: what brushes do to it, how it turns, what the view shows of it, and the way back
 
+#include "dialogs/dithering.h"
+#include "dialogs/resize_clip.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/tools.h"
 #include "tests/editor/paint/painted_picture.h"
+
+using namespace dialogs;
 
 using enum dialogs::texture_paint::Item;
 
@@ -272,9 +276,10 @@ TEST_F(PaintPictureView, WhatLiesOverThePictureGoesAgain)
 
 TEST_F(PaintPictureView, TheColoursOfAPaletteAndTheWayBack)
 {
+    using enum dialogs::dithering::Item;
     const vn_PaintClip &clip = *session.clip;
     set("bkt");
-    user.dialogs = {{{4}, {1}}}; // without dithering
+    user.dialogs = {{{PLAIN}, {OK}}}; // without dithering
     vn_paintSetMode(VN_PAINT_INDEXES);
     EXPECT_EQ(VN_PAINT_INDEXES, clip.mode);
     EXPECT_EQ("bks", rows()) << "there are 16 greys";
@@ -327,11 +332,10 @@ TEST_F(PaintPictureView, WhatIsMadeOfIndexesHasColoursToGoBackTo)
 {
     vn_PaintClip &clip = *session.clip;
     set("bt");
-    user.dialogs = {{{4}, {1}}};
+    user.dialogs = {{{dithering::PLAIN}, {dithering::OK}}};
     vn_paintSetMode(VN_PAINT_INDEXES);
     vn_paintClipboardCopy({0, 0, 1, 0});
-    const int width = 10, filter = 18;
-    user.dialogs = {{{filter}, user.typed(width, "4"), {1}}};
+    user.dialogs = {{{resize_clip::FILTER}, user.typed(resize_clip::WIDTH, "4"), {resize_clip::OK}}};
     vn_paintClipResize(clip);
     EXPECT_EQ("bbss", rows());
     user.answers = {1};

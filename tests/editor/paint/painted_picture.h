@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/model/view.h"
+#include "dialogs/texture_paint.h"
 #include "editor/paint/history.h"
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog.h"
@@ -70,7 +71,7 @@ class PaintPictureView : public PaintPicture
         PaintPicture::SetUp();
         user.begin();
         user.stays = true;
-        session.dialog = VN_dialogOpen(6105);
+        session.dialog = VN_dialogOpen(dialogs::texture_paint::DIALOG);
         ASSERT_TRUE(session.dialog);
         VN_rgbmode = VN_rgbActive = 1;
         VN_dialogDraw(session.dialog);

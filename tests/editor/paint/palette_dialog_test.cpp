@@ -1,8 +1,11 @@
 // The palette behind the buttons of all colours, as a person uses it
 
 #include "core/system/colour_models.h"
+#include "dialogs/colour_palette.h"
 #include "editor/palette/palette_dialog.h"
 #include "tests/editor/database/scene_user.h"
+
+using enum dialogs::colour_palette::Item;
 
 class PaletteDialog : public SceneUser
 {
@@ -18,42 +21,30 @@ class PaletteDialog : public SceneUser
         const auto percent = [](float value) { return std::to_string(int(value * 100 + 0.5f)); };
         return percent(result.red) + " " + percent(result.green) + " " + percent(result.blue);
     }
-
-    enum Item {
-        ACCEPT = 1,
-        CANCEL,
-        UNDO,
-        REDO,
-        GRID,
-        COLOURS = 7,
-        RAMP = 9,
-        REVERSE = 11,
-        FIRST = 22,
-        RAMP_KEYS = 32,
-        TO_FOREGROUND = 56
-    };
 };
 
 TEST_F(PaletteDialog, GivesTheForegroundWhenAccepted)
 {
     EXPECT_EQ("20 40 60", chosen({{GRID}, {CANCEL}}));
-    EXPECT_EQ("20 40 60", chosen({{TO_FOREGROUND}, {ACCEPT}}));
-    EXPECT_EQ("20 40 60", chosen({{ACCEPT}}, {0, 0, 0, 1})) << "the palette stays";
-    EXPECT_EQ("58 67 60", chosen({{ACCEPT}}, {0, 0, 0, 1}, VN_COLOUR_HSV));
+    EXPECT_EQ("20 40 60", chosen({{TO_FOREGROUND}, {OK}}));
+    EXPECT_EQ("20 40 60", chosen({{OK}}, {0, 0, 0, 1})) << "the palette stays";
+    EXPECT_EQ("58 67 60", chosen({{OK}}, {0, 0, 0, 1}, VN_COLOUR_HSV));
 }
 
 TEST_F(PaletteDialog, ChangesAreUndone)
 {
     // Typed, and another field clicked
-    const auto red = [](const std::string &level) { return DialogUser::Action{FIRST + 1, -1, level, FIRST}; };
-    EXPECT_EQ("100", chosen({red("255"), {ACCEPT}}).substr(0, 3));
-    EXPECT_EQ("100", chosen({red("128"), {UNDO}, {ACCEPT}}).substr(0, 3));
-    EXPECT_EQ("50", chosen({red("128"), {UNDO}, {REDO}, {ACCEPT}}).substr(0, 2));
-    EXPECT_EQ("50 50 50", chosen({{RAMP}, {ACCEPT}})) << "between black and white";
+    const auto red = [](const std::string &level) {
+        return DialogUser::Action{SECOND_CHANNEL, -1, level, CHANNELS};
+    };
+    EXPECT_EQ("100", chosen({red("255"), {OK}}).substr(0, 3));
+    EXPECT_EQ("100", chosen({red("128"), {UNDO}, {OK}}).substr(0, 3));
+    EXPECT_EQ("50", chosen({red("128"), {UNDO}, {REDO}, {OK}}).substr(0, 2));
+    EXPECT_EQ("50 50 50", chosen({{RAMP}, {OK}})) << "between black and white";
 
     // A new key goes where the pointer does while the button is held.
     const auto withKey = [&](int byX) {
-        return chosen({{TO_FOREGROUND}, {RAMP_KEYS, -1, "", 0, gl::MIDDLEMOUSE, byX}, {RAMP}, {ACCEPT}});
+        return chosen({{TO_FOREGROUND}, {RAMP_KEYS, -1, "", 0, gl::MIDDLEMOUSE, byX}, {RAMP}, {OK}});
     };
     EXPECT_EQ("20 40 60", withKey(0));
     EXPECT_LT(std::stoi(withKey(40)), 20) << "between black and the key";

@@ -1,8 +1,14 @@
 // The colour reduction, as a person uses it
 
+#include "dialogs/browser.h"
+#include "dialogs/colour_reduction.h"
+#include "dialogs/palette_parameters.h"
 #include "editor/palette/reduction_dialog.h"
 #include "tests/editor/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
+
+using namespace dialogs;
+using enum dialogs::colour_reduction::Item;
 
 class ReductionDialog : public SceneUser
 {
@@ -15,32 +21,19 @@ class ReductionDialog : public SceneUser
     std::string rows(const std::string &name) const { return GreyPicture::rowsOf(folder / name); }
     static std::deque<DialogUser::Action> browse(const std::string &name)
     {
-        return {{1, -1, name, 4}}; // typed, then OK
+        return {{browser::OK, -1, name, browser::NAME}}; // typed, then OK
     }
 
-    enum Item {
-        CLOSE = 1,
-        LOAD = 4,
-        RESULT_TITLE = 6,
-        SAVE = 14,
-        SEQUENCE,
-        LAST_FRAME = 24,
-        UNDO = 34,
-        PALETTE_TITLE = 53,
-        OPERATIONS = 60,
-        ENTRIES = 86
-    };
     enum Operation { APPLY_DITHERED = 2, APPLY, MAKE_PALETTE };
 };
 
 TEST_F(ReductionDialog, GivesPicturesFewColours)
 {
     put("leaf", "abyz|abyz");
-    const int colours = 4;
     user.dialogs = {{{LOAD}},
                     browse("leaf.pic"),
                     {{OPERATIONS, MAKE_PALETTE}},
-                    {user.typed(colours, "2"), {1}},
+                    {user.typed(palette_parameters::COLOURS, "2"), {palette_parameters::OK}},
                     {{OPERATIONS, APPLY}, {SAVE}},
                     browse("few.pic"),
                     {{CLOSE}}};
@@ -58,7 +51,7 @@ TEST_F(ReductionDialog, GoesThroughSequences)
                         browse("leaf.1.pic"),
                         {{SEQUENCE}, user.typed(LAST_FRAME, "3"), {OPERATIONS, APPLY}},
                         browse("few.pic"),
-                        {user.typed(4, "2"), {1}},
+                        {user.typed(palette_parameters::COLOURS, "2"), {palette_parameters::OK}},
                         {{CLOSE}}};
         user.answers = std::move(answers);
         VN_colReductDialog();
@@ -88,7 +81,7 @@ TEST_F(ReductionDialog, KeepsEditsOfThePaletteWithAnotherPicture)
     put("stone", "mmnnoo");
     user.dialogs = {{{LOAD}},
                     browse("leaf.pic"),
-                    {user.typed(ENTRIES, "16"), {OPERATIONS, APPLY}, {LOAD}},
+                    {user.typed(SIZE, "16"), {OPERATIONS, APPLY}, {LOAD}},
                     browse("stone.pic"),
                     {{UNDO}, {CLOSE}}};
     VN_colReductDialog();

@@ -3,9 +3,13 @@
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/crop_view.h"
+#include "dialogs/crop_picture.h"
+#include "dialogs/texture_file_2d.h"
 #include "editor/picture/crop_view.h"
 #include "tests/editor/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
+
+using enum dialogs::crop_picture::Item;
 
 class CropDialogs : public SceneUser
 {
@@ -13,7 +17,7 @@ class CropDialogs : public SceneUser
     void SetUp() override
     {
         SceneUser::SetUp();
-        editor = VN_dialogGet(9041);
+        editor = VN_dialogGet(dialogs::texture_file_2d::DIALOG);
         ASSERT_NE(nullptr, editor);
         view = vn_cropViewMake({0, 99, 0, 79});
     }
@@ -45,19 +49,6 @@ class CropDialogs : public SceneUser
         return texture.cropOn ? range(texture.cropU) + " " + range(texture.cropV) : "whole";
     }
 
-    enum Item {
-        X_MIN = 4,
-        X_MAX,
-        Y_MIN,
-        Y_MAX,
-        ACCEPT,
-        CANCEL,
-        VIEW,
-        WHOLE = 14,
-        CROPPED,
-        RESET = 20,
-        ACTUAL = 23
-    };
     __VN_Dialog *editor;
     VN_CropView *view;
     __VN_LclMap texture = {};
@@ -67,11 +58,11 @@ TEST_F(CropDialogs, ChangeTheTextureOnlyWhenAccepted)
 {
     load(48, 32);
     EXPECT_EQ("10-47 1-26",
-              cropBy({user.typed(X_MIN, "10"), user.typed(Y_MIN, "30"), user.typed(Y_MAX, "5"), {ACCEPT}}));
+              cropBy({user.typed(X_MIN, "10"), user.typed(Y_MIN, "30"), user.typed(Y_MAX, "5"), {OK}}));
     EXPECT_EQ("10-47 1-26", cropBy({user.typed(X_MIN, "20"), {CANCEL}}));
     EXPECT_EQ(10, view->crop.xmin);
-    EXPECT_EQ("46-47 1-26", cropBy({user.typed(X_MIN, "99"), {CROPPED}, {ACCEPT}})) << "two pixels at least";
-    EXPECT_EQ("whole", cropBy({{WHOLE}, {RESET}, {ACCEPT}}));
+    EXPECT_EQ("46-47 1-26", cropBy({user.typed(X_MIN, "99"), {CROPPED}, {OK}})) << "two pixels at least";
+    EXPECT_EQ("whole", cropBy({{WHOLE}, {RESET}, {OK}}));
     EXPECT_EQ(99, view->screenRect.xmax) << "as it was";
 }
 
@@ -79,7 +70,7 @@ TEST_F(CropDialogs, ChangeTheTextureOnlyWhenAccepted)
 TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
 {
     load(1400, 1200);
-    const std::string seen = cropBy({{RESET}, {ACCEPT}});
+    const std::string seen = cropBy({{RESET}, {OK}});
     int left, right, top, bottom;
     ASSERT_EQ(4, sscanf(seen.c_str(), "%d-%d %d-%d", &left, &right, &top, &bottom)) << seen;
     EXPECT_NEAR(1399, left + right, 1);
@@ -99,9 +90,8 @@ TEST_F(CropDialogs, TheBoxIsDragged)
                                           {WHOLE},
                                           {ACTUAL},
                                           user.dragged(VIEW, 20, 10),
-                                          {ACCEPT}}));
-    cropBy(
-        {user.typed(X_MIN, "303"), user.typed(X_MAX, "1096"), {WHOLE}, user.dragged(VIEW, 20, 0), {ACCEPT}});
+                                          {OK}}));
+    cropBy({user.typed(X_MIN, "303"), user.typed(X_MAX, "1096"), {WHOLE}, user.dragged(VIEW, 20, 0), {OK}});
     EXPECT_LT(320, texture.cropU[0]);
     EXPECT_EQ(1096 - 303, texture.cropU[1] - texture.cropU[0]);
     EXPECT_EQ(90, texture.cropV[0]);

@@ -9,6 +9,20 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
+#include "dialogs/browser.h"
+#include "dialogs/compositer.h"
+#include "dialogs/contours.h"
+#include "dialogs/export_targa_picture.h"
+#include "dialogs/export_tiff_picture.h"
+#include "dialogs/export_vertigo_picture.h"
+#include "dialogs/flipbook.h"
+#include "dialogs/import_picture.h"
+#include "dialogs/import_raw_picture.h"
+#include "dialogs/import_tiff_picture.h"
+#include "dialogs/layer.h"
+#include "dialogs/picture_aspect.h"
+#include "dialogs/picture_browser.h"
+#include "dialogs/picture_effect.h"
 #include "editor/anim/playback.h"
 #include "editor/picture/flipbook.h"
 #include "editor/picture/picture_dialogs.h"
@@ -16,6 +30,8 @@
 #include "platform/gl/screen_size.h"
 #include "tests/editor/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
+
+using namespace dialogs;
 
 class PictureDialogs : public SceneUser
 {
@@ -31,23 +47,27 @@ class PictureDialogs : public SceneUser
 
 TEST_F(PictureDialogs, WriteChangedCopies)
 {
+    using enum dialogs::picture_effect::Item;
     put("shot", "abc|def");
-    const int file = 3, shot = 2, to = 8, mirror = 27, quarter = 24, asLarge = 17, byFactors = 19,
-              enlarge = 35, apply = 29, end = 30;
-    const int across = 15, down = 16;
-    user.dialogs = {{{file, shot},
-                     user.typed(to, "large"),
-                     {byFactors},
-                     {enlarge},
-                     user.typed(across, "2"),
-                     user.typed(down, "1"),
-                     {apply},
-                     {end}}};
+    const int shot = 2; // its row
+    user.dialogs = {{{FILES, shot},
+                     user.typed(NEW_NAME, "large"),
+                     {BY_FACTORS},
+                     {ENLARGE},
+                     user.typed(ACROSS, "2"),
+                     user.typed(DOWN, "1"),
+                     {APPLY},
+                     {EXIT}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("aabbcc|ddeeff", rows("large"));
 
-    user.dialogs = {
-        {{file, shot + 1}, user.typed(to, "turned"), {asLarge}, {quarter}, {mirror}, {apply}, {end}}};
+    user.dialogs = {{{FILES, shot + 1},
+                     user.typed(NEW_NAME, "turned"),
+                     {NO_SCALE},
+                     {QUARTER_TURN},
+                     {MIRROR},
+                     {APPLY},
+                     {EXIT}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("ad|be|cf", rows("turned"));
 }
@@ -55,15 +75,21 @@ TEST_F(PictureDialogs, WriteChangedCopies)
 // The list goes on to another directory, which has a picture of the same name.
 TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
 {
+    using enum dialogs::picture_effect::Item;
     std::filesystem::create_directory(path("below"));
     put("shot", "abc");
     put("below/shot", "zzz");
-    const int file = 3, below = 2, shot = 3, to = 8, apply = 29, end = 30, mirror = 27, noTurn = 23;
-    user.dialogs = {
-        {{file, shot}, {file, below}, {file, below}, user.typed(to, "made"), {noTurn}, {apply}, {end}}};
+    const int below = 2, shot = 3; // their rows
+    user.dialogs = {{{FILES, shot},
+                     {FILES, below},
+                     {FILES, below},
+                     user.typed(NEW_NAME, "made"),
+                     {FIRST_TURN},
+                     {APPLY},
+                     {EXIT}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("cba", rows("below/made"));
-    user.dialogs = {{{mirror}, {apply}, {apply}, {end}}}; // what the dialog shows is still chosen
+    user.dialogs = {{{MIRROR}, {APPLY}, {APPLY}, {EXIT}}}; // what the dialog shows is still chosen
     user.answers = {0, 1};                                // "Cancel", then "Ok"
     vn_pictureEffectDialog();
     EXPECT_EQ("abc", rows("below/made"));
@@ -71,43 +97,45 @@ TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
 
 TEST_F(PictureDialogs, LayPicturesOverEachOther)
 {
+    using enum dialogs::compositer::Item;
     put("ground", "bbbb|bbbb|bbbb");
     put("spot", "z|z");
-    const int name = 5, width = 20, height = 22, add = 25, sizeFromBoth = 39, display = 42;
-    const int layerName = 4, overlap = 12, x = 20;
     const auto layer = [&](const std::string &file, const char *place) {
         return std::deque<DialogUser::Action>{
-            user.typed(layerName, path(file)), {overlap}, user.typed(x, place), {1}};
+            user.typed(layer::NAME, path(file)), {layer::OVERLAP}, user.typed(layer::X, place), {layer::OK}};
     };
     // Each click in the dialog opens another one on the way.
-    user.dialogs = {{user.typed(name, path("made")),
-                     {sizeFromBoth},
-                     user.typed(width, "4"),
-                     user.typed(height, "3"),
-                     {display},
-                     {add}},
+    user.dialogs = {{user.typed(NAME, path("made")),
+                     {ASPECT_FITS},
+                     user.typed(WIDTH, "4"),
+                     user.typed(HEIGHT, "3"),
+                     {DISPLAY},
+                     {ADD}},
                     layer("ground", "0"),
-                    {{add}},
+                    {{ADD}},
                     layer("spot", "2"),
-                    {{1}}};
+                    {{OK}}};
     vn_dialogComposite();
     EXPECT_EQ("bbbb|bbzb|bbzb", rows("made"));
 }
 
 TEST_F(PictureDialogs, EachLayerHasItsOwnFields)
 {
+    using enum dialogs::layer::Item;
     put("ground", "bbbb|bbbb");
     GreyPicture full("cd|ef");
     full->fields = VN_FIELD_BOTH;
     ASSERT_TRUE(vn_writeFrame(path("video"), VN_FRAME_2_FIRST, &*full, ""));
-    const int name = 5, asLayer = 38, add = 25, deleteAll = 44, layerName = 4, overlap = 12, fields = 28;
-    user.dialogs = {{{deleteAll}, user.typed(name, path("woven.pic")), {asLayer}, {add}},
-                    {user.typed(layerName, path("ground")), {overlap}, {1}},
-                    {{add}},
-                    {user.typed(layerName, path("video.1.pic")), {overlap}, {fields, 1}, {1}},
-                    {{add}},
-                    {user.typed(layerName, path("ground.pic")), {overlap}, user.typed(20, "3"), {1}},
-                    {{1}}};
+    user.dialogs = {{{compositer::DELETE_ALL},
+                     user.typed(compositer::NAME, path("woven.pic")),
+                     {compositer::AS_LAYER},
+                     {compositer::ADD}},
+                    {user.typed(NAME, path("ground")), {OVERLAP}, {OK}},
+                    {{compositer::ADD}},
+                    {user.typed(NAME, path("video.1.pic")), {OVERLAP}, {FIELDS, 1}, {OK}},
+                    {{compositer::ADD}},
+                    {user.typed(NAME, path("ground.pic")), {OVERLAP}, user.typed(X, "3"), {OK}},
+                    {{compositer::OK}}};
     vn_dialogComposite();
     EXPECT_EQ("cdbb|efbb", rows("woven"));
 }
@@ -115,29 +143,29 @@ TEST_F(PictureDialogs, EachLayerHasItsOwnFields)
 // What was typed last counts, though nothing was clicked after it.
 TEST_F(PictureDialogs, AspectsAreTyped)
 {
-    const int aspectDialog = 33, aspect = 34, heightFits = 36, cancel = 2, custom = 17, value = 19,
-              cancelAspect = 26, accept = 27;
-    user.dialogs = {{{heightFits}, {aspectDialog}}, {{custom}, {accept, -1, "2.5", value}}, {{cancel}}};
+    using enum dialogs::compositer::Item;
+    user.dialogs = {{{HEIGHT_FITS}, {ASPECT_DIALOG}},
+                    {{picture_aspect::CUSTOM}, {picture_aspect::OK, -1, "2.5", picture_aspect::VALUE}},
+                    {{CANCEL}}};
     vn_dialogComposite();
-    EXPECT_EQ("2.50000", user.seen.back()[aspect]);
+    EXPECT_EQ("2.50000", user.seen.back()[ASPECT]);
 
-    user.dialogs = {{{aspectDialog}},
-                    {user.typed(value, "7"), {cancelAspect}},
-                    {{aspectDialog}},
-                    {{cancelAspect}},
-                    {{cancel}}};
+    user.dialogs = {{{ASPECT_DIALOG}},
+                    {user.typed(picture_aspect::VALUE, "7"), {picture_aspect::CANCEL}},
+                    {{ASPECT_DIALOG}},
+                    {{picture_aspect::CANCEL}},
+                    {{CANCEL}}};
     vn_dialogComposite();
-    EXPECT_EQ("2.50000", user.seen.back()[aspect]);
-    EXPECT_EQ("2.5", user.seen[user.seen.size() - 2][value]) << "cancelled";
+    EXPECT_EQ("2.50000", user.seen.back()[ASPECT]);
+    EXPECT_EQ("2.5", user.seen[user.seen.size() - 2][picture_aspect::VALUE]) << "cancelled";
 }
 
 TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
 {
     put("shot", "abc|def");
     VN_pauseFactor = 0;
-    const int ok = 1, cancel = 2, name = 4, width = 5, height = 6, suffix = 8;
     using Actions = std::deque<DialogUser::Action>;
-    const Actions chosen = {user.typed(name, "shot"), {ok}};
+    const Actions chosen = {user.typed(browser::NAME, "shot"), {browser::OK}};
     const struct {
         const char *what;
         void (*write)();
@@ -145,17 +173,29 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
         Actions writing, reading; // in the dialogs with the options
         std::string file;
     } cases[] = {
-        {"Targa", vn_dialogPictureExportTarga, vn_dialogPictureImportTarga, {{ok}}, {{ok}}, "shot.tga"},
-        {"SGI", vn_dialogPictureExportSgi, vn_dialogPictureImportSgi, {}, {{ok}}, "shot.sgi"},
+        {"Targa",
+         vn_dialogPictureExportTarga,
+         vn_dialogPictureImportTarga,
+         {{export_targa_picture::OK}},
+         {{import_picture::OK}},
+         "shot.tga"},
+        {"SGI", vn_dialogPictureExportSgi, vn_dialogPictureImportSgi, {}, {{import_picture::OK}}, "shot.sgi"},
         {"raw",
          vn_dialogPictureExportRaw,
          vn_dialogPictureImportRaw,
          {},
-         {user.typed(width, "3"), user.typed(height, "2"), {ok}},
+         {user.typed(import_raw_picture::WIDTH, "3"),
+          user.typed(import_raw_picture::HEIGHT, "2"),
+          {import_raw_picture::OK}},
          "shot.r"},
-        {"Vertigo", vn_dialogPictureExportVertigo, nullptr, {{ok}}, {}, "Vshot.pic"},
-        {"TIFF", vn_dialogPictureExportTiff, nullptr, {user.typed(suffix, ".new"), {ok}}, {}, "shot.new.tif"},
-        {"cancelled", vn_dialogPictureExportTarga, nullptr, {{cancel}}, {}, ""}};
+        {"Vertigo", vn_dialogPictureExportVertigo, nullptr, {{export_vertigo_picture::OK}}, {}, "Vshot.pic"},
+        {"TIFF",
+         vn_dialogPictureExportTiff,
+         nullptr,
+         {user.typed(export_tiff_picture::NAME_SUFFIX, ".new"), {export_tiff_picture::OK}},
+         {},
+         "shot.new.tif"},
+        {"cancelled", vn_dialogPictureExportTarga, nullptr, {{export_targa_picture::CANCEL}}, {}, ""}};
     for (const auto &test : cases) {
         user.dialogs = {chosen};
         if (!test.writing.empty())
@@ -185,7 +225,8 @@ TEST_F(PictureDialogs, AskBeforeAConvertedPictureReplacesAnother)
     EXPECT_EQ(1, VN_pictureWriteTiff(path("shot.1.tif").c_str(), &other, 0, 1, 1));
     VN_pictureDispose(&other);
     for (const Answer answer : {CANCEL, OK}) {
-        user.dialogs = {{user.typed(4, "shot.1.tif"), {1}}, {{1}}};
+        user.dialogs = {{user.typed(browser::NAME, "shot.1.tif"), {browser::OK}},
+                        {{import_tiff_picture::OK}}};
         user.answers = {answer};
         vn_dialogPictureImportTiff();
         EXPECT_EQ(answer == CANCEL ? "abc" : "zbc", rows("shot.1"));
@@ -200,7 +241,7 @@ TEST_F(PictureDialogs, MakeSplinesOfContours)
         for (int x = 0; x < 48; ++x)
             rows += (x == 0 && y > 0 ? "|" : "") + std::string(x >= 24 && y < 24 ? "z" : "a");
     put("square", rows);
-    user.dialogs = {{user.typed(4, path("square")), {1}}, {{1}}};
+    user.dialogs = {{user.typed(browser::NAME, path("square")), {browser::OK}}, {{contours::OK}}};
     vn_dialogExtractContours();
 
     __VN_GrafNode *node = list->first;
@@ -223,15 +264,14 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
 {
     for (const int frame : {1, 2, 3})
         put("walk." + std::to_string(frame), "abc|def");
-    const int name = 4, last = 13, frameField = 16;
-    user.dialogs = {{user.typed(name, "walk.2"), user.typed(last, "3"), {1}}};
+    user.dialogs = {{user.typed(browser::NAME, "walk.2"), user.typed(flipbook::LAST, "3"), {flipbook::OK}}};
     vn_dialogFlipbook();
     EXPECT_TRUE(user.dialogs.empty());
 
-    user.dialogs = {{user.typed(last, "99"), {2}}, {{2}}};
+    user.dialogs = {{user.typed(flipbook::LAST, "99"), {flipbook::CANCEL}}, {{flipbook::CANCEL}}};
     vn_dialogFlipbook();
     vn_dialogFlipbook();
-    EXPECT_EQ("3", user.seen.back()[last]) << "cancelled";
+    EXPECT_EQ("3", user.seen.back()[flipbook::LAST]) << "cancelled";
 
     vn_Flipbook book;
     book.name = path("walk");
@@ -249,27 +289,27 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     EXPECT_TRUE(vn_playFlipbook(book)) << "there are more pixels than the screen has";
     gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, 1);
 
-    user.dialogs = {{{10, -1, "walk.1", name}, {1}}};
+    user.dialogs = {{{picture_browser::PICTURE, -1, "walk.1", browser::NAME}, {picture_browser::EXIT}}};
     vn_dialogPictureBrowse();
-    EXPECT_EQ("3", user.seen.back()[frameField]) << "as far as the sequence goes";
+    EXPECT_EQ("3", user.seen.back()[picture_browser::FRAME]) << "as far as the sequence goes";
 
-    const int files = 6, firstFile = 2;
+    const int firstFile = 2; // its row
     std::filesystem::create_directory(path("rendered"));
     for (const int frame : {1, 2, 3, 4, 5})
         put("rendered/run." + std::to_string(frame), "abc|def");
     VN_strSet(&VN_flipbookPath, path("rendered").c_str()); // as a render of the sequence does
-    user.dialogs = {{{files, firstFile}, {1}}};
+    user.dialogs = {{{browser::NAMES, firstFile}, {flipbook::OK}}};
     vn_dialogFlipbook();
-    EXPECT_EQ("5", user.seen.back()[last]) << "as far as the sequence goes";
+    EXPECT_EQ("5", user.seen.back()[flipbook::LAST]) << "as far as the sequence goes";
 
-    const int step = 15, rate = 17;
-    const double fullRate = std::stod(user.seen.back()[rate]);
+    const double fullRate = std::stod(user.seen.back()[flipbook::RATE]);
     for (const char *name : {"rendered/run.2.pic", "rendered/run.4.pic"})
         ASSERT_TRUE(std::filesystem::remove(path(name)));
-    user.dialogs = {{{files, firstFile}, {1}}};
+    user.dialogs = {{{browser::NAMES, firstFile}, {flipbook::OK}}};
     vn_dialogFlipbook();
-    EXPECT_EQ("5 2", user.seen.back()[last] + " " + user.seen.back()[step]) << "every other frame was rendered";
-    EXPECT_EQ(fullRate / 2, std::stod(user.seen.back()[rate]));
+    EXPECT_EQ("5 2", user.seen.back()[flipbook::LAST] + " " + user.seen.back()[flipbook::STEP])
+        << "every other frame was rendered";
+    EXPECT_EQ(fullRate / 2, std::stod(user.seen.back()[flipbook::RATE]));
 }
 
 TEST_F(PictureDialogs, FramesOfFlipbooksAreTyped)

@@ -1,11 +1,15 @@
 #include "editor/render/linefile/playback.h"
 
 #include "core/picture/picture.h"
+#include "dialogs/browser.h"
+#include "dialogs/line_file_information.h"
 #include "dialogs/line_file_sequence.h"
 #include "editor/render/linefile.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/render/line_drawings.h"
+
+using namespace dialogs;
 
 // With a screen. Frame i is a vertical line, i tenths to the right of the middle
 class LinePlayback : public LineDrawings
@@ -47,7 +51,7 @@ class LinePlayback : public LineDrawings
     // In the dialog that asks for a file
     static std::deque<DialogUser::Action> choose(const std::string &file)
     {
-        return {DialogUser::typed(4, file), {1}};
+        return {DialogUser::typed(browser::NAME, file), {browser::OK}};
     }
 
     DialogUser dialogUser;
@@ -142,13 +146,14 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
         std::deque<DialogUser::Action> actions;
         std::set<int> ghosted;
     } cases[] = {
-        {{{SAVE}, {CANCEL}}, {11, RATE, 18, ALPHA_VALUE}},
-        {{{SAVE}, {ALPHA}, {CANCEL}}, {11, RATE}},
-        {{{SAVE}, {ALPHA}, {TIMED}, {CANCEL}}, {15, PICTURE, ALPHA, 18, ALPHA_VALUE, LOOP}},
-        {{{TIMED}, {CANCEL}}, {11, RATE, 15, PICTURE, ALPHA, 18, ALPHA_VALUE}},
+        {{{SAVE}, {CANCEL}}, {RATE_LABEL, RATE, ALPHA_LABEL, ALPHA_VALUE}},
+        {{{SAVE}, {ALPHA}, {CANCEL}}, {RATE_LABEL, RATE}},
+        {{{SAVE}, {ALPHA}, {TIMED}, {CANCEL}},
+         {PICTURE_LABEL, PICTURE, ALPHA, ALPHA_LABEL, ALPHA_VALUE, LOOP}},
+        {{{TIMED}, {CANCEL}}, {RATE_LABEL, RATE, PICTURE_LABEL, PICTURE, ALPHA, ALPHA_LABEL, ALPHA_VALUE}},
     };
     dialogUser.begin();
-    __VN_Dialog *dialog = VN_dialogGet(1700);
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
     for (const auto &c : cases) {
         for (const int item : {int(TIMED), int(SAVE), int(ALPHA), int(LOOP)})
             VN_setStateItem(dialog, item, item == TIMED || item == LOOP);
@@ -170,9 +175,9 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
                            {SAVE},
                            {ALPHA},
                            typed(PICTURE, path("saved")),
-                           typed(24, "7"),
-                           typed(26, "0.5"),
-                           typed(28, "0"),
+                           typed(BACKGROUND, "7"),
+                           typed(BACKGROUND_GREEN, "0.5"),
+                           typed(BACKGROUND_BLUE, "0"),
                            typed(ALPHA_VALUE, "1.7"),
                            {PLAY}}};
     EXPECT_EQ(1, vn_dialogLinShow(1));
@@ -186,8 +191,9 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 
 TEST_F(LinePlayback, DialogTellsWhatAFileHolds)
 {
+    using enum dialogs::line_file_information::Item;
     dialogUser.begin();
-    dialogUser.dialogs = {choose(path("shot.2")), {{1}}};
+    dialogUser.dialogs = {choose(path("shot.2")), {{EXIT}}};
     EXPECT_EQ(1, vn_dialogLinInfo());
     std::map<int, std::string> shown = dialogUser.seen.back();
     EXPECT_TRUE(path("shot.2").ends_with(shown[8])) << shown[8];

@@ -11,8 +11,10 @@
 #include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "dialogs/sub_region.h"
 #include "editor/render/frame_render.h"
 #include "editor/render/render_window.h"
+#include "editor/render/subregion_fields.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/render/rendered_scene.h"
@@ -171,26 +173,29 @@ TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
 {
     VN_RenControl &control = VN_defaultControl;
     modulePages();
-    __VN_Dialog *dialog = VN_dialogGet(9201);
+    using enum dialogs::sub_region::Item;
+    const vn_SubregionItems items = {{LEFT, BOTTOM, RIGHT, TOP},
+                                     {LEFT_PERCENT, BOTTOM_PERCENT, RIGHT_PERCENT, TOP_PERCENT}};
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
     const auto fill = [dialog](const std::map<int, const char *> &texts) {
         for (const auto &[item, text] : texts)
             VN_setTexed(dialog, item, text);
     };
     const auto shown = [dialog](int item) { return DialogUser::textOf(dialog->items[item - 1]); };
-    fill({{30, "-5"}, {32, "800"}, {31, "100"}, {33, "243"}});
-    vn_subregionPixFieldsUpdate(dialog, 720, 486);
-    EXPECT_EQ("0", shown(30));
-    EXPECT_EQ("720", shown(32));
-    EXPECT_EQ("50.000000", shown(38));
+    fill({{LEFT, "-5"}, {RIGHT, "800"}, {BOTTOM, "100"}, {TOP, "243"}});
+    vn_subregionPixFieldsUpdate(dialog, items, 720, 486);
+    EXPECT_EQ("0", shown(LEFT));
+    EXPECT_EQ("720", shown(RIGHT));
+    EXPECT_EQ("50.000000", shown(TOP_PERCENT));
     EXPECT_FLOAT_EQ(0.5f, control.topsfo);
 
-    fill({{35, "60"}, {37, "40"}, {36, "0"}, {38, "120"}});
-    vn_subregionPctFieldsUpdate(dialog, 720, 486, 1);
+    fill({{LEFT_PERCENT, "60"}, {RIGHT_PERCENT, "40"}, {BOTTOM_PERCENT, "0"}, {TOP_PERCENT, "120"}});
+    vn_subregionPctFieldsUpdate(dialog, items, 720, 486, 1);
     EXPECT_FLOAT_EQ(0.4f, control.lftsfo);
     EXPECT_FLOAT_EQ(0.4f, control.rgtsfo);
     EXPECT_FLOAT_EQ(0, control.topsfo);
-    EXPECT_EQ("288", shown(30));
-    EXPECT_EQ("486", shown(33));
+    EXPECT_EQ("288", shown(LEFT));
+    EXPECT_EQ("486", shown(TOP));
 
     VN_RenControl copy = control;
     copy.lftsfo = copy.rgtsfo = 0.6f;

@@ -8,10 +8,17 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "dialogs/anti_aliasing.h"
+#include "dialogs/edit_selected_line.h"
+#include "dialogs/fields.h"
+#include "dialogs/link_string.h"
 #include "dialogs/render_setup.h"
+#include "dialogs/sub_region.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "tests/editor/dialog_user.h"
+
+using namespace dialogs;
 
 using User = DialogUser;
 
@@ -41,12 +48,12 @@ class RenderSetup : public testing::Test
 
 TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
 {
-    run({{User::typed(8, "3"),
-          User::typed(12, "7"),
-          User::typed(16, "2"),
+    run({{User::typed(FIRST_FRAME, "3"),
+          User::typed(LAST_FRAME, "7"),
+          User::typed(STEP, "2"),
           User::typed(WIDTH, "640"),
           User::typed(HEIGHT, "361"),
-          {54},
+          {ALL_OFF},
           {OK}}});
     EXPECT_EQ(control.rstrtfrm, 3);
     EXPECT_EQ(control.rendfrm, 7);
@@ -55,7 +62,7 @@ TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
     EXPECT_EQ(control.yres, 361);
     EXPECT_EQ(control.dotxt + control.do2dtxt + control.doreflct + control.doshadow, 0);
 
-    run({{User::typed(WIDTH, "20"), {53}, {CANCEL}}});
+    run({{User::typed(WIDTH, "20"), {ALL_ON}, {CANCEL}}});
     EXPECT_EQ(control.xres, 640);
     EXPECT_EQ(control.doshadow, 0);
 }
@@ -63,7 +70,6 @@ TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
 // Also when their field is left by Tab or by a click elsewhere
 TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
 {
-    using enum dialogs::render_setup::Item;
     VN_frameStart = 1;
     VN_frameEnd = 100;
     VN_Camera camera = {};
@@ -95,17 +101,18 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
 
 TEST_F(RenderSetup, PicturesNeedAFolder)
 {
-    run({{User::typed(21, folder + "/none/frame"), User::typed(WIDTH, "64"), {OK}, {CANCEL}}});
+    run({{User::typed(OUTPUT, folder + "/none/frame"), User::typed(WIDTH, "64"), {OK}, {CANCEL}}});
     EXPECT_NE(control.xres, 64);
-    run({{User::typed(21, folder + "/none/frame"), User::typed(WIDTH, "64"), {19}, {OK}}});
+    run({{User::typed(OUTPUT, folder + "/none/frame"), User::typed(WIDTH, "64"), {SAVE}, {OK}}});
     EXPECT_EQ(control.xres, 64) << "nothing is written";
 }
 
 TEST_F(RenderSetup, PicturesNeedAName)
 {
+    using enum dialogs::render_setup::Item;
     control.outtofil = 1;
     for (const std::string &name : {std::string(), folder + "/"}) {
-        run({{User::typed(21, name), User::typed(WIDTH, "65"), {OK}, {CANCEL}}});
+        run({{User::typed(OUTPUT, name), User::typed(WIDTH, "65"), {OK}, {CANCEL}}});
         EXPECT_NE(control.xres, 65) << name;
     }
 }
@@ -113,7 +120,6 @@ TEST_F(RenderSetup, PicturesNeedAName)
 // The whole scene, until somebody chooses a part of it
 TEST_F(RenderSetup, FramesAreProposed)
 {
-    using enum dialogs::render_setup::Item;
     VN_frameStart = 1;
     VN_frameEnd = 240;
     control.rstrtfrm = 1;
@@ -132,26 +138,28 @@ TEST_F(RenderSetup, FramesAreProposed)
 TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
 {
     run({{User::typed(HEIGHT, "361"), {FIELDS}},
-         {{3}, {6}, {OK}},
+         {{fields::ACTIVE}, {fields::ODD}, {fields::OK}},
          {{ANTIALIAS}},
-         {{8}, User::typed(10, "3"), {OK}},
+         {{anti_aliasing::ADAPTIVE_SUPERSAMPLING},
+          User::typed(anti_aliasing::LEVEL, "3"),
+          {anti_aliasing::OK}},
          {{OK}}});
     EXPECT_EQ(control.onfields, 1);
     EXPECT_EQ(control.firstfld, 1);
     EXPECT_EQ(control.yres, 360);
     EXPECT_EQ(control.antalias, VN_ANTIALIAS_ADAPTIVE);
-    EXPECT_EQ(user.seen.back()[32], "Supersampling-3");
-    EXPECT_EQ(user.seen.back()[41], "Odd");
-    EXPECT_EQ(user.seen.back()[39], "ON");
+    EXPECT_EQ(user.seen.back()[ANTIALIAS_METHOD], "Supersampling-3");
+    EXPECT_EQ(user.seen.back()[FIRST_FIELD], "Odd");
+    EXPECT_EQ(user.seen.back()[FIELDS], "ON");
 
     // Off, and as it was when it is switched on again
-    run({{{ANTIALIAS}}, {{18}, {OK}}, {{OK}}});
+    run({{{ANTIALIAS}}, {{anti_aliasing::ACTIVE}, {anti_aliasing::OK}}, {{OK}}});
     EXPECT_EQ(control.antalias, VN_ANTIALIAS_FIXED);
     EXPECT_EQ(control.sampling, 1);
-    EXPECT_EQ(user.seen.back()[30], "Off");
+    EXPECT_EQ(user.seen.back()[ANTIALIAS], "Off");
 
     run({{{ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE}, {CANCEL}}});
-    EXPECT_EQ(user.seen.back()[30], "ON");
+    EXPECT_EQ(user.seen.back()[ANTIALIAS], "ON");
     EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
 }
 
@@ -187,11 +195,12 @@ TEST_F(RenderSetup, AntialiasingThatIsOffStaysOff)
 
 TEST_F(RenderSetup, ACancelledSubRegionStaysAsItWas)
 {
+    using enum dialogs::sub_region::Item;
     const float left = control.lftsfo;
-    user.dialogs = {{User::typed(35, "70"), User::typed(37, "30"), {CANCEL}}};
+    user.dialogs = {{User::typed(LEFT_PERCENT, "70"), User::typed(RIGHT_PERCENT, "30"), {CANCEL}}};
     vn_dialogSubregion(200, 100);
     EXPECT_EQ(control.lftsfo, left);
-    user.dialogs = {{User::typed(35, "70"), User::typed(37, "30"), {OK}}};
+    user.dialogs = {{User::typed(LEFT_PERCENT, "70"), User::typed(RIGHT_PERCENT, "30"), {OK}}};
     vn_dialogSubregion(200, 100);
     EXPECT_NEAR(control.lftsfo, .3, 1e-6) << "turned round";
     EXPECT_NEAR(control.rgtsfo, .3, 1e-6);
@@ -199,12 +208,13 @@ TEST_F(RenderSetup, ACancelledSubRegionStaysAsItWas)
 
 TEST_F(RenderSetup, LinksOfTheTracerAreLines)
 {
-    user.dialogs = {{{3, 1}, {5}},
-                    {User::typed(3, "between"), {OK}},
-                    {{3, 0}, {4}},
-                    {User::typed(3, "top"), {OK}},
-                    {{3, 3}, {6}, {OK}}};
+    using enum dialogs::link_string::Item;
+    user.dialogs = {{{LINES, 1}, {ADD}},
+                    {User::typed(edit_selected_line::LINE, "between"), {OK}},
+                    {{LINES, 0}, {EDIT}},
+                    {User::typed(edit_selected_line::LINE, "top"), {OK}},
+                    {{LINES, 3}, {DELETE}, {OK}}};
     EXPECT_EQ(vn_linkStringEdit("first\n\nsecond\nthird"), "top\nbetween\nsecond");
-    user.dialogs = {{{3, 0}, {6}, {CANCEL}}};
+    user.dialogs = {{{LINES, 0}, {DELETE}, {CANCEL}}};
     EXPECT_EQ(vn_linkStringEdit("first\nsecond"), "first\nsecond");
 }

@@ -10,6 +10,8 @@
 #include <vector>
 
 #include "core/system/textlist.h"
+#include "dialogs/colour_sliders.h"
+#include "dialogs/cylinder.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
@@ -495,19 +497,19 @@ TEST_F(DialogEvents, ColourSlidersKeepTheirColourInEachModel)
         EXPECT_NEAR(green * 255, swatch >> 8 & 0xff, 1);
         EXPECT_NEAR(blue * 255, swatch >> 16 & 0xff, 1);
     };
-    enum { MODEL = 4, FIRST_LABEL = 6, FIRST = 7 };
+    using enum dialogs::colour_sliders::Item;
     expectColour(0.25f, 0.5f, 0.75f);
 
     for (const char *labels : {"HLS", "HSV", "RGB"}) {
         EXPECT_EQ("", answers(onPart(MODEL)));
         expectColour(0.25f, 0.5f, 0.75f);
         for (int i = 0; i < 3; ++i)
-            EXPECT_EQ(labels[i], static_cast<VN_TitleData *>(part(FIRST_LABEL + 4 * i)->data)->title[0]);
+            EXPECT_EQ(labels[i], static_cast<VN_TitleData *>(part(RED_LABEL + 4 * i)->data)->title[0]);
     }
 
     VN_setColor(dialog, 2, {1, 0, 0.5f, 0});
     expectColour(1, 0, 0.5f);
-    answers(onPart(FIRST) + Steps{gl::press(gl::RIGHTMOUSE), gl::release(gl::RIGHTMOUSE)} + typed("0.2\r"));
+    answers(onPart(RED) + Steps{gl::press(gl::RIGHTMOUSE), gl::release(gl::RIGHTMOUSE)} + typed("0.2\r"));
     expectColour(0.2f, 0, 0.5f);
     answers(typed("\t1\t"));
     expectColour(0.2f, 0, 1);
@@ -565,10 +567,10 @@ TEST_F(DialogEvents, TablesOfHandlersRunDialogs)
                                    {3, note, second}, // instead
                                    {1, [](int16_t *done, VN_Event *, void *) { *done = 1; }, nullptr},
                                    {0, nullptr, nullptr}};
-    dialog = VN_dialogGet(1060);
+    dialog = VN_dialogGet(dialogs::cylinder::DIALOG);
     gl::play(on(3) + on(4) + on(1));
     EXPECT_EQ(1, VN_manageDialog(
-                     1060, rows, [](__VN_Dialog *, void *) { told += "draw "; },
+                     dialogs::cylinder::DIALOG, rows, [](__VN_Dialog *, void *) { told += "draw "; },
                      [](__VN_Dialog *, void *) { told += "drawn "; }, nullptr,
                      [](__VN_Dialog *closed, void *) { told += closed->window == -1 ? "closed" : "open"; },
                      nullptr));

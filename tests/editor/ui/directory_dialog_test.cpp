@@ -17,7 +17,7 @@ class DirectoryInADialog : public SceneUser
     {
         SceneUser::SetUp();
         user.stays = true;
-        dialog = VN_dialogOpen(10001);
+        dialog = VN_dialogOpen(dialogs::database_browser::DIALOG);
         ASSERT_TRUE(dialog);
     }
     void TearDown() override

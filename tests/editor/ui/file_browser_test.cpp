@@ -121,13 +121,13 @@ TEST_F(FileBrowser, GivesAnIconThatIsDoubleClicked)
                                                up};
               }});
     EXPECT_EQ("a.pic", ask(nullptr, {}));
-    VN_setStateItem(VN_dialogGet(1964), AS_ICONS, 0);
+    VN_setStateItem(VN_dialogGet(dialogs::browser::DIALOG), AS_ICONS, 0);
 }
 
 TEST_F(FileBrowser, IconsComeBackWithTheirDialog)
 {
     user.stays = true;
-    __VN_Dialog *dialog = VN_dialogOpen(1964);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::browser::DIALOG);
     ASSERT_NE(nullptr, dialog);
     const auto seen = [dialog] {
         std::vector<uint32_t> pixels(size_t(dialog->x2 - dialog->x1 + 1) *

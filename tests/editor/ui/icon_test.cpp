@@ -11,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/picture/picture.h"
 #include "core/system/process.h"
+#include "dialogs/browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/icon/environment.h"
 #include "tests/editor/module_pages.h"
@@ -21,6 +22,7 @@ namespace fs = std::filesystem;
 
 namespace
 {
+using enum dialogs::browser::Item;
 
 // A folder with files of some kinds, shown in the dialog that asks for files
 struct Icons : MainWindow {
@@ -41,7 +43,7 @@ struct Icons : MainWindow {
         VN_iconFnTabAddEntry(table, nullptr, vn_pictIconStdValue, VN_ICONTAG_PIC);
         VN_iconFnTabAddEntry(table, nullptr, vn_fileIconStdValue, VN_ICONTAG_TXT);
         gl::play({gl::pointer(3, 3)});
-        dialog = VN_dialogOpen(1964);
+        dialog = VN_dialogOpen(DIALOG);
         ASSERT_NE(nullptr, dialog);
         VN_rgbmode = VN_rgbActive = 1;
         VN_dialogDraw(dialog);
@@ -57,8 +59,8 @@ struct Icons : MainWindow {
 
     void show(const char *filter)
     {
-        view = VN_dirViewMake(dialog, AREA, filter, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0}, nullptr);
-        ASSERT_LT(0, VN_dirViewOpen(dialog, AREA, view));
+        view = VN_dirViewMake(dialog, ICONS, filter, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0}, nullptr);
+        ASSERT_LT(0, VN_dirViewOpen(dialog, ICONS, view));
         ASSERT_EQ(1, VN_dirViewOpenDir(view, folder.c_str()));
     }
 
@@ -100,14 +102,13 @@ struct Icons : MainWindow {
         __VN_Icon *chosen = nullptr;
         try {
             for (;;)
-                if (VN_Event *event = VN_dialogHandleEvent(dialog); event->code == AREA && event->value)
+                if (VN_Event *event = VN_dialogHandleEvent(dialog); event->code == ICONS && event->value)
                     chosen = VN_dirViewHandleEvent(view, event);
         } catch (const gl::NoInput &) {
         }
         return chosen;
     }
 
-    enum { AREA = 3 };
     const OwnFolder folder;
     VN_IconFnTable *table = static_cast<VN_IconFnTable *>(calloc(1, sizeof(VN_IconFnTable)));
     __VN_Dialog *dialog = nullptr;
@@ -212,8 +213,8 @@ TEST_F(Icons, AreScrolledByTheBarAndByTheGround)
 
 TEST_F(Icons, AllThreeButtonsStopTheReadingOfADirectory)
 {
-    view = VN_dirViewMake(dialog, AREA, nullptr, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0}, nullptr);
-    VN_dirViewOpen(dialog, AREA, view);
+    view = VN_dirViewMake(dialog, ICONS, nullptr, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0}, nullptr);
+    VN_dirViewOpen(dialog, ICONS, view);
     gl::play({gl::press(gl::LEFTMOUSE), gl::press(gl::MIDDLEMOUSE), gl::press(gl::RIGHTMOUSE), gl::polls(40),
               gl::release(gl::LEFTMOUSE), gl::release(gl::MIDDLEMOUSE), gl::release(gl::RIGHTMOUSE)});
     short value;

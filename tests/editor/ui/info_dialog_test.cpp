@@ -14,8 +14,22 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "dialogs/bezier_keys.h"
+#include "dialogs/metaball.h"
+#include "dialogs/node_information.h"
+#include "dialogs/nurbs_surface_information.h"
+#include "dialogs/patch_information.h"
+#include "dialogs/point_list.h"
+#include "dialogs/point_list_with_trim_curves.h"
+#include "dialogs/polygon_mesh_information.h"
+#include "dialogs/render_properties.h"
+#include "dialogs/render_setup_of_model.h"
+#include "dialogs/shapes.h"
+#include "dialogs/texture_coordinates.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
+
+using namespace dialogs;
 
 namespace
 {
@@ -41,7 +55,7 @@ struct InfoDialog : CurrentScene {
 
 TEST_F(InfoDialog, RenamesOnlyToAFreeName)
 {
-    enum { OK = 1, CANCEL, PARENT = 4, CHILD = 6, CHANGES, NAME = 16, KIND = 18 };
+    using enum dialogs::node_information::Item;
     __VN_Model *model = newModel("first");
     newModel("below", model);
     __VN_GrafNode *node = show(model);
@@ -63,7 +77,7 @@ TEST_F(InfoDialog, RenamesOnlyToAFreeName)
 
 TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
 {
-    enum { OK = 1, CANCEL, VOLUME = 18, CLOSED = 20, AVERAGED = 34, ANGLE, MATTE = 40, HOLD_OUT };
+    using enum dialogs::polygon_mesh_information::Item;
     __VN_Model *model = newModel("cube");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     __VN_GrafNode *node = show(model);
@@ -107,14 +121,14 @@ static VN_Patch *newPatch()
 
 TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
 {
-    enum { OK = 1, STEPS = 23, TENSION = 25, TRIANGLES = 35, FIRST_U = 37 };
+    using enum dialogs::patch_information::Item;
     VN_Patch *patch = newPatch();
     __VN_Model *model = newModel("sheet");
     VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patch);
     __VN_GrafNode *node = show(model);
 
     PresentUser user;
-    user.dialogs = {{{FIRST_U, -1, "6", STEPS}, {OK}}};
+    user.dialogs = {{{CAPPING, -1, "6", STEPS}, {OK}}};
     VN_dialogGrafNodeInfo(node);
     EXPECT_EQ(user.seen[0][TRIANGLES], "18");
     EXPECT_EQ(user.seen[1][TRIANGLES], "36") << "of the steps that were typed";
@@ -131,7 +145,7 @@ TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
 // Each shape that is looked at is deformed anew, while the page of the surface is open.
 TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
 {
-    enum { OK = 1, LIST = 3, REMOVE = 5, STEPS = 21, SHAPES = 34 };
+    using enum dialogs::shapes::Item;
     __VN_Model *model = newModel("sheet");
     VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
     __VN_GrafNode *node = show(model);
@@ -144,7 +158,13 @@ TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
     model->definition = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(model->data[0]));
 
     PresentUser user;
-    user.dialogs = {{{SHAPES}, {LIST, 1}, {REMOVE}, {REMOVE}, {REMOVE}, {OK}, {OK, -1, "7", STEPS}}};
+    user.dialogs = {{{nurbs_surface_information::SHAPES},
+                     {LIST, 1},
+                     {REMOVE},
+                     {REMOVE},
+                     {REMOVE},
+                     {OK},
+                     {nurbs_surface_information::OK, -1, "7", nurbs_surface_information::STEPS}}};
     VN_dialogGrafNodeInfo(node);
     ASSERT_EQ(model->nbdef, 1);
     EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->data[0])->uNoStep, 7);
@@ -152,7 +172,7 @@ TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
 
 TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
 {
-    enum { OK = 1, APPLY = 3, GLOBAL = 5, LIST = 10, X = 13 };
+    using enum dialogs::point_list::Item;
     __VN_Model *model = newModel("cube");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     list->lastSelected = show(model);
@@ -162,7 +182,7 @@ TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
     const VN_Vector first = vertex(0), third = vertex(2);
 
     PresentUser user;
-    user.dialogs = {{{GLOBAL}, {LIST, 2}, {APPLY, -1, "15", X}, {OK}}};
+    user.dialogs = {{{GLOBAL}, {LIST, 2}, {APPLY, -1, "15", VALUES}, {OK}}};
     VN_infoPoints(list);
     EXPECT_FLOAT_EQ(vertex(2).x, 5);
     EXPECT_EQ(vertex(2).y, third.y);
@@ -173,7 +193,7 @@ TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
 
 TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
 {
-    enum { OK = 1, APPLY = 3, X = 13, CURVES = 22 };
+    using enum dialogs::point_list::Item;
     VN_NurbsSrf *srf = VN_nurbsGrid(4, 4, 10, 10, 2, 2);
     __VN_NurbsCrv *curve = VN_nurbsCompGetOpenNC(4, 2, 4);
     for (int i = 0; i < 4; ++i)
@@ -188,11 +208,11 @@ TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
     show(model);
 
     PresentUser user;
-    user.dialogs = {{{APPLY, -1, "7", X},
-                     {CURVES, 0},
-                     {APPLY, -1, "0.25", X},
-                     {CURVES, 1},
-                     {APPLY, -1, "0.75", X},
+    user.dialogs = {{{APPLY, -1, "7", VALUES},
+                     {point_list_with_trim_curves::TRIMS, 0},
+                     {APPLY, -1, "0.25", VALUES},
+                     {point_list_with_trim_curves::TRIMS, 1},
+                     {APPLY, -1, "0.75", VALUES},
                      {OK}}};
     VN_dialogPointsInfo(list, model, 0);
     srf = static_cast<VN_NurbsSrf *>(model->data[0]);
@@ -203,7 +223,7 @@ TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
 
 TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
 {
-    enum { OK = 1, NEXT = 21, POSITION = 27, CANCEL = 37, APPLY = 42 };
+    using enum dialogs::bezier_keys::Item;
     VN_Spline *spline = VN_splineAllocate();
     spline->type = VN_SPLINETYPE_BEZIER;
     for (const VN_Vector at : {VN_Vector{0, 0, 0}, VN_Vector{4, 0, 0}})
@@ -226,7 +246,7 @@ TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
 
 TEST_F(InfoDialog, ScalesAMetaballByItsSize)
 {
-    enum { CANCEL = 39, OK, RATIO = 17, SIZE = 21, LIVE = 37 };
+    using enum dialogs::metaball::Item;
     __VN_Model *system = newModel("system"), *model = newModel("ball", system);
     VN_MetaSystem *surface = VN_metaSystemAllocate();
     surface->owner = system;
@@ -251,29 +271,29 @@ TEST_F(InfoDialog, ScalesAMetaballByItsSize)
 
 TEST_F(InfoDialog, SetsHowRenderersTreatModels)
 {
-    enum { OK = 1, SECONDARY = 23, POINT_BLUR = 28 };
+    using enum dialogs::render_properties::Item;
     __VN_Model *one = newModel("one"), *other = newModel("other");
     for (__VN_Model *model : {one, other})
         show(model)->selected = VN_SELECTED_NODE;
     PresentUser user;
-    user.dialogs = {{{SECONDARY}, {POINT_BLUR}, {OK}}};
+    user.dialogs = {{{render_setup_of_model::SECONDARY},
+                     {render_setup_of_model::POINT_BLUR},
+                     {render_setup_of_model::OK}}};
     VN_dialogRenderSetup(one);
     EXPECT_EQ(one->renderFlags, 5);
     EXPECT_EQ(one->renderMode, 2);
 
     // Only what was chosen reaches all of them.
-    enum { CLOSE = 1, APPLY = 3, VALUES = 7, SHADOWS = 11 };
-    user.dialogs = {{{SHADOWS}, {VALUES}, {SHADOWS}, {SECONDARY - 13}, {APPLY}, {CLOSE}}};
+    user.dialogs = {{{SHADOWS}, {VALUES}, {SHADOWS}, {SECONDARY}, {APPLY}, {EXIT}}};
     VN_dialPropDoModal();
     EXPECT_EQ(one->renderFlags, 1);
     EXPECT_EQ(other->renderFlags, 3);
     EXPECT_EQ(one->renderMode, 2);
 
     // What can't be is put right, and shown so.
-    enum { SPATIAL = 18, LENGTH };
     VN_Patch *patch = newPatch();
     VN_modelAddDefinition(other, VN_MODELTYPE_PATCH, patch);
-    user.dialogs = {{{SPATIAL}, {VALUES}, {SPATIAL}, {APPLY, -1, "0.25", LENGTH}, {CLOSE}}};
+    user.dialogs = {{{SPATIAL}, {VALUES}, {SPATIAL}, {APPLY, -1, "0.25", LENGTH}, {EXIT}}};
     VN_dialPropDoModal();
     EXPECT_EQ(patch->approxLength, 1);
     EXPECT_EQ(std::stof(user.seen.back()[LENGTH]), 1);
@@ -281,7 +301,7 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
 
 TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
 {
-    enum { OK = 1, CANCEL, U = 10, LIST = 13, VERTEX = 16, APPLY_TO_VERTEX = 18 };
+    using enum dialogs::texture_coordinates::Item;
     __VN_Model *model = newModel("cube");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     list->lastSelected = show(model);
@@ -301,8 +321,8 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     const std::vector<float> before = corners(0);
 
     PresentUser user;
-    user.dialogs = {{{VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {CANCEL}},
-                    {{VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {OK}}};
+    user.dialogs = {{{BY_VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {CANCEL}},
+                    {{BY_VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {OK}}};
     DIALOGMeshUVTxtCoord(1);
     EXPECT_EQ(corners(0), before);
     EXPECT_EQ(texture->method, VN_T2D_XY);

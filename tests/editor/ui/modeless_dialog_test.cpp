@@ -1,4 +1,5 @@
 #include "core/dialog/dialog.h"
+#include "dialogs/held_keys.h"
 #include "editor/ui/dialog.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/ui/main_window.h"
@@ -13,7 +14,7 @@ TEST_F(ModelessDialog, AnswersThroughTheEventsOfItsModule)
 {
     modulePages();
     gl::play({gl::pointer(1, 1)});
-    __VN_Dialog *dialog = VN_dialogOpen(7180);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::held_keys::DIALOG);
     VN_dialogDraw(dialog);
     const VN_Scroll &button = dialog->items[0];
 

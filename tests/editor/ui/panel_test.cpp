@@ -21,6 +21,9 @@
 #include "core/model/view.h"
 #include "core/system/question.h"
 #include "core/system/thread.h"
+#include "dialogs/last_frame.h"
+#include "dialogs/play_control.h"
+#include "dialogs/transform_value.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -485,7 +488,8 @@ TEST_F(TypedNumbers, WaitUntilAQuestionIsAnswered)
 // The dialog with the play settings says what the frames are at the start, if that makes sense.
 TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
 {
-    __VN_Dialog *dialog = VN_dialogGet(7000);
+    using enum dialogs::play_control::Item;
+    __VN_Dialog *dialog = VN_dialogGet(DIALOG);
     ASSERT_TRUE(dialog);
     const struct {
         const char *start, *end, *current, *rate, *frames;
@@ -493,14 +497,15 @@ TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
                  {"20", "10", "150", "-1", "1 100 100 30"},
                  {"1", "100", "1", "30", "1 100 1 30"}};
     for (const auto &each : cases) {
-        VN_setTexed(dialog, 4, each.start);
-        VN_setTexed(dialog, 6, each.end);
-        VN_setTexed(dialog, 10, each.current);
-        VN_setTexed(dialog, 14, each.rate);
+        VN_setTexed(dialog, START, each.start);
+        VN_setTexed(dialog, END, each.end);
+        VN_setTexed(dialog, CURRENT, each.current);
+        VN_setTexed(dialog, RATE, each.rate);
         VN_initDefault();
         EXPECT_EQ(each.frames, std::to_string(VN_frameStart) + " " + std::to_string(VN_frameEnd) + " " +
                                    std::to_string(VN_frameCurrent) + " " + std::to_string(int(VN_frameRate)));
-        EXPECT_EQ(VN_frameEnd, VN_getTexedLong(VN_dialogGet(1520), 1));
+        EXPECT_EQ(VN_frameEnd,
+                  VN_getTexedLong(VN_dialogGet(dialogs::last_frame::DIALOG), dialogs::transform_value::TEXT));
     }
 }
 

@@ -2,6 +2,11 @@
 
 #include "core/database/playctrl.h"
 #include "core/model/graflist/gprops.h"
+#include "dialogs/depth_cue.h"
+#include "dialogs/ghost_frames.h"
+#include "dialogs/hardware_render_setup.h"
+#include "dialogs/layout.h"
+#include "dialogs/rotoscopy.h"
 #include "editor/view/camera_control.h"
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
@@ -11,22 +16,11 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/screen_layout.h"
 
+using namespace dialogs;
+
 namespace
 {
 struct ViewSettings : CurrentScene {
-    enum : int {
-        OK = 1,
-        CANCEL,
-        STEP_Y = 12,
-        GRID = 14,
-        RULERS = 16,
-        FIELD,
-        ALL,
-        MAGNET = 24,
-        CONTROL = 29,
-        FROM = 40,
-        TO
-    };
 
     const std::vector<VN_Canvas *> &pages = modulePages(); // with the dialogs
     FourViews views;
@@ -42,6 +36,7 @@ struct ViewSettings : CurrentScene {
 
 TEST_F(ViewSettings, AreOfTheViewOrOfAll)
 {
+    using enum dialogs::layout::Item;
     const int before = view(1).grid->showGrid;
     edit(0, {{GRID}, {MAGNET}, {CANCEL}});
     EXPECT_EQ(before, view(0).grid->showGrid);
@@ -52,7 +47,7 @@ TEST_F(ViewSettings, AreOfTheViewOrOfAll)
     EXPECT_EQ(1, view(0).grid->showField) << "only a perspective view has one";
     EXPECT_EQ(before, view(1).grid->showGrid);
 
-    edit(0, {{RULERS}, {CONTROL}, {ALL}});
+    edit(0, {{RULERS}, {CONTROL}, {ALL_VIEWS}});
     for (int i = 0; i < 4; ++i) {
         SCOPED_TRACE(i);
         const bool isPlain = view(i).camera->viewType != VN_VIEW_PERSPECTIVE;
@@ -60,13 +55,14 @@ TEST_F(ViewSettings, AreOfTheViewOrOfAll)
         EXPECT_EQ(isPlain, view(i).horizRuler->active);
         EXPECT_EQ(isPlain, view(i).ctrlCam->shown);
     }
-    edit(0, {{RULERS}, {CONTROL}, {GRID}, {ALL}});
+    edit(0, {{RULERS}, {CONTROL}, {GRID}, {ALL_VIEWS}});
     EXPECT_EQ(0, view(1).horizRuler->active);
 }
 
 // Planes are told in the world, in any order; the camera has their distances.
 TEST_F(ViewSettings, ClipAlongTheAxisOfEachView)
 {
+    using enum dialogs::layout::Item;
     const VN_Camera former = *view(0).camera;
     view(0).camera->position.z = 10;
     const struct {
@@ -75,7 +71,7 @@ TEST_F(ViewSettings, ClipAlongTheAxisOfEachView)
     } cases[] = {{"5", "-5", 5, 15}, {"5", "5.05", 5, 15}, {"-20", "8", 2, 30}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.from);
-        edit(0, {DialogUser::typed(FROM, c.from), DialogUser::typed(TO, c.to), {OK}});
+        edit(0, {DialogUser::typed(CLIP_FROM, c.from), DialogUser::typed(CLIP_TO, c.to), {OK}});
         EXPECT_FLOAT_EQ(c.near, view(0).camera->nearPlane);
         EXPECT_FLOAT_EQ(c.far, view(0).camera->farPlane);
     }
@@ -105,31 +101,31 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
 // A number counts as soon as its field is left: by Return, by Tab, or by a click on OK.
 TEST_F(ViewSettings, TakeATypedColour)
 {
-    enum : int { GHOST_GREEN = 39, SWATCH_AFTER = 48, DEPTH_GREEN = 12 };
+    using enum dialogs::depth_cue::Item;
     for (const char *leaving : {"\r", "\t", ""}) {
         SCOPED_TRACE(*leaving);
         __VN_Grafport &front = view(0);
         VN_ghostSetDefault(&front);
-        user.dialogs = {{{SWATCH_AFTER}, {OK, -1, std::string("1") + leaving, GHOST_GREEN}}};
+        user.dialogs = {{{ghost_frames::SECOND_SWATCH},
+                         {ghost_frames::OK, -1, std::string("1") + leaving, ghost_frames::GREEN}}};
         EXPECT_EQ(1, vn_dialogGhostFrame(&front));
         EXPECT_EQ(255, front.ghost.ghAfterColour[1]);
         EXPECT_EQ(0, front.ghost.ghBeforeColour[1]);
 
         front.depthCue.dcGreen = 0;
-        user.dialogs = {{{OK, -1, std::string("1") + leaving, DEPTH_GREEN}}};
+        user.dialogs = {{{OK, -1, std::string("1") + leaving, GREEN}}};
         VN_dialogDepthcue(&front);
         EXPECT_EQ(255, front.depthCue.dcGreen);
     }
 
-    enum : int { SMOOTH = 27 };
-    user.dialogs = {{{SMOOTH, -1, "200", DEPTH_GREEN}, {CANCEL}}};
+    user.dialogs = {{{SMOOTH, -1, "200", GREEN}, {CANCEL}}};
     VN_dialogDepthcue(&view(0));
-    EXPECT_EQ("1", user.seen.back()[DEPTH_GREEN]) << "there is no more";
+    EXPECT_EQ("1", user.seen.back()[GREEN]) << "there is no more";
 }
 
 TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
 {
-    enum : int { FRAME = 4, ADD = 8 };
+    using enum dialogs::ghost_frames::Item;
     const Meanwhile first(VN_frameStart, 1), last(VN_frameEnd, 48);
     __VN_Grafport &front = view(0);
     VN_ghostSetDefault(&front);
@@ -142,6 +138,7 @@ TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
 // Without a picture the display asks for one. Who wants none keeps what the view shows.
 TEST_F(ViewSettings, StayWhenNoPictureIsChosen)
 {
+    using enum dialogs::rotoscopy::Item;
     __VN_Grafport &perspective = view(3);
     ASSERT_EQ(1, VN_dispModeToggle(&perspective, VN_DISPLAY_SHADE));
     gl::winset(perspective.glWindow);
@@ -162,15 +159,7 @@ TEST_F(ViewSettings, StayWhenNoPictureIsChosen)
 
 TEST_F(ViewSettings, TellHowItIsShaded)
 {
-    enum : int {
-        ALPHA = 4,
-        ON_ALL = 8,
-        TEXTURES = 16,
-        EXIT = 18,
-        OF_MATERIALS = 20,
-        CURRENT_ONLY = 22,
-        MATTE = 26
-    };
+    using enum dialogs::hardware_render_setup::Item;
     VN_GpropsGbl shared = VN_gpropsGblDef;
     VN_GraphicProps props = {};
     VN_GpropsInit(&props);
@@ -178,14 +167,14 @@ TEST_F(ViewSettings, TellHowItIsShaded)
     props.optimize = 5; // of a damaged setup
     props.material.matte = 1;
 
-    user.dialogs = {{{ALPHA}, {MATTE}, {EXIT}}};
+    user.dialogs = {{{ALPHA_BLENDING}, {MATTE}, {EXIT}}};
     VN_dialogHardShade(&props);
     EXPECT_EQ(0, shared.blending) << "greyed without textures";
     EXPECT_EQ(VN_gpropsGblDef.patch_lod, shared.patch_lod);
     EXPECT_EQ(1, props.optimize);
     EXPECT_EQ(0, props.showGmatte) << "the display's affair";
 
-    user.dialogs = {{{TEXTURES}, {ON_ALL}, {ALPHA}, {OF_MATERIALS}, {CURRENT_ONLY}, {EXIT}}};
+    user.dialogs = {{{TEXTURES}, {ON_ALL}, {ALPHA_BLENDING}, {OF_MATERIALS}, {CURRENT_LOCAL}, {EXIT}}};
     VN_dialogHardShade(&props);
     EXPECT_EQ(1, props.texture.active);
     EXPECT_EQ(0, props.texture.selected);
