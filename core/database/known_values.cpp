@@ -286,10 +286,13 @@ vn_WithoutTime::~vn_WithoutTime()
 
 // ---- Evaluations
 
-vn_PassingTime::vn_PassingTime(float time) : dict(vn_currentDict())
+bool vn_PassingTime::isUnderWay = false;
+
+vn_PassingTime::vn_PassingTime(float time)
+    : isOutermost(!std::exchange(isUnderWay, true)), dict(vn_currentDict())
 {
-    values = VN_glbAnim.simulating ? nullptr
-                                   : vn_savedStateKnown(dict); // what a run leaves is that of the command
+    if (isOutermost && !VN_glbAnim.simulating) // what a run leaves is that of the command
+        values = vn_savedStateKnown(dict);
     if (!values)
         return;
     isOther = !isSame(std::exchange(values->time, time), time);
@@ -307,6 +310,7 @@ vn_PassingTime::vn_PassingTime(float time) : dict(vn_currentDict())
 // At the same time only what time has moved before is brought along. All else follows from what the user does.
 vn_PassingTime::~vn_PassingTime()
 {
+    isUnderWay = !isOutermost;
     if (!values || dict != vn_currentDict() || values != vn_savedStateKnown(dict))
         return;
     const vn_UsersValues users(dict); // what "+=" adds to is his

@@ -91,7 +91,7 @@ class vn_WithoutTime
     std::vector<Value> now;
 };
 
-// Around each evaluation
+// Around each evaluation, or around several that lead to one. Those within another one belong to it
 class vn_PassingTime
 {
   public:
@@ -100,6 +100,8 @@ class vn_PassingTime
     vn_PassingTime(const vn_PassingTime &) = delete;
 
   private:
+    static bool isUnderWay;
+    const bool isOutermost;
     vn_KnownValues *values = nullptr; // null: nobody asks
     VN_ElemDict *dict = nullptr;
     bool isOther = false; // than that of the evaluation before

@@ -108,7 +108,7 @@ void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int r
 int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data);
 void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmetry
 
-// Those by which the one node's item follows the other's. id: a constraint of models, or -1 all
+// Those by which the one node's item follows the other's. id: a constraint of models, or -1 all but the symmetry
 void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int id);
 // But for the symmetry; the user can pick one where there are several
 int vn_countConstraints(__VN_GrafNode *node); // to other objects, their clusters counted with them
@@ -127,7 +127,7 @@ int VN_buildLocalUpdateList(int group, int check); // elements marked selected m
 
 // mode: VN_ConstraintMode; null: no move
 void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);
-void VN_sceneConstraintInit(VN_UpdList *list);         // nodes of VN_REL_PIVOT_PLANE
+void VN_sceneConstraintInit(VN_UpdList *list); // nodes of VN_REL_PIVOT_PLANE
 
 // ---- Limits. The dialogs fill a record, Apply takes it
 

@@ -122,15 +122,27 @@ static bool closesCycle(__VN_GrafNode *node)
     return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
 }
 
+static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
+{
+    vn_relaxConstraintTo(node, reference,
+                         vn_grafnodeModel(node) ? relation : -1); // before the views are drawn
+    VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
+}
+
+bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
+{
+    const bool refuses = closesCycle(node);
+    if (refuses)
+        takeBack(node, reference, relation);
+    return refuses;
+}
+
 // False: it can't stand
 static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
-    if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation) &&
-        !closesCycle(node))
-        return true;
-
-    vn_relaxConstraintTo(node, reference, vn_grafnodeModel(node) ? relation : -1); // before the views are drawn
-    VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
+    if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation))
+        return !vn_refusesNewCycle(node, reference, relation);
+    takeBack(node, reference, relation);
     return false;
 }
 

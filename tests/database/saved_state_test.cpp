@@ -17,6 +17,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/alloc.h"
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
@@ -24,7 +25,7 @@
 #include "tests/database/saved_scene.h"
 
 struct SavedState : SavedScene {
-    void limit(__VN_Model *model, int relation, void *data)
+    void tieToItself(__VN_Model *model, int relation, void *data)
     {
         const int inModels = chapter(VN_CHAP_MODELS), index = elemOf(model)->index;
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, index, index, relation, 1, 0, data,
@@ -136,6 +137,23 @@ TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
         EXPECT_EQ(files.find(std::string(model->name) + ".2-0"), files.npos) << files;
 }
 
+// The frames before, from which its motion is measured, are no others that somebody has gone to.
+TEST_F(SavedState, WritesWhatFollowsTheUserBesideAStretchedModel)
+{
+    __VN_Model *leader = show("leader"), *follower = show("follower");
+    VN_itemSetConstraint(follower, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    tieToItself(show("jelly"), VN_REL_QUICK_STRETCH, VN_QuickStretchCreateData(nullptr));
+    nameScene("town");
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    ASSERT_EQ(1, save(db));
+    const VN_Vector away = {5, 0, 0};
+    VN_modelSetGlobalTranslation(leader, &away, VN_SELECT_BRANCH, 0);
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    ASSERT_EQ(1, save(db));
+    const std::string files = filesOf("db/MODELS");
+    EXPECT_NE(files.find(std::string(follower->name) + ".2-0"), files.npos) << files;
+}
+
 // Nothing would bring it there again.
 TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
 {
@@ -195,7 +213,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     harbour->maxLimit[0] = 10;
     harbour->dampingWidth = 4;
     harbour->dampingStrength = 0.5f;
-    limit(ship, VN_REL_POSITION_LIMIT, harbour);
+    tieToItself(ship, VN_REL_POSITION_LIMIT, harbour);
     auto *scale = static_cast<VN_RelRotLimData *>(VN_calloc(1, sizeof(VN_RelRotLimData)));
     scale->maxActive[1] = 1;
     scale->maxLimit[1] = 60;
@@ -203,7 +221,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     scale->dampingWidth = 20;
     scale->dampingStrength = 0.5f;
     dial->vrot.y = 1;
-    limit(dial, VN_REL_ROTATION_LIMIT, scale);
+    tieToItself(dial, VN_REL_ROTATION_LIMIT, scale);
 
     // A body that hasn't been simulated yet
     __VN_Model *stone = at("stone", {0, 20, 0});

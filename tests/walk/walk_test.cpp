@@ -15,7 +15,8 @@
 //
 // exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
 // WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these;
-// WALK_LOG=1 tells of each trial as it ends.
+// WALK_TRIAL="crate, confirmed, picks 2/no_name-ball" only that trial, by the name that failures give it, with those that lead
+// to it; WALK_LOG=1 tells of each trial as it ends.
 
 #include <gtest/gtest.h>
 
@@ -829,6 +830,9 @@ class Trials
 
     void start(const Trial &trial)
     {
+        if (const char *only = getenv("WALK_TRIAL");
+            only && !std::string(only).starts_with(situationOf(trial)))
+            return;
         while (running.size() >= atOnce)
             wait();
         int core = 0;

@@ -268,14 +268,17 @@ static void forgetMotion(const VN_UpdList &list)
             }
 }
 
-// Else the times one and two frames before are evaluated too, so that all looks as it does in its sequence, to the last bit,
-// also while a shutter is open.
-static void leadUpTo(VN_UpdList *list, float time, bool isEdited = false)
+// What isn't the next frame is led up to from two frames before, so that all looks as it does in its sequence, to the last
+// bit, also while a shutter is open.
+static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = false)
 {
     if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY ||
         (!isEdited && followsTheLast(*list, time)))
-        return;
+        return VN_updListUpdate(list, time);
 
+    if (!RunningList::isRunning())
+        vn_exprTakeBack(list);
+    const vn_PassingTime passing(time); // nobody has gone to the frames before
     forgetMotion(*list);
     const int32_t frame = VN_frameCurrent;
     const bool isWhole = time == VN_frameToSec(frame);
@@ -285,6 +288,7 @@ static void leadUpTo(VN_UpdList *list, float time, bool isEdited = false)
                          isWhole ? VN_frameToSec(frame - before) : time - float(before) * frameDuration());
     }
     VN_frameCurrent = frame;
+    VN_updListUpdate(list, time);
 }
 
 // --- the whole scene
@@ -320,9 +324,8 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
         static uint64_t lastCauses;
         VN_UpdList &list = dict->updList;
         const bool isStretched = hasQuickStretch(list);
-        leadUpTo(&list, time,
-                 isStretched && causesOfMotion(list) != lastCauses && !hasHeldValues(list, time));
-        VN_updListUpdate(&list, time);
+        updateAsInSequence(&list, time,
+                           isStretched && causesOfMotion(list) != lastCauses && !hasHeldValues(list, time));
         if (isStretched)
             lastCauses = causesOfMotion(list);
     }
@@ -353,8 +356,7 @@ void VN_itemUpdate(int chapter, int index, float time)
         return;
 
     VN_elemdictTopoSortElement(&VN_RD, dict, chapter, index, -1, 0);
-    leadUpTo(&dict->localUpdList, time);
-    VN_updListUpdate(&dict->localUpdList, time);
+    updateAsInSequence(&dict->localUpdList, time);
 }
 
 void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)

@@ -379,7 +379,8 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
     auto *follower = static_cast<__VN_Model *>(node->object);
     __VN_Model *leader = node->nbInputs > 0 ? modelOf(node->inputs[0]) : nullptr;
     auto *data = static_cast<VN_RelSymmData *>(node->data);
-    if (!follower || !leader || !data || data->hcLen != 0 || !choosePartners(follower, leader, channel))
+    if (!follower || !leader || follower == leader || !data || data->hcLen != 0 ||
+        !choosePartners(follower, leader, channel))
         return;
 
     const vn_OwnSubtreeOnly each;

@@ -86,11 +86,9 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
     if (!elem || !VN_elemdictFindTrueElemFromGrafNode(reference, &otherChapter, &otherIndex))
         return;
 
-    for (const int id : constraintsOf(node->type)) {
+    for (const int id : only < 0 ? constraintsOf(node->type) : std::vector{only}) {
         const VN_ARelation *rel =
-            only < 0 || only == id
-                ? VN_elemdictGetRelationFromIds(vn_currentDict(), elem, id, otherChapter, otherIndex, -1)
-                : nullptr;
+            VN_elemdictGetRelationFromIds(vn_currentDict(), elem, id, otherChapter, otherIndex, -1);
         if (!rel)
             continue;
         relaxTo(elem, chapter, VN_ARelation(*rel));

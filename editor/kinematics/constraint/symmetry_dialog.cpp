@@ -27,6 +27,7 @@
 #include "dialogs/symmetry.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/matter/pick_command.h"
+#include "editor/motion/constrain.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/view/pick.h"
@@ -251,6 +252,8 @@ void VN_symmetrySet(VN_Event *event)
         return VN_displayStatusError("Select the one model that is to mirror the other.");
     vn_flashNodes(selected, picked);
     vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
+    if (vn_refusesNewCycle(selected, picked, VN_REL_SYMMETRY_CONSTRAINT))
+        return;
     VN_dopeFlagsSet(1, 0, 1, 1);
     vn_refreshDopeSheets();
 }

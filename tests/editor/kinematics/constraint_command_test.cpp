@@ -101,8 +101,8 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
     select(model("a"), false);
     select(model("b"));
     constrainTo("c", VN_REL_ORIENTATION_CONSTRAINT);
-    for (const int relation :
-         {VN_REL_POSITION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT}) {
+    for (const int relation : {VN_REL_POSITION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT,
+                               VN_REL_ORIENTATION_CONSTRAINT, VN_REL_SYMMETRY_CONSTRAINT}) {
         constrainTo("a", relation);
         EXPECT_EQ("114 c1", constraints("b")) << relation;
     }
