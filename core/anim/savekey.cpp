@@ -96,17 +96,27 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value)
     target->table->changed(target->row, record);
 }
 
+// As it is now
+static void keyParameter(__VN_Elem *elem, void *object, int relation, int fcvType)
+{
+    const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
+    if (const void *record = target ? target->table->recordOf(object) : nullptr)
+        vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record));
+}
+
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes)
 {
     for (const int relation : attributes) {
         const VN_Attribute *attribute = attributeOf(VN_relGetFcvType(relation));
-        for (int i = 0; attribute && i < attribute->nbFcvs; ++i) {
-            const int fcvType = attribute->fcvIds[i];
-            const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
-            if (const void *record = target ? target->table->recordOf(object) : nullptr)
-                vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record));
-        }
+        for (int i = 0; attribute && i < attribute->nbFcvs; ++i)
+            keyParameter(elem, object, relation, attribute->fcvIds[i]);
     }
+}
+
+void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter)
+{
+    for (const int fcvType : vn_curveTypesOf(chapter))
+        keyParameter(elem, object, attributeOf(fcvType)->id, fcvType);
 }
 
 float vn_keyOfVisibility(const __VN_GrafNode *node)

@@ -8,6 +8,8 @@
 
 // By f-curve type. Tables of all sources enter while the program starts, so it must be there before any of them.
 static constinit vn_CurveTarget targets[VN_FCV_CUSTOM_VALUE] = {};
+static constinit int16_t inOrder[VN_FCV_CUSTOM_VALUE] = {}; // the types that have one
+static constinit int nbTargets = 0;
 
 static uint32_t sizeOf(vn_FieldType type)
 {
@@ -32,8 +34,10 @@ void vn_CurveTable::add(int type, const void *row, vn_Field field, vn_ParamForm 
     for (int8_t i = 0; i < field.count; ++i) {
         const vn_Field component = {field.offset + i * sizeOf(field.type), field.type, 1};
         const bool degrees = form == VN_FORM_DEGREES && curve == VN_CURVE_AS_SET;
-        if (!targets[type + i].table)
-            targets[type + i] = {this, row, component, curve, degrees, i};
+        if (targets[type + i].table)
+            continue;
+        targets[type + i] = {this, row, component, curve, degrees, i};
+        inOrder[nbTargets++] = int16_t(type + i);
     }
 }
 
@@ -76,6 +80,24 @@ const vn_CurveTarget *vn_curveTarget(int relation, int fcvType)
 
     const int type = attribute->fcvIds[component];
     return type >= 0 && type < VN_FCV_CUSTOM_VALUE && targets[type].table ? &targets[type] : nullptr;
+}
+
+bool vn_userAnimates(const VN_Attribute &attribute, VN_ChapKind chapter)
+{
+    constexpr int byTheUser = VN_ACCESS_WRITE | VN_ACCESS_ANIMATE;
+    return attribute.kind == VN_ATTRIB_OF_ELEMENT && attribute.owner == VN_cid.id[chapter] &&
+           (attribute.access & byTheUser) == byTheUser;
+}
+
+std::vector<int> vn_curveTypesOf(VN_ChapKind chapter)
+{
+    std::vector<int> types;
+    for (int i = 0, component; i < nbTargets; ++i) {
+        const VN_Attribute *attribute = attributeOf(inOrder[i], &component);
+        if (attribute && vn_userAnimates(*attribute, chapter))
+            types.push_back(inOrder[i]);
+    }
+    return types;
 }
 
 float vn_curveLimited(vn_CurveForm form, float value)

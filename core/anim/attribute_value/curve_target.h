@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "core/anim/attribute_value/parameter.h"
 
 // What f-curves write in each frame: the rows of the parameters. A table of rows takes part in the evaluation when it
@@ -19,6 +21,7 @@
 // - functions that may refuse: they judge what the user asks for. Those that only hear of a change hear of this one.
 
 class vn_CurveTable;
+struct VN_Attribute;
 
 // Where the curves of one type write
 struct vn_CurveTarget {
@@ -33,6 +36,10 @@ struct vn_CurveTarget {
 // Of a curve that this relation ties to an element; null: it writes nothing. The relation says which parameter it is, the
 // curve's type which component: copied from one colour to another, a curve keeps its type.
 const vn_CurveTarget *vn_curveTarget(int relation, int fcvType);
+
+// rsrc/Relations.rsrc lets the user animate this parameter of the elements of that chapter
+bool vn_userAnimates(const VN_Attribute &attribute, VN_ChapKind chapter);
+std::vector<int> vn_curveTypesOf(VN_ChapKind chapter); // of these, in the order of their rows
 
 float vn_curveLimited(vn_CurveForm form, float value);
 

@@ -307,6 +307,15 @@ void vn_edFcvRemove(void *data, int chapter, int group, int first, int last)
         VN_fcurveRemove(&fcv);
 }
 
+void vn_edFcvRemoveAll(void *data, int chapter)
+{
+    const auto isParameter = [=](const fcurve *, int relid, int) {
+        return VN_fcvGetChapidFromType(VN_relGetFcvType(relid)) == chapter;
+    };
+    for (fcurve *fcv : disposeCurves(data, chapter, isParameter))
+        VN_fcurveRemove(&fcv);
+}
+
 void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
 {
     for (fcurve *unused :

@@ -94,3 +94,6 @@ void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapt
 // The animation file of an element's hierarchy, made when missing; null: the chapter has none, or nothing is animated
 // and that is asked for. The index may be null.
 __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index);
+
+// Frees the curves of all parameters that the elements of this chapter have
+void vn_edFcvRemoveAll(void *data, int chapter);

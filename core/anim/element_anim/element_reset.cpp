@@ -338,20 +338,17 @@ void VN_modelResetShape(__VN_Model *model)
 
 void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
 {
-    vn_edFcvRemove(material, VN_cid.id[VN_CHAP_MATERIALS], 0, VN_ATTR_MATERIAL_AMBIENT,
-                   VN_ATTR_MATERIAL_BLUR_DECAY);
+    vn_edFcvRemoveAll(material, VN_cid.id[VN_CHAP_MATERIALS]);
 }
 
 void VN_modelResetTexture(__VN_Model *, __VN_LclMap *texture)
 {
-    vn_edFcvRemove(texture, VN_cid.id[VN_CHAP_TEXTURES2D], 0, VN_REL_LOCAL_TEXTURE2D,
-                   VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
+    vn_edFcvRemoveAll(texture, VN_cid.id[VN_CHAP_TEXTURES2D]);
 }
 
 void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
 {
-    vn_edFcvRemove(texture, VN_cid.id[VN_CHAP_TEXTURES3D], 0, VN_REL_LOCAL_TEXTURE3D,
-                   VN_ATTR_TEXTURE3D_ROUGHNESS);
+    vn_edFcvRemoveAll(texture, VN_cid.id[VN_CHAP_TEXTURES3D]);
 }
 
 // ---- Of one relation of a model

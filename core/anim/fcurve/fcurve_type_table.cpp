@@ -5,8 +5,10 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <vector>
 
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -21,6 +23,8 @@ struct Types {
 struct Row {
     std::vector<int> commands; // to select, copy and reset the curves
     std::vector<Types> types;
+    std::optional<VN_ChapKind> all =
+        {}; // has what the choice "All" means: every parameter that the user can animate
 };
 } // namespace
 
@@ -227,24 +231,17 @@ static const std::vector<Row> &rows()
 
         // material, and the textures of the model and of its current material
         {{704, 746, 1795},
-         {{0, VN_FCV_MATERIAL_AMBIENT_RED, VN_FCV_MATERIAL_REFLECTION},
-          {0, VN_FCV_MATERIAL_TRANSPARENCY},
-          {0, VN_FCV_MATERIAL_REFRACTION},
-          {0, VN_FCV_MATERIAL_BLUR_WIDTH, VN_FCV_MATERIAL_BLUR_DECAY},
-          {1, VN_FCV_MATERIAL_AMBIENT_RED, VN_FCV_MATERIAL_AMBIENT_BLUE},
+         {{1, VN_FCV_MATERIAL_AMBIENT_RED, VN_FCV_MATERIAL_AMBIENT_BLUE},
           {2, VN_FCV_MATERIAL_DIFFUSE_RED, VN_FCV_MATERIAL_DIFFUSE_BLUE},
           {3, VN_FCV_MATERIAL_SPECULAR_RED, VN_FCV_MATERIAL_SPECULAR_BLUE},
           {4, VN_FCV_MATERIAL_EXPONENT},
           {5, VN_FCV_MATERIAL_REFLECTION},
           {6, VN_FCV_MATERIAL_TRANSPARENCY},
           {7, VN_FCV_MATERIAL_REFRACTION},
-          {8, VN_FCV_MATERIAL_BLUR_WIDTH, VN_FCV_MATERIAL_BLUR_DECAY}}},
+          {8, VN_FCV_MATERIAL_BLUR_WIDTH, VN_FCV_MATERIAL_BLUR_DECAY}},
+         VN_CHAP_MATERIALS},
         {{799, 798, 1796, 802, 800, 1797},
-         {{0, VN_FCV_TEXTURE2D_U_SCALE, VN_FCV_TEXTURE2D_TRANSPARENCY},
-          {0, VN_FCV_TEXTURE2D_ROUGHNESS, VN_FCV_TEXTURE2D_ROTATION},
-          {0, VN_FCV_TEXTURE2D_BLENDING, VN_FCV_TEXTURE2D_REFLECTION},
-          {0, VN_FCV_TEXTURE2D_SUPPORT_ROTATION_X, VN_FCV_TEXTURE2D_SUPPORT_TRANSLATION_Z},
-          {1, VN_FCV_TEXTURE2D_BLENDING},
+         {{1, VN_FCV_TEXTURE2D_BLENDING},
           {2, VN_FCV_TEXTURE2D_AMBIENT},
           {3, VN_FCV_TEXTURE2D_DIFFUSE},
           {4, VN_FCV_TEXTURE2D_SPECULAR},
@@ -259,13 +256,10 @@ static const std::vector<Row> &rows()
           {13, VN_FCV_TEXTURE2D_V_OFFSET},
           {14, VN_FCV_TEXTURE2D_SUPPORT_ROTATION_X, VN_FCV_TEXTURE2D_SUPPORT_ROTATION_Z},
           {15, VN_FCV_TEXTURE2D_SUPPORT_SCALING_X, VN_FCV_TEXTURE2D_SUPPORT_SCALING_Z},
-          {16, VN_FCV_TEXTURE2D_SUPPORT_TRANSLATION_X, VN_FCV_TEXTURE2D_SUPPORT_TRANSLATION_Z}}},
+          {16, VN_FCV_TEXTURE2D_SUPPORT_TRANSLATION_X, VN_FCV_TEXTURE2D_SUPPORT_TRANSLATION_Z}},
+         VN_CHAP_TEXTURES2D},
         {{794, 747, 1798, 803, 801, 1799},
-         {{0, VN_FCV_TEXTURE3D_TURBULENCE, VN_FCV_TEXTURE3D_EXPONENT},
-          {0, VN_FCV_TEXTURE3D_ANGLE, VN_FCV_TEXTURE3D_TRANSPARENCY},
-          {0, VN_FCV_TEXTURE3D_ROUGHNESS},
-          {0, VN_FCV_TEXTURE3D_BLENDING, VN_FCV_TEXTURE3D_COLOUR5_ALPHA},
-          {1, VN_FCV_TEXTURE3D_FREQUENCY},
+         {{1, VN_FCV_TEXTURE3D_FREQUENCY},
           {2, VN_FCV_TEXTURE3D_ANGLE},
           {3, VN_FCV_TEXTURE3D_TURBULENCE},
           {4, VN_FCV_TEXTURE3D_EXPONENT},
@@ -291,7 +285,8 @@ static const std::vector<Row> &rows()
           {19, VN_FCV_TEXTURE3D_COLOUR5_ALPHA},
           {20, VN_FCV_TEXTURE3D_SCALING_X, VN_FCV_TEXTURE3D_SCALING_Z},
           {21, VN_FCV_TEXTURE3D_ROTATION_X, VN_FCV_TEXTURE3D_ROTATION_Z},
-          {22, VN_FCV_TEXTURE3D_TRANSLATION_X, VN_FCV_TEXTURE3D_TRANSLATION_Z}}},
+          {22, VN_FCV_TEXTURE3D_TRANSLATION_X, VN_FCV_TEXTURE3D_TRANSLATION_Z}},
+         VN_CHAP_TEXTURES3D},
 
         // scene: depth fading, fog
         {{795, 1800},
@@ -327,12 +322,27 @@ static void switchOn(int first, int last)
         entry->flag = 1;
 }
 
+static void switchOnAllOf(std::initializer_list<VN_ChapKind> chapters)
+{
+    for (int i = 0; i < VN_ATD.nbFcvs; ++i) {
+        const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
+        for (const VN_ChapKind chapter : chapters)
+            if (vn_userAnimates(attribute, chapter))
+                VN_ATD.fcvIndex[i].flag = 1;
+    }
+}
+
+static bool isOf(const Row &row, int command)
+{
+    return std::find(row.commands.begin(), row.commands.end(), command) != row.commands.end();
+}
+
 static std::vector<Types> typesOf(std::initializer_list<int> commands, int choice)
 {
     std::vector<Types> found;
     for (const int command : commands)
         for (const Row &row : rows())
-            if (std::find(row.commands.begin(), row.commands.end(), command) != row.commands.end())
+            if (isOf(row, command))
                 std::copy_if(row.types.begin(), row.types.end(), std::back_inserter(found),
                              [=](const Types &types) { return types.choice == choice; });
     return found;
@@ -342,6 +352,9 @@ void vn_setFcvTableFromMenu(int command, int choice)
 {
     for (const Types &types : typesOf({command}, choice))
         switchOn(types.first, types.last);
+    for (const Row &row : rows())
+        if (choice == 0 && row.all && isOf(row, command))
+            switchOnAllOf({*row.all});
 }
 
 void VN_setFcvTableEntriesFromChap(int chapter)
@@ -351,12 +364,9 @@ void VN_setFcvTableEntriesFromChap(int chapter)
         VN_ChapKind chapter;
         std::vector<Types> types;
     } chapters[] = {
-        {VN_CHAP_MODELS, typesOf({701, 427, 820, 840, 704, 799, 794}, 0)},
+        {VN_CHAP_MODELS, typesOf({701, 427, 820, 840}, 0)},
         {VN_CHAP_CAMERAS, typesOf({702}, 0)},
         {VN_CHAP_LIGHTS, typesOf({703}, 0)},
-        {VN_CHAP_MATERIALS, typesOf({704}, 0)},
-        {VN_CHAP_TEXTURES2D, typesOf({799}, 0)},
-        {VN_CHAP_TEXTURES3D, typesOf({794}, 0)},
         {VN_CHAP_SCENES, typesOf({795, 775}, 0)},
         {VN_CHAP_WAVES, typesOf({809}, 0)},
     };
@@ -366,6 +376,12 @@ void VN_setFcvTableEntriesFromChap(int chapter)
         if (VN_cid.id[known.chapter] == chapter)
             for (const Types &types : known.types)
                 switchOn(types.first, types.last);
+
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        switchOnAllOf({VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D});
+    for (const VN_ChapKind look : {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
+        if (chapter == VN_cid.id[look])
+            switchOnAllOf({look});
 
     // These belong to a model, so no command is theirs alone.
     if (chapter == VN_cid.id[VN_CHAP_SHAPES]) {

@@ -1,5 +1,6 @@
-// Which curves an object can have, as lists to choose from. What every object of a kind has stands in a table; a model
-// adds what it alone has: weights of its shapes, keys of its clusters, settings of its deformers.
+// Which curves an object can have, as lists to choose from. What every object of a kind has stands in a table here, or, of
+// materials and textures, in that of their parameters (attribute_value/parameter.h); a model adds what it alone has: weights
+// of its shapes, keys of its clusters, settings of its deformers.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -10,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -96,47 +98,6 @@ static constexpr Types ofWaves[] = {
     {VN_FCV_WAVE_PATH},
 };
 
-static constexpr Types ofMaterials[] = {
-    {VN_FCV_MATERIAL_AMBIENT_RED, VN_FCV_MATERIAL_REFLECTION},
-    {VN_FCV_MATERIAL_TRANSPARENCY},
-    {VN_FCV_MATERIAL_REFRACTION},
-    {VN_FCV_MATERIAL_BLUR_WIDTH, VN_FCV_MATERIAL_BLUR_DECAY},
-};
-
-static constexpr Types ofTextures2D[] = {
-    {VN_FCV_TEXTURE2D_U_SCALE, VN_FCV_TEXTURE2D_V_OFFSET},
-    {VN_FCV_TEXTURE2D_BLENDING},
-    {VN_FCV_TEXTURE2D_AMBIENT, VN_FCV_TEXTURE2D_SPECULAR},
-    {VN_FCV_TEXTURE2D_TRANSPARENCY},
-    {VN_FCV_TEXTURE2D_REFLECTION},
-    {VN_FCV_TEXTURE2D_ROUGHNESS},
-    {VN_FCV_TEXTURE2D_REFLECT_MAP},
-    {VN_FCV_TEXTURE2D_ROTATION},
-    {VN_FCV_TEXTURE2D_SUPPORT_ROTATION_X, VN_FCV_TEXTURE2D_SUPPORT_TRANSLATION_Z},
-};
-
-static constexpr Types ofTextures3D[] = {
-    {VN_FCV_TEXTURE3D_FREQUENCY},
-    {VN_FCV_TEXTURE3D_TURBULENCE},
-    {VN_FCV_TEXTURE3D_EXPONENT},
-    {VN_FCV_TEXTURE3D_ANGLE},
-    {VN_FCV_TEXTURE3D_BLENDING},
-    {VN_FCV_TEXTURE3D_AMBIENT, VN_FCV_TEXTURE3D_TRANSPARENCY},
-    {VN_FCV_TEXTURE3D_ROUGHNESS},
-    {VN_FCV_TEXTURE3D_RAMP1, VN_FCV_TEXTURE3D_RAMP3},
-    {VN_FCV_TEXTURE3D_COLOUR1_RED, VN_FCV_TEXTURE3D_COLOUR1_BLUE},
-    {VN_FCV_TEXTURE3D_COLOUR1_ALPHA},
-    {VN_FCV_TEXTURE3D_COLOUR2_RED, VN_FCV_TEXTURE3D_COLOUR2_BLUE},
-    {VN_FCV_TEXTURE3D_COLOUR2_ALPHA},
-    {VN_FCV_TEXTURE3D_COLOUR3_RED, VN_FCV_TEXTURE3D_COLOUR3_BLUE},
-    {VN_FCV_TEXTURE3D_COLOUR3_ALPHA},
-    {VN_FCV_TEXTURE3D_COLOUR4_RED, VN_FCV_TEXTURE3D_COLOUR4_BLUE},
-    {VN_FCV_TEXTURE3D_COLOUR4_ALPHA},
-    {VN_FCV_TEXTURE3D_COLOUR5_RED, VN_FCV_TEXTURE3D_COLOUR5_BLUE},
-    {VN_FCV_TEXTURE3D_COLOUR5_ALPHA},
-    {VN_FCV_TEXTURE3D_SCALING_X, VN_FCV_TEXTURE3D_TRANSLATION_Z},
-};
-
 static std::span<const Types> typesOf(VN_GrafType kind)
 {
     switch (kind) {
@@ -157,22 +118,34 @@ static std::span<const Types> typesOf(VN_GrafType kind)
         return ofSuns;
     case VN_GRAF_WAVE:
         return ofWaves;
-    case VN_GRAF_MATERIAL:
-        return ofMaterials;
-    case VN_GRAF_TEXTURE2D:
-        return ofTextures2D;
-    case VN_GRAF_TEXTURE3D:
-        return ofTextures3D;
     default:
         return {};
     }
 }
 
+static std::vector<int> allTypesOf(VN_GrafType kind)
+{
+    switch (kind) {
+    case VN_GRAF_MATERIAL:
+        return vn_curveTypesOf(VN_CHAP_MATERIALS);
+    case VN_GRAF_TEXTURE2D:
+        return vn_curveTypesOf(VN_CHAP_TEXTURES2D);
+    case VN_GRAF_TEXTURE3D:
+        return vn_curveTypesOf(VN_CHAP_TEXTURES3D);
+    default:
+        break;
+    }
+    std::vector<int> all;
+    for (const Types &types : typesOf(kind))
+        for (int type = types.first; type <= types.last; ++type)
+            all.push_back(type);
+    return all;
+}
+
 int VN_isValidFcv(VN_GrafType kind, int fcvType)
 {
-    const std::span<const Types> types = typesOf(kind);
-    return std::any_of(types.begin(), types.end(),
-                       [=](const Types &some) { return fcvType >= some.first && fcvType <= some.last; });
+    const std::vector<int> types = allTypesOf(kind);
+    return std::find(types.begin(), types.end(), fcvType) != types.end();
 }
 
 // ---- What one model has
@@ -304,8 +277,8 @@ void VN_fcvBuildList(VN_GrafType kind, void *data, VN_Textlist *list)
 {
     Choices choices;
     if (kind != VN_GRAF_CAMERA_INTEREST)
-        for (const Types &types : typesOf(kind))
-            add(choices, types);
+        for (const int type : allTypesOf(kind))
+            choices.push_back({type, {}});
     if (choices.empty()) {
         printf("Channels fcurveBuildList: Unknown graphics type \n");
         return;

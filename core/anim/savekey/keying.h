@@ -4,6 +4,7 @@
 
 #include <initializer_list>
 
+enum VN_ChapKind : int32_t;
 enum VN_GrafType : int32_t;
 struct VN_Vector;
 struct __VN_Elem;
@@ -12,7 +13,8 @@ struct __VN_Model;
 struct fcurve;
 
 // What the sources of save key share. A command is a list of attributes: each is keyed with what its record has now, read
-// from where its curves write it (attribute_value/curve_target.h). So a new parameter is keyed by a word in a list.
+// from where its curves write it (attribute_value/curve_target.h). So a new parameter is keyed by a word in a list; one of a
+// material or texture, without any.
 
 void vn_keyCurve(fcurve *fcv, float value); // null ignored
 
@@ -21,6 +23,7 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value);
 
 // object: of the element, or for the scene its render control. Attributes that the object lacks are left out
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes);
+void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // that the user can animate
 
 // VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
 void vn_keyPlacement(__VN_Model *model, int attribute);
