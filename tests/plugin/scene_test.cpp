@@ -478,6 +478,21 @@ TEST_F(ToolWithScene, StretchScalesItsRangeAndMovesTheRest)
     EXPECT_EQ(sceneFrames(*tool, {62}), (std::vector<double>{60}));
 }
 
+TEST_F(ToolWithScene, SlowMotionBeginsWithTheFirstFrameOfEachScene)
+{
+    for (const int first : {0, 1, 1001}) {
+        SCOPED_TRACE(first);
+        fake.control["PlayCtrlStartFrame"] = first;
+        fake.control["PlayCtrlEndFrame"] = first + 9;
+        open();
+        tool->set("_animStretchActive", "1");
+        tool->set("_animStretchScale", "2");
+        EXPECT_EQ(std::pair(tool->_frameStart, tool->_frameEnd), std::pair(first, first + 19));
+        EXPECT_EQ(sceneFrames(*tool, {first + 0.0, first + 18.0}),
+                  (std::vector<double>{first + 0.0, first + 9.0}));
+    }
+}
+
 TEST_F(ToolWithScene, SceneNamesLoseTheirSuffix)
 {
     for (const auto &[file, name] :
