@@ -80,10 +80,18 @@ bool Exchange::canTransfer() const
     return fits && (renames || left.db != right.db || left.chapter != right.chapter);
 }
 
+// A long path would cover that of the other side. Its end tells more
+static string titleAboveList(const VN_DbPane &pane)
+{
+    constexpr size_t width = 50;
+    const string title = pane.title();
+    return title.size() > width ? "..." + title.substr(title.size() - width + 3) : title;
+}
+
 void Exchange::showPlaces()
 {
-    VN_setItemTitle(dialog, LEFT_TITLE, left.title().c_str());
-    VN_setItemTitle(dialog, RIGHT_TITLE, right.title().c_str());
+    VN_setItemTitle(dialog, LEFT_TITLE, titleAboveList(left).c_str());
+    VN_setItemTitle(dialog, RIGHT_TITLE, titleAboveList(right).c_str());
     for (const auto &[pane, item] : {std::pair(&left, LEFT_SPACE), {&right, RIGHT_SPACE}}) {
         const string place = pane->showsFiles() ? pane->directory() : pane->db ? pane->db->path : "/";
         vn_dbMShowSpaceLeft(place.c_str(), dialog, item);

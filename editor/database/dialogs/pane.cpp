@@ -101,7 +101,7 @@ string VN_DbPane::title() const
     const string name = db ? db->name : "<none>";
     switch (level) {
     case VN_DBLEVEL_DATABASES:
-        return "Databases (R: loads come from it, W: saves go there) :";
+        return "Databases (R: loaded from, W: saved to) :";
     case VN_DBLEVEL_CHAPTERS:
         return isListing() ? "Chapters in database " + name + " :" : "Chapters :";
     case VN_DBLEVEL_ELEMENTS:
