@@ -189,6 +189,12 @@ void writeTiff(const std::string &path, const TiffKind &kind, int width, const s
         const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
         TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &alpha);
     }
+    if (kind.kind == PHOTOMETRIC_PALETTE) { // from blue to red
+        std::vector<uint16_t> up(size_t{1} << kind.bits), down(up.size()), none(up.size());
+        for (size_t i = 0; i < up.size(); ++i)
+            down[up.size() - 1 - i] = up[i] = uint16_t(i * 65535 / (up.size() - 1));
+        TIFFSetField(tiff, TIFFTAG_COLORMAP, up.data(), none.data(), down.data());
+    }
     std::string rows = samples;
     if (kind.isTiled) {
         TIFFSetField(tiff, TIFFTAG_TILEWIDTH, 16);
@@ -227,16 +233,30 @@ TEST_F(ForeignPictures, ReadTiffSamplesOfAllSizes)
     const std::string deep = {'\x00', '\x0F', '\xFF', '\x80', '\x0F', '\xFF', '\x00', '\x00', '\x00'};
     const uint32_t words[] = {0, 0xFFFFFFFF, 0x80000000, 0xFFFFFFFF, 0, 0};
     const std::string wide(reinterpret_cast<const char *>(words), sizeof words);
+    const struct {
+        int bits;
+        std::string samples;
+        char blue; // of the first pixel
+    } cases[] = {{1, "\x50", 0}, {4, {"\x0F\x8F\0", 3}, '\x88'}, {12, deep, '\x7F'}, {32, wide, '\x7F'}};
     for (const bool isTiled : {false, true})
-        for (const auto &[bits, samples] : {std::pair{12, deep}, {32, wide}}) {
+        for (const auto &[bits, samples, blue] : cases) {
             SCOPED_TRACE(std::to_string(bits) + (isTiled ? " bits in tiles" : " bits"));
             writeTiff(path("deep.tif"), {bits, 3, PHOTOMETRIC_RGB, 1, isTiled}, 2, samples);
             Owned picture;
             ASSERT_EQ(0, VN_pictureReadTiff(path("deep.tif").c_str(), &picture, 0));
             EXPECT_EQ(std::string("\0\xFF", 2), picture.plane(picture.red));
             EXPECT_EQ(std::string("\xFF\0", 2), picture.plane(picture.green));
-            EXPECT_EQ(std::string("\x7F\0", 2), picture.plane(picture.blue));
+            EXPECT_EQ((std::string{blue, '\0'}), picture.plane(picture.blue));
         }
+
+    const uint16_t numbers[] = {0x1234, 0xFF00}; // more colours than a byte can tell
+    writeTiff(path("colours.tif"), {16, 1, PHOTOMETRIC_PALETTE, 1}, 2,
+              std::string(reinterpret_cast<const char *>(numbers), sizeof numbers));
+    Owned picture;
+    ASSERT_EQ(0, VN_pictureReadTiff(path("colours.tif").c_str(), &picture, 0));
+    EXPECT_EQ("\x12\xFF", picture.plane(picture.red));
+    EXPECT_EQ(std::string("\0\0", 2), picture.plane(picture.green));
+    EXPECT_EQ(std::string("\xED\0", 2), picture.plane(picture.blue));
 }
 
 TEST_F(ForeignPictures, TellWhatATiffLoses)

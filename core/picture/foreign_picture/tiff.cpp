@@ -119,7 +119,7 @@ static bool readMask(TIFF *tiff, VN_Picture *picture)
 
 static uint32_t sampleAt(const uint8_t *row, size_t index, int bits)
 {
-    if (bits == 32 || bits == 24) { // in this machine's order, as the library gives them
+    if (bits == 32 || bits == 24 || bits == 16) { // in this machine's order, as the library gives them
         uint32_t value = 0;
         memcpy(&value, row + index * size_t(bits / 8), size_t(bits / 8));
         return value;
@@ -160,24 +160,30 @@ static bool eachRow(TIFF *tiff, const VN_Picture &picture, uint16_t plane, Row r
     return true;
 }
 
-// Grey or red, green and blue, of up to 32 bits each
+// Grey, red, green and blue, or numbers of colours, of up to 32 bits each
 static bool readSamples(TIFF *tiff, int bits, int kind, VN_Picture *picture)
 {
     const int perPixel = tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1),
               colours = kind == PHOTOMETRIC_RGB ? 3 : 1;
     const bool isSeparate =
         tag<uint16_t>(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG) == PLANARCONFIG_SEPARATE;
-    if (perPixel < colours)
+    uint16_t *palette[3] = {}; // 2^bits of each
+    if (perPixel < colours || (kind == PHOTOMETRIC_PALETTE &&
+                               !TIFFGetField(tiff, TIFFTAG_COLORMAP, &palette[0], &palette[1], &palette[2])))
         return false;
 
     const uint64_t highest = (uint64_t{1} << bits) - 1;
     uint8_t *const planes[] = {picture->red, picture->green, picture->blue};
     const auto take = [&](const uint8_t *samples, int x, int y, int count, int colour, int first, int step) {
-        uint8_t *to = planes[colour] + int64_t{y} * picture->width + x;
+        const int64_t place = int64_t{y} * picture->width + x;
         for (int i = 0; i < count; ++i) {
-            const auto level =
-                uint8_t(sampleAt(samples, size_t(i * step + first), bits) * uint64_t{255} / highest);
-            to[i] = kind == PHOTOMETRIC_MINISWHITE ? uint8_t(255 - level) : level;
+            const uint32_t sample = sampleAt(samples, size_t(i * step + first), bits);
+            const auto level = uint8_t(sample * uint64_t{255} / highest);
+            if (palette[0])
+                for (int k = 0; k < 3; ++k)
+                    planes[k][place + i] = uint8_t(palette[k][sample] >> 8);
+            else
+                planes[colour][place + i] = kind == PHOTOMETRIC_MINISWHITE ? uint8_t(255 - level) : level;
         }
     };
     for (int plane = 0; plane < (isSeparate ? colours : 1); ++plane)
@@ -186,7 +192,7 @@ static bool readSamples(TIFF *tiff, int bits, int kind, VN_Picture *picture)
                     take(samples, x, y, count, plane + colour, colour, isSeparate ? 1 : perPixel);
             }))
             return false;
-    if (colours == 1)
+    if (colours == 1 && !palette[0])
         for (uint8_t *const plane : {picture->green, picture->blue})
             std::copy_n(picture->red, int64_t{picture->width} * picture->height, plane);
     return true;
@@ -226,10 +232,13 @@ static bool readColours(TIFF *tiff, const char *name, VN_Picture *picture)
         TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, extras, plain.data());
     }
 
-    const bool isConverted = bits == 1 || bits == 2 || bits == 4 || bits == 8 || bits == 16,
-               isPlain = kind == PHOTOMETRIC_RGB || kind == PHOTOMETRIC_MINISBLACK ||
+    const bool isPalette = kind == PHOTOMETRIC_PALETTE,
+               isSingle = tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1) == 1,
+               isConverted = bits == 8 || (bits == 16 && !isPalette) ||
+                             (isSingle && (bits == 1 || bits == 2 || bits == 4)),
+               isPlain = isPalette || kind == PHOTOMETRIC_RGB || kind == PHOTOMETRIC_MINISBLACK ||
                          kind == PHOTOMETRIC_MINISWHITE;
-    return !isConverted && bits <= 32 && isPlain && format == SAMPLEFORMAT_UINT
+    return !isConverted && bits <= (isPalette ? 16 : 32) && isPlain && format == SAMPLEFORMAT_UINT
                ? readSamples(tiff, bits, kind, picture)
                : readByLibrary(tiff, picture);
 }
