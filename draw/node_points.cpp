@@ -12,6 +12,7 @@
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/render/hiddenline/shown_parts.h"
@@ -202,17 +203,6 @@ int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **u
         VN_modelComputeBounding(icon);
         return visit.box(icon->bmin, icon->bmax, place);
     }
-    case VN_GRAF_CAMERA:
-        return visit.around(static_cast<const VN_Camera *>(node->data)->position);
-    case VN_GRAF_CAMERA_INTEREST:
-        return visit.around(static_cast<const VN_Camera *>(node->data)->interest);
-    case VN_GRAF_SPOT_INTEREST:
-        return visit.around(static_cast<const light *>(node->data)->interest);
-    case VN_GRAF_SPOT:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-        return visitLight(static_cast<const light *>(node->data), visit);
     case VN_GRAF_FCURVE: {
         const auto *curve = static_cast<const fcurve *>(node->data);
         for (int i = 0; i < curve->nbKeys; ++i)
@@ -220,6 +210,9 @@ int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **u
         return 1;
     }
     default:
-        return 0;
+        if (vn_graftypeIsLight(node->type))
+            return visitLight(static_cast<const light *>(node->data), visit);
+        const VN_Vector *place = vn_placeOfNode(node->data, node->type);
+        return place ? visit.around(*place) : 0;
     }
 }

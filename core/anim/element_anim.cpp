@@ -139,25 +139,13 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
     if (!elem)
         return;
 
-    switch (node->type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
-        forEachFamilyElem(static_cast<__VN_Model *>(node->data), stretch.reached,
-                          [&](__VN_Elem *part, int partChapter, int partIndex) {
-                              stretch.apply(part, partChapter, partIndex);
-                          });
-        break;
-    case VN_GRAF_CAMERA:
-    case VN_GRAF_SPOT:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-    case VN_GRAF_WAVE:
+    // Interests share the element of their camera or light.
+    if (__VN_Model *model = vn_grafnodeModel(node))
+        forEachFamilyElem(model, stretch.reached, [&](__VN_Elem *part, int partChapter, int partIndex) {
+            stretch.apply(part, partChapter, partIndex);
+        });
+    else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
         stretch.apply(elem, chapter, index);
-        break;
-    default: // interests share the element of their camera or light
-        break;
-    }
 }
 
 // Also the curves to which no node of the scene leads, and those of the values of effects and shaders.

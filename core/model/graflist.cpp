@@ -25,6 +25,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
@@ -582,7 +583,7 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     } else if (gone->type == VN_GRAF_WAVE) {
         auto *wave = static_cast<wave_list_struct *>(data);
         VN_waveDispose(&wave);
-    } else if ((vn_graftypeIsLight(gone->type) || gone->type == VN_GRAF_SPOT_INTEREST) && data) {
+    } else if (vn_kindOfNode(gone->type) == VN_CHAP_LIGHTS && data) {
         freeLightElements(data);
         VN_lightDispose(static_cast<light *>(data));
     }
@@ -599,7 +600,7 @@ const char *VN_grafnodeGetName(__VN_GrafNode *node)
         return nullptr;
     if (vn_graftypeIsModel(node->type))
         return static_cast<__VN_Model *>(node->data)->name;
-    if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
+    if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
         return static_cast<light *>(node->data)->name;
 
     switch (node->type) {

@@ -17,6 +17,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "dialogs/channel_connections.h"
@@ -31,7 +32,7 @@
 
 static bool isCamera(const __VN_GrafNode *node)
 {
-    return node && (node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST);
+    return node && vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
 }
 
 // As formulas have it, if one can drive it there

@@ -3,11 +3,13 @@
 #include <math.h>
 #include <stdio.h>
 
+#include <optional>
+
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
-#include "core/matter/light.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -25,23 +27,12 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-static VN_Vector placeOf(const __VN_GrafNode &node)
+static std::optional<VN_Vector> placeOf(const __VN_GrafNode &node)
 {
     if (const __VN_Model *model = vn_grafnodeModel(&node))
-        return {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
-    if (node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST) {
-        const auto *camera = static_cast<const VN_Camera *>(node.data);
-        return node.type == VN_GRAF_CAMERA ? camera->position : camera->interest;
-    }
-    const auto *lit = static_cast<const light *>(node.data);
-    return node.type == VN_GRAF_SPOT_INTEREST ? lit->interest : lit->position;
-}
-
-static bool hasPlace(const __VN_GrafNode &node)
-{
-    return vn_graftypeIsModel(node.type) || vn_graftypeIsLight(node.type) ||
-           node.type == VN_GRAF_SPOT_INTEREST || node.type == VN_GRAF_CAMERA ||
-           node.type == VN_GRAF_CAMERA_INTEREST;
+        return VN_Vector{model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+    const VN_Vector *place = vn_placeOfNode(node.data, node.type);
+    return place ? std::optional(*place) : std::nullopt;
 }
 
 static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
@@ -52,10 +43,10 @@ static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
         VN_getNearestCenterProjection(view, &node, matrix, x, y);
     if (!node)
         node = VN_gLSelect(view);
-    if (!node || !node->data || !hasPlace(*node))
-        return false;
-    *place = placeOf(*node);
-    return true;
+    const std::optional<VN_Vector> found = node ? placeOf(*node) : std::nullopt;
+    if (found)
+        *place = *found;
+    return found.has_value();
 }
 
 // The nearest one on the screen, however far

@@ -1,6 +1,7 @@
 // Which dialog tells about an object, and the page of models without geometry.
 
 #include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -8,6 +9,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
@@ -116,37 +118,33 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
     if (!node)
         return;
 
-    switch (node->type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
-        return modelInfo(node);
-    case VN_GRAF_CAMERA:
-    case VN_GRAF_CAMERA_INTEREST:
-        return VN_setCamera(VN_procData->camera);
-    case VN_GRAF_SUN:
-        return VN_displaySunPositionDialog(static_cast<light *>(node->data), 1);
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-        return VN_editLightDialog(node);
-    case VN_GRAF_WAVE:
-        return VN_waveEditItem();
-    case VN_GRAF_SELECTION:
-        return VN_dialogNamedSelections(node);
-    case VN_GRAF_SCENE:
+    if (node->type == VN_GRAF_SCENE)
         return VN_dialogDescrInfo(node);
-    case VN_GRAF_MATERIAL:
+    if (node->type == VN_GRAF_FCURVE)
+        return VN_dialogFcvInfo(static_cast<fcurve *>(node->data));
+
+    switch (vn_kindOfNode(node->type)) {
+    case VN_CHAP_MODELS:
+        return modelInfo(node);
+    case VN_CHAP_CAMERAS:
+        return VN_setCamera(VN_procData->camera);
+    case VN_CHAP_LIGHTS:
+        if (node->type == VN_GRAF_SUN)
+            return VN_displaySunPositionDialog(static_cast<light *>(node->data), 1);
+        return VN_editLightDialog(node);
+    case VN_CHAP_WAVES:
+        return VN_waveEditItem();
+    case VN_CHAP_NSELECTIONS:
+        return VN_dialogNamedSelections(node);
+    case VN_CHAP_MATERIALS:
         VN_smallmaterialEditor(node);
         return;
-    case VN_GRAF_TEXTURE2D:
+    case VN_CHAP_TEXTURES2D:
         VN_smallt2dEditor(node);
         return;
-    case VN_GRAF_TEXTURE3D:
+    case VN_CHAP_TEXTURES3D:
         VN_smallt3dEditor(node);
         return;
-    case VN_GRAF_FCURVE:
-        return VN_dialogFcvInfo(static_cast<fcurve *>(node->data));
     default:
         return;
     }

@@ -20,6 +20,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -61,7 +62,7 @@ static std::vector<Selected> selectedNodes()
 
 static bool isCamera(const __VN_GrafNode *node)
 {
-    return node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST;
+    return vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
 }
 
 static const char *whyNotDeleted(const __VN_GrafNode *node)
@@ -134,7 +135,7 @@ static Answer ask(const Selected &selected)
     const char *question = nullptr;
     if (vn_grafnodeModel(node))
         question = selected.isUnsaved ? "Do you want to delete this model?" : nullptr;
-    else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
+    else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
         question = "Do you want to delete this light?";
     else if (node->type == VN_GRAF_WAVE)
         question = "Do you want to delete this wave?";
@@ -152,9 +153,9 @@ static Answer ask(const Selected &selected)
 
 static bool canBeDeleted(VN_GrafType type)
 {
-    return vn_graftypeIsModel(type) || vn_graftypeIsLight(type) || type == VN_GRAF_SPOT_INTEREST ||
-           type == VN_GRAF_WAVE || type == VN_GRAF_SELECTION || type == VN_GRAF_MATERIAL ||
-           type == VN_GRAF_TEXTURE2D || type == VN_GRAF_TEXTURE3D || type == VN_GRAF_ANIMATION;
+    return vn_graftypeIsModel(type) || vn_kindOfNode(type) == VN_CHAP_LIGHTS || type == VN_GRAF_WAVE ||
+           type == VN_GRAF_SELECTION || type == VN_GRAF_MATERIAL || type == VN_GRAF_TEXTURE2D ||
+           type == VN_GRAF_TEXTURE3D || type == VN_GRAF_ANIMATION;
 }
 
 // Whoever cancels the last question has deleted nothing. Nothing: cancelled

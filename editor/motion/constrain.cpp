@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
@@ -15,6 +16,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -65,15 +67,15 @@ static const char *faultOfReference(const __VN_GrafNode &reference, int relation
         return "Please pick a mesh.";
 
     const VN_GrafType type = reference.type;
-    const bool isPlaced = model || vn_graftypeIsLight(type) || type == VN_GRAF_SPOT_INTEREST ||
-                          type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST;
+    const bool isPlaced =
+        model || vn_kindOfNode(type) == VN_CHAP_LIGHTS || vn_kindOfNode(type) == VN_CHAP_CAMERAS;
     return isPlaced ? nullptr : "Pick a model, light or camera.";
 }
 
 // Without a reference: whatever it will be
 static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode *reference)
 {
-    if (node.type != VN_GRAF_CAMERA && node.type != VN_GRAF_CAMERA_INTEREST)
+    if (vn_kindOfNode(node.type) != VN_CHAP_CAMERAS)
         return nullptr;
     if (node.data != VN_procData->camera)
         return "Invalid operation on this camera";

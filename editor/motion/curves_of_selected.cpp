@@ -22,6 +22,7 @@
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
@@ -66,9 +67,9 @@ struct Curves {
         if (!node.data || types.empty())
             return false;
         if (chapter() == VN_cid.id[VN_CHAP_CAMERAS])
-            return node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST;
+            return vn_kindOfNode(node.type) == VN_CHAP_CAMERAS;
         if (chapter() == VN_cid.id[VN_CHAP_LIGHTS])
-            return vn_graftypeIsLight(node.type) || node.type == VN_GRAF_SPOT_INTEREST;
+            return vn_kindOfNode(node.type) == VN_CHAP_LIGHTS;
         if (chapter() == VN_cid.id[VN_CHAP_WAVES])
             return node.type == VN_GRAF_WAVE;
         return areOfScene() || vn_graftypeIsModel(node.type);

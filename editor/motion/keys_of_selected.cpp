@@ -2,10 +2,12 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
@@ -28,9 +30,9 @@ struct ForKind {
     {
         if (vn_graftypeIsModel(node.type))
             use(model, static_cast<__VN_Model *>(node.data));
-        else if (node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST)
+        else if (vn_kindOfNode(node.type) == VN_CHAP_CAMERAS)
             use(camera, static_cast<VN_Camera *>(node.data));
-        else if (vn_graftypeIsLight(node.type) || node.type == VN_GRAF_SPOT_INTEREST)
+        else if (vn_kindOfNode(node.type) == VN_CHAP_LIGHTS)
             use(lit, static_cast<light *>(node.data));
         else
             return false;

@@ -10,6 +10,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
+#include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
@@ -20,6 +21,7 @@
 #include "core/geometry/spline.h"
 #include "core/matter/light.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/event.h"
@@ -155,7 +157,7 @@ static float valueNow(const __VN_GrafNode &node, int fcvType)
 
 static bool isCamera(VN_GrafType type)
 {
-    return type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST;
+    return vn_kindOfNode(type) == VN_CHAP_CAMERAS;
 }
 
 static void saveKey(const __VN_GrafNode &node, int fcvType, int link)
@@ -286,7 +288,7 @@ struct Objects {
 
 static bool isLight(VN_GrafType type)
 {
-    return vn_graftypeIsLight(type) || type == VN_GRAF_SPOT_INTEREST;
+    return vn_kindOfNode(type) == VN_CHAP_LIGHTS;
 }
 
 static bool isWave(VN_GrafType type)

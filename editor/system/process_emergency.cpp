@@ -19,10 +19,12 @@
 #include <unistd.h>
 #include <vector>
 
+#include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/scenefile.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/unsaved.h"
 #include "core/system/child_process.h"
 #include "core/system/process.h"
@@ -178,7 +180,7 @@ static bool hasObjects()
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (node->type != VN_GRAF_CAMERA && node->type != VN_GRAF_CAMERA_INTEREST)
+        if (vn_kindOfNode(node->type) != VN_CHAP_CAMERAS)
             return true;
     return false;
 }

@@ -6,11 +6,13 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -76,7 +78,7 @@ static void eachFramed(VN_GrafList *list, int allNodes, const Visit &visit)
 
 static bool isCamera(const __VN_GrafNode *node)
 {
-    return node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST;
+    return vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
 }
 
 // ---- Cameras ----

@@ -1,6 +1,7 @@
 // One node of a graph list in a wire view. The caller has chosen the view, its planes and the line style.
 
 #include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
@@ -8,6 +9,7 @@
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
@@ -111,13 +113,8 @@ void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *st
             return; // nobody sees the camera that he looks through
         return vn_drawCamera(camera, *node);
     }
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-        return vn_drawLight(static_cast<light *>(node->data), node, node->type == VN_GRAF_SPOT_INTEREST);
     default:
-        return;
+        if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
+            vn_drawLight(static_cast<light *>(node->data), node, node->type == VN_GRAF_SPOT_INTEREST);
     }
 }

@@ -11,9 +11,9 @@
 #include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
-#include "core/matter/light.h"
 #include "core/model/control_points.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/model/view/pick.h"
@@ -289,25 +289,6 @@ static bool hasCentre(__VN_Model *model)
     return model->type != VN_MODELTYPE_META_SYSTEM && model->type != VN_MODELTYPE_METABALL;
 }
 
-static const VN_Vector *centreOf(const __VN_GrafNode &node)
-{
-    switch (node.type) {
-    case VN_GRAF_CAMERA:
-        return &static_cast<const VN_Camera *>(node.data)->position;
-    case VN_GRAF_CAMERA_INTEREST:
-        return &static_cast<const VN_Camera *>(node.data)->interest;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-        return &static_cast<const light *>(node.data)->position;
-    case VN_GRAF_SPOT_INTEREST:
-        return &static_cast<const light *>(node.data)->interest;
-    default:
-        return nullptr;
-    }
-}
-
 void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, float matrix[4][4], int x,
                                    int y)
 {
@@ -320,7 +301,8 @@ void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, fl
         if (each->display == VN_SHOW_HIDDEN || !each->data)
             continue;
         __VN_Model *model = vn_grafnodeModel(each);
-        const VN_Vector *centre = model ? hasCentre(model) ? &VN_origin : nullptr : centreOf(*each);
+        const VN_Vector *centre =
+            model ? hasCentre(model) ? &VN_origin : nullptr : vn_placeOfNode(each->data, each->type);
         if (!centre)
             continue;
         nearest.start(model ? model->gmat : VN_identite);

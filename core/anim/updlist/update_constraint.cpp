@@ -20,6 +20,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
@@ -65,24 +66,8 @@ static const VN_Vector *locationOf(const void *data, VN_GrafType type)
     if (!data)
         return nullptr;
 
-    switch (type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
-        return &static_cast<const __VN_Model *>(data)->gtrs;
-    case VN_GRAF_CAMERA:
-        return &static_cast<const VN_Camera *>(data)->position;
-    case VN_GRAF_CAMERA_INTEREST:
-        return &static_cast<const VN_Camera *>(data)->interest;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-        return &static_cast<const light *>(data)->position;
-    case VN_GRAF_SPOT_INTEREST:
-        return &static_cast<const light *>(data)->interest;
-    default:
-        return nullptr;
-    }
+    return vn_graftypeIsModel(type) ? &static_cast<const __VN_Model *>(data)->gtrs
+                                    : vn_placeOfNode(data, type);
 }
 
 void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out)

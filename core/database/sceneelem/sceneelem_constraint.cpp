@@ -14,6 +14,7 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
 // The relation says on the head of a pair whether the camera, or light, or its interest is held.
@@ -21,7 +22,7 @@ static int constraintRelation(VN_GrafType type, int kind)
 {
     if (vn_graftypeIsModel(type))
         return kind;
-    if ((type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST) && kind == VN_REL_UP_VECTOR_CONSTRAINT)
+    if (vn_kindOfNode(type) == VN_CHAP_CAMERAS && kind == VN_REL_UP_VECTOR_CONSTRAINT)
         return VN_REL_CAMERA_UP_VECTOR;
     return VN_relGetConsRelFromGrafType(type);
 }

@@ -11,6 +11,7 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
 static void sortAgain(VN_ElemDict *dict, int chapter)
@@ -159,28 +160,19 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
 // What hangs on a graph node comes back with it.
 static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
 {
-    switch (node->type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL: {
+    if (vn_graftypeIsModel(node->type)) {
         restoreSubModels(dict, node);
         auto *model = static_cast<__VN_Model *>(node->data);
         if (model)
             vn_edModelTakeBackAppearance(model);
         if (model && !model->father)
             VN_dbConvertModelInternals2DB(model, 1);
-        break;
-    }
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
+    } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS &&
+               node->type != VN_GRAF_SPOT) { // it follows its interest
         if (auto *lig = static_cast<light *>(node->data); lig && lig->shader)
             VN_edAddUDF(lig, VN_cid.id[VN_CHAP_LIGHTS], lig->shader);
         if (node->type == VN_GRAF_SPOT_INTEREST)
             restoreSpot(dict, node, index);
-        break;
-    default:
-        break;
     }
 }
 

@@ -13,40 +13,6 @@
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
-VN_ChapKind vn_kindOfNode(VN_GrafType type)
-{
-    switch (type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
-        return VN_CHAP_MODELS;
-    case VN_GRAF_CAMERA:
-    case VN_GRAF_CAMERA_INTEREST:
-        return VN_CHAP_CAMERAS;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-        return VN_CHAP_LIGHTS;
-    case VN_GRAF_WAVE:
-        return VN_CHAP_WAVES;
-    case VN_GRAF_SELECTION:
-        return VN_CHAP_NSELECTIONS;
-    case VN_GRAF_MATERIAL:
-        return VN_CHAP_MATERIALS;
-    case VN_GRAF_TEXTURE2D:
-        return VN_CHAP_TEXTURES2D;
-    case VN_GRAF_TEXTURE3D:
-        return VN_CHAP_TEXTURES3D;
-    case VN_GRAF_PICTURE:
-        return VN_CHAP_PICTURES;
-    case VN_GRAF_ANIMATION:
-        return VN_CHAP_ANIMATION;
-    default:
-        return VN_NO_KIND;
-    }
-}
-
 int VN_dbGrafType2Chapter(VN_GrafType type)
 {
     const VN_ChapKind kind = vn_kindOfNode(type);
@@ -198,43 +164,22 @@ __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, in
     if (!node)
         return nullptr;
 
-    int found = -1, place = -1;
+    int place = -1;
     __VN_Elem *elem = nullptr;
-    switch (node->type) {
-    case VN_GRAF_SCENE:
-        found = VN_cid.id[VN_CHAP_SCENES];
+    VN_ChapKind kind = node->type == VN_GRAF_SCENE ? VN_CHAP_SCENES : vn_kindOfNode(node->type);
+    if (kind == VN_CHAP_PICTURES)
+        kind = VN_NO_KIND; // as curves, they are known by other ways
+    const int found = kind == VN_NO_KIND ? -1 : VN_cid.id[kind];
+    if (kind == VN_CHAP_SCENES)
         elem = VN_edGetElemFromScene(&place);
-        break;
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
-        found = VN_cid.id[VN_CHAP_MODELS];
+    else if (kind == VN_CHAP_MODELS)
         elem = VN_edGetElemFromModel(static_cast<__VN_Model *>(node->data), &place);
-        break;
-    case VN_GRAF_CAMERA:
-    case VN_GRAF_CAMERA_INTEREST:
-        found = VN_cid.id[VN_CHAP_CAMERAS];
+    else if (kind == VN_CHAP_CAMERAS)
         elem = VN_edGetElemFromCamera(static_cast<VN_Camera *>(node->data), &place);
-        break;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-        found = VN_cid.id[VN_CHAP_LIGHTS];
+    else if (kind == VN_CHAP_LIGHTS)
         elem = VN_edGetElemFromLight(static_cast<light *>(node->data), &place);
-        break;
-    case VN_GRAF_WAVE:
-    case VN_GRAF_SELECTION:
-    case VN_GRAF_MATERIAL:
-    case VN_GRAF_TEXTURE2D:
-    case VN_GRAF_TEXTURE3D:
-    case VN_GRAF_ANIMATION:
-        found = VN_dbGrafType2Chapter(node->type);
+    else if (kind != VN_NO_KIND)
         elem = VN_elemdictGetElemFromData(vn_currentDict(), found, node->data, &place);
-        break;
-    default:
-        break; // curves and pictures are known by other ways
-    }
 
     if (chapter)
         *chapter = found;

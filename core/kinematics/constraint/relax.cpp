@@ -13,6 +13,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
 static constexpr int modelConstraints[] = {VN_REL_POSITION_CONSTRAINT,
@@ -62,7 +63,7 @@ static std::vector<int> constraintsOf(VN_GrafType type)
     std::vector<int> ids;
     if (const int id = VN_relGetConsRelFromGrafType(type); id >= 0)
         ids.push_back(id);
-    if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
+    if (vn_kindOfNode(type) == VN_CHAP_CAMERAS)
         ids.push_back(VN_REL_CAMERA_UP_VECTOR);
     return ids;
 }

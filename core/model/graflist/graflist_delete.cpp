@@ -37,6 +37,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
@@ -171,42 +172,37 @@ static void releaseLight(light *lig)
 static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 {
     void *data = node->data;
-    switch (node->type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
+    switch (vn_kindOfNode(node->type)) {
+    case VN_CHAP_MODELS:
         if (!vn_schematicNoRefreshFlag)
             VN_fastSetDirty(nullptr, -1, 1);
         releaseModel(list, static_cast<__VN_Model *>(data), true);
         leaveManipulation(node);
         return true;
 
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
+    case VN_CHAP_LIGHTS:
         releaseLight(static_cast<light *>(data));
         return true;
 
-    case VN_GRAF_SELECTION:
+    case VN_CHAP_NSELECTIONS:
         if (data)
             vn_nselectionDispose(static_cast<VN_NamedSelection *>(data));
         break;
-    case VN_GRAF_WAVE: {
+    case VN_CHAP_WAVES: {
         auto *wave = static_cast<wave_list_struct *>(data);
         VN_waveDispose(&wave);
         break;
     }
-    case VN_GRAF_MATERIAL:
+    case VN_CHAP_MATERIALS:
         VN_edDisposeMaterial(static_cast<__VN_Material *>(data), 1);
         break;
-    case VN_GRAF_TEXTURE2D:
+    case VN_CHAP_TEXTURES2D:
         VN_edDisposeTexture2D(static_cast<__VN_LclMap *>(data));
         break;
-    case VN_GRAF_TEXTURE3D:
+    case VN_CHAP_TEXTURES3D:
         VN_edDisposeTexture3D(static_cast<__VN_Texture3D *>(data));
         break;
-    case VN_GRAF_ANIMATION:
+    case VN_CHAP_ANIMATION:
         if (vn_schematicNoRefreshFlag)
             return true;
         if (!VN_edDisposeAnimFile(node) && VN_edGetElemFromAnimFile(data, nullptr))

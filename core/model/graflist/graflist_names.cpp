@@ -4,7 +4,9 @@
 #include <cstring>
 #include <iterator>
 
+#include "core/database/chapters.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/system/thread.h"
 
 static VN_GrafType kindOf(VN_GrafType type)
@@ -53,7 +55,7 @@ __VN_GrafNode *VN_grafnodeGetByName(VN_GrafList *list, const char *name, VN_Graf
 
 void *VN_itemGetByName(VN_GrafList *list, const char *name, VN_GrafType type)
 {
-    if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
+    if (vn_kindOfNode(type) == VN_CHAP_CAMERAS)
         return VN_procData->camera;
 
     const __VN_GrafNode *node = VN_grafnodeGetByName(list, name, type);

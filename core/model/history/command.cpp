@@ -6,7 +6,9 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/chapters.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
@@ -62,7 +64,7 @@ void history::saveMade()
             saveMadeWave(node);
         else if (node->type == VN_GRAF_SELECTION)
             saveMadeSelection(node);
-        else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
+        else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
             saveExistence(node);
     }
     forgetMade();

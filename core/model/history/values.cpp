@@ -15,6 +15,7 @@
 #include "core/database/elemdict.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/curve_copy.h"
 #include "core/model/history/made.h"
@@ -395,8 +396,7 @@ int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node)
 
 int VN_cameraSaveHistory(__VN_GrafNode *node)
 {
-    const bool isCamera =
-        node && node->data && (node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST);
+    const bool isCamera = node && node->data && vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
     if (!records() || !isCamera)
         return 0;
     save(std::make_unique<CameraView>(node));
@@ -405,8 +405,7 @@ int VN_cameraSaveHistory(__VN_GrafNode *node)
 
 int VN_lightSaveHistory(__VN_GrafNode *node)
 {
-    const bool isLight =
-        node && node->data && (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST);
+    const bool isLight = node && node->data && vn_kindOfNode(node->type) == VN_CHAP_LIGHTS;
     if (!records() || !isLight)
         return 0;
     save(std::make_unique<LightSettings>(node));

@@ -23,6 +23,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/scene_valid.h"
 #include "core/system/colour_models.h"
@@ -400,7 +401,7 @@ void VN_createLightDialog()
 void VN_editLightDialog(__VN_GrafNode *node)
 {
     const auto isLight = [](const __VN_GrafNode *one) {
-        return one && (vn_graftypeIsLight(one->type) || one->type == VN_GRAF_SPOT_INTEREST);
+        return one && vn_kindOfNode(one->type) == VN_CHAP_LIGHTS;
     };
     if (!isLight(node))
         node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;

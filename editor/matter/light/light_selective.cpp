@@ -11,6 +11,7 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/alloc.h"
@@ -132,7 +133,7 @@ static void flash(__VN_GrafNode *lightNode)
 void VN_selLightHandler(VN_Event *event, int mode)
 {
     __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
-    if (!picked || (!vn_graftypeIsLight(picked->type) && picked->type != VN_GRAF_SPOT_INTEREST))
+    if (!picked || vn_kindOfNode(picked->type) != VN_CHAP_LIGHTS)
         return;
 
     auto *lig = static_cast<light *>(picked->data);

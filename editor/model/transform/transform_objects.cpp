@@ -30,6 +30,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
@@ -78,13 +79,13 @@ static bool takesPart(const __VN_GrafNode *node)
 
 static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
-    const bool isLight = vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST;
+    const bool isLight = vn_kindOfNode(node->type) == VN_CHAP_LIGHTS;
     const light *lig = isLight ? static_cast<const light *>(node->data) : nullptr;
     switch (transform.kind) {
     case SCALING:
         if (node->type == VN_GRAF_SUN)
             return "Cannot scale the sun";
-        if (node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST)
+        if (vn_kindOfNode(node->type) == VN_CHAP_CAMERAS)
             return "Cannot scale the camera";
         return lig && (!lig->area || node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_INFINITE)
                    ? "Cannot scale a light"

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <string.h>
 
+#include "core/database/chapters.h"
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
@@ -11,6 +12,7 @@
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
@@ -175,7 +177,7 @@ static const VN_GrafList *listOf(int index)
 
 static bool isShownAndSelected(const __VN_GrafNode *node)
 {
-    const bool isCamera = node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST;
+    const bool isCamera = vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
     return node->selected != VN_SELECTED_NOT && (node->display != VN_SHOW_HIDDEN || isCamera);
 }
 

@@ -1,0 +1,56 @@
+#include "core/model/graflist/node_kind.h"
+
+#include "core/database/chapters.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/graflist.h"
+
+VN_ChapKind vn_kindOfNode(VN_GrafType type)
+{
+    switch (type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return VN_CHAP_MODELS;
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return VN_CHAP_CAMERAS;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return VN_CHAP_LIGHTS;
+    case VN_GRAF_WAVE:
+        return VN_CHAP_WAVES;
+    case VN_GRAF_SELECTION:
+        return VN_CHAP_NSELECTIONS;
+    case VN_GRAF_MATERIAL:
+        return VN_CHAP_MATERIALS;
+    case VN_GRAF_TEXTURE2D:
+        return VN_CHAP_TEXTURES2D;
+    case VN_GRAF_TEXTURE3D:
+        return VN_CHAP_TEXTURES3D;
+    case VN_GRAF_PICTURE:
+        return VN_CHAP_PICTURES;
+    case VN_GRAF_ANIMATION:
+        return VN_CHAP_ANIMATION;
+    default:
+        return VN_NO_KIND;
+    }
+}
+
+const VN_Vector *vn_placeOfNode(const void *data, VN_GrafType type)
+{
+    switch (data ? vn_kindOfNode(type) : VN_NO_KIND) {
+    case VN_CHAP_CAMERAS: {
+        const auto *camera = static_cast<const VN_Camera *>(data);
+        return type == VN_GRAF_CAMERA_INTEREST ? &camera->interest : &camera->position;
+    }
+    case VN_CHAP_LIGHTS: {
+        const auto *lit = static_cast<const light *>(data);
+        return type == VN_GRAF_SPOT_INTEREST ? &lit->interest : &lit->position;
+    }
+    default:
+        return nullptr;
+    }
+}
