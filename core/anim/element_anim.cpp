@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <vector>
 
 #include "core/anim/edited_curves.h"
 #include "core/anim/element_anim/element_relations.h"
@@ -21,6 +22,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/shaders.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effects.h"
 
@@ -148,6 +150,22 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
         stretch.apply(elem, chapter, index);
 }
 
+// Of the scene, with their values as lists: those of a file stay text until somebody wants them.
+static std::vector<__VN_UDF *> shadersOf(VN_ElemDict *dict)
+{
+    std::vector<__VN_UDF *> shaders;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; vn_isShaderChapter(vn_chapterKind(chapter)) && i < dict->chapters[chapter].nbElems;
+             ++i)
+            if (const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i); elem && elem->data) {
+                auto *shader = static_cast<__VN_UDF *>(elem->data);
+                if (shader->valuesText && shader->shader)
+                    vn_udfParseValues(shader);
+                shaders.push_back(shader);
+            }
+    return shaders;
+}
+
 // Also the curves to which no node of the scene leads, and those of the values of effects and shaders.
 static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
 {
@@ -170,9 +188,10 @@ static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
     vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
         applyToValues(effect->dialog.values.next);
     });
-    int place = 0;
-    while (const __VN_UDF *shader = vn_udfNext(&place))
+    for (const __VN_UDF *shader : shadersOf(dict)) {
+        vn_shaderSaveHistoryKeys(shader);
         applyToValues(shader->values);
+    }
 }
 
 void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <iterator>
 #include <string>
 #include <utility>
 #include <vector>
@@ -15,8 +16,10 @@
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/history/curve_copy.h"
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
+#include "core/opensyst/custom_dialog.h"
 #include "core/system/caught_files.h"
 #include "core/system/fileheader.h"
 
@@ -191,7 +194,65 @@ class ShaderList : public State
     std::vector<ShaderCopy> saved;
 };
 
+// Of its values. Those of a shader that came back are others: it is known by its name.
+class ShaderKeys : public State
+{
+  public:
+    explicit ShaderKeys(const __VN_UDF *shader) : chapter(shader->chapterId), name(shader->name)
+    {
+        for (const fcurve *curve : curvesOf(shader))
+            saved.emplace_back(curve);
+    }
+
+    bool isIdle() const override
+    {
+        return std::ranges::equal(saved, curvesOf(find()),
+                                  [](const CurveCopy &copy, fcurve *curve) { return copy.isOf(curve); });
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        const std::vector<fcurve *> curves = curvesOf(find());
+        for (size_t i = 0; curves.size() == saved.size() && i < curves.size(); ++i)
+            saved[i].exchange(curves[i]);
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    static std::vector<fcurve *> curvesOf(const __VN_UDF *shader)
+    {
+        std::vector<fcurve *> curves;
+        for (auto *value = shader ? shader->values : nullptr; value; value = value->next)
+            std::ranges::copy_if(value->fcv, std::back_inserter(curves), [](fcurve *curve) { return curve; });
+        return curves;
+    }
+
+    const __VN_UDF *find() const
+    {
+        for (int i = 0; i < vn_currentDict()->chapters[chapter].nbElems; ++i)
+            if (const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), chapter, i))
+                if (const auto *shader = static_cast<const __VN_UDF *>(elem->data);
+                    shader && shader->name && shader->name == name)
+                    return shader;
+        return nullptr;
+    }
+
+    int chapter;
+    std::string name;
+    std::vector<CurveCopy> saved;
+};
+
 } // namespace
+
+void vn_shaderSaveHistoryKeys(const __VN_UDF *shader)
+{
+    const auto hasKeys = [](const fcurve *curve) { return curve && curve->nbKeys > 0; };
+    for (auto *value = shader->values; value && shader->name && commandIsOpen() && records();
+         value = value->next)
+        if (std::ranges::any_of(value->fcv, hasKeys))
+            return save(std::make_unique<ShaderKeys>(shader));
+}
 
 void vn_shaderSaveHistory(void *owner, int ownerChapter, const __VN_UDF *former, const __VN_UDF *edited)
 {

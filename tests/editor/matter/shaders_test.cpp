@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/dialog/dialog.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -16,6 +18,7 @@
 #include "core/system/textlist.h"
 #include "editor/matter/udf.h"
 #include "tests/database/current_scene.h"
+#include "tests/matter/sample_shader.h"
 
 namespace
 {
@@ -160,6 +163,37 @@ TEST_F(Shaders, ThoseOfPicturesComeBackInTheirOrder)
     VN_historyDispose();
     while (tracer.mrnotshd > 0)
         VN_udflistDelete(&tracer.mroutshd, &tracer.mrnotshd, 0);
+}
+
+TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
+{
+    VN_historyDispose();
+    __VN_Material *material = VN_materialAllocate();
+    add(VN_CHAP_MATERIALS, "vase", material);
+    __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
+    vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
+    custom_value_struct item = sampleItem("density", VN_CUSTOM_FLOAT);
+    fog->values = vn_customValueListCopy(&item);
+    fcurve *curve = fog->values->fcv[0] = VN_fcurveAllocate(0, fog->values);
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(50, 1, 0, 0, 1));
+    __VN_UDF *copy = VN_udfCopy(fog); // of a dialog, say: no part of the scene
+
+    const auto frameOf = [](const __VN_UDF *shader) {
+        return VN_secToFrame(shader->values->fcv[0]->keys[0].time);
+    };
+    vn_historyBeginCommand("Sequence");
+    vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2);
+    vn_historyEndCommand();
+    EXPECT_EQ(100, frameOf(fog));
+    EXPECT_EQ(50, frameOf(copy));
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_EQ(redo ? 100 : 50, frameOf(material->volumeShader));
+    }
+
+    VN_historyDispose();
+    VN_deleteMaterialShaders(material);
+    free(material);
 }
 
 TEST_F(Shaders, DialogWorksOnTheSlotThatWasTouchedLast)
