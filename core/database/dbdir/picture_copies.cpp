@@ -58,10 +58,25 @@ static std::vector<std::string> filesOf(const std::string &picture, bool isSeque
     return isSequence ? vn_dbFramesOf(path) : std::vector{path + ".pic"};
 }
 
+static std::string sequenceOf(const std::string &file)
+{
+    return vn_dbSequenceOf(file.substr(0, file.rfind('.')));
+}
+
+void PictureCopies::willShow(const std::string &file, const std::string &from)
+{
+    shown[file] = from;
+    if (const std::string sequence = sequenceOf(file); !sequence.empty())
+        sources[sequence].insert(sequenceOf(from));
+}
+
 void PictureCopies::keep(const std::string &picture)
 {
+    const std::string own = VN_diskPath(vn_picturePath(picture) + ".pic");
+    if (const auto known = shown.find(own); known != shown.end() && known->second == own)
+        return; // with the others of its sequence
     for (const std::string &file : filesOf(picture, true))
-        shown[file] = file;
+        willShow(file, file);
 }
 
 // number 1: under the name that it has; then "ball_2", "ball_3"
@@ -79,18 +94,13 @@ PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSeq
     return copy;
 }
 
-static std::string withoutSuffix(const std::string &file)
-{
-    return file.substr(0, file.rfind('.'));
-}
-
 const std::set<std::string> &PictureCopies::framesBefore() const
 {
     if (!before) {
         before.emplace();
         scanFiles({.root = VN_diskPath(folder), .match = FileMatch::suffix, .argument = "pic"},
                   [this](const FoundFile &file) {
-                      if (!vn_dbSequenceOf(withoutSuffix(file.path)).empty())
+                      if (!sequenceOf(file.path).empty())
                           before->insert(file.path);
                   });
     }
@@ -100,13 +110,13 @@ const std::set<std::string> &PictureCopies::framesBefore() const
 // The frames that a texture finds which plays the file's sequence: those that lie there, and those that will
 std::vector<std::string> PictureCopies::framesBeside(const std::string &file) const
 {
-    const std::string sequence = vn_dbSequenceOf(withoutSuffix(file)), start = sequence + ".";
+    const std::string sequence = sequenceOf(file), start = sequence + ".";
     if (sequence.empty())
         return {};
 
     std::vector<std::string> frames;
     const auto take = [&](const std::string &other) {
-        if (vn_dbSequenceOf(withoutSuffix(other)) == sequence)
+        if (sequenceOf(other) == sequence)
             frames.push_back(other);
     };
     const std::set<std::string> &there = framesBefore();
@@ -117,6 +127,21 @@ std::vector<std::string> PictureCopies::framesBeside(const std::string &file) co
         if (!there.contains(other->first))
             take(other->first);
     return frames;
+}
+
+// Whether a new picture would be a frame among some that aren't of its source
+bool PictureCopies::joinsStrangers(const std::string &file, const std::string &source) const
+{
+    const std::string sequence = sequenceOf(file), start = sequence + ".";
+    if (sequence.empty())
+        return false;
+    const std::set<std::string> &there = framesBefore();
+    for (auto other = there.lower_bound(start); other != there.end() && other->starts_with(start); ++other)
+        if (sequenceOf(*other) == sequence)
+            return true;
+    const auto found = sources.find(sequence);
+    return found != sources.end() &&
+           std::ranges::any_of(found->second, [&](const std::string &other) { return other != source; });
 }
 
 PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence) const
@@ -134,15 +159,17 @@ PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence)
         return meetsStranger ? Meets::stranger : Meets::nobody;
 
     // A sequence is all that has its name: neither may the other one get frames from this, nor this from the other.
-    const std::string source = vn_dbSequenceOf(withoutSuffix(copy.files.front().first));
+    const std::string source = sequenceOf(copy.files.front().first);
+    if (!isSequence)
+        return joinsStrangers(copy.files.front().second, source) ? Meets::whatStays : Meets::nobody;
+    std::set<std::string> own;
+    for (const auto &[from, to] : copy.files)
+        own.insert(to);
     for (const std::string &frame : framesBeside(copy.files.front().second)) {
-        const bool isOwn =
-            std::ranges::any_of(copy.files, [&](const auto &file) { return file.second == frame; });
         const bool wasThere = framesBefore().contains(frame);
-        if (isOwn ? !wasThere || !isNew
-                  : !wasThere && vn_dbSequenceOf(withoutSuffix(shown.at(frame))) == source)
+        if (own.contains(frame) ? !wasThere || !isNew : !wasThere && sequenceOf(shown.at(frame)) == source)
             continue;
-        if (!isSequence || shown.contains(frame))
+        if (shown.contains(frame))
             return Meets::whatStays;
         meetsStranger = true;
     }
@@ -167,7 +194,7 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
     }
 
     for (const auto &[from, to] : copy.files)
-        shown[to] = from;
+        willShow(to, from);
     copies[keyOf(picture, isSequence)] = std::move(copy);
 }
 

@@ -62,6 +62,8 @@ class PictureCopies
 
     const std::set<std::string> &framesBefore() const;
     std::vector<std::string> framesBeside(const std::string &file) const;
+    bool joinsStrangers(const std::string &file, const std::string &source) const;
+    void willShow(const std::string &file, const std::string &from);
 
     bool isThere(const std::string &path) const;
     std::string keepList(const std::string &list, const std::string &text) const;
@@ -71,5 +73,7 @@ class PictureCopies
         copies; // by what they are called at their source; sequences with a dot behind
     std::map<std::string, std::string>
         shown; // files of the folder that the scene will show: what they will hold
+    std::map<std::string, std::set<std::string>>
+        sources; // sequences of the folder that the scene will show: those that their frames are from
     mutable std::optional<std::set<std::string>> before; // numbered files that lay there at first
 };

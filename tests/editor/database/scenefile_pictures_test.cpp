@@ -1,6 +1,9 @@
+#include <time.h>
+
 #include <memory>
 #include <set>
 
+#include "core/database/dbdir/picture_copies.h"
 #include "core/database/scenefile.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -238,6 +241,25 @@ TEST_F(ScenePictures, JoinNoSequenceOfOthers)
                   path("db/PICTURES/run.3") + "\n",
               read(std::filesystem::relative(list->picName, folder)));
     EXPECT_EQ("6", read("db/PICTURES/walk.6_2.pic"));
+}
+
+// Every save goes through them all.
+TEST_F(ScenePictures, OfALongListComeFast)
+{
+    std::string names;
+    for (int frame = 0; frame < 1000; ++frame) {
+        const std::string picture = "film/walk." + std::to_string(frame);
+        write(picture + ".pic", "x");
+        names += path(picture) + "\n";
+    }
+    write("film/shots.txt", names);
+
+    const clock_t start = clock();
+    const std::string list = PictureCopies(path("db/PICTURES/")).copyList(path("film/shots.txt"));
+    EXPECT_EQ(path("db/PICTURES/shots.txt"), list);
+    EXPECT_EQ(list, PictureCopies(path("db/PICTURES/")).copyList(list)) << "they stay where they are";
+    EXPECT_LT(double(clock() - start) / CLOCKS_PER_SEC, 2);
+    EXPECT_TRUE(exists("db/PICTURES/walk.999.pic"));
 }
 
 TEST_F(ScenePictures, OfAListAreToldWhenTheyCantCome)
