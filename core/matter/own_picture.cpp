@@ -61,10 +61,12 @@ static std::vector<Parts> framesOf(const std::string &path, bool isNumbered)
 {
     const Parts chosen = partsOf(path, isNumbered);
     std::vector<Parts> frames = {chosen};
+    const std::string folder =
+        path.substr(0, path.rfind('/') + 1); // as it is written, also with a slash too many
     std::error_code none;
     if (!chosen.number.empty())
-        for (const fs::directory_entry &entry : fs::directory_iterator(fs::path(path).parent_path(), none)) {
-            const Parts other = partsOf(entry.path(), true);
+        for (const fs::directory_entry &entry : fs::directory_iterator(folder, none)) {
+            const Parts other = partsOf(folder + entry.path().filename().string(), true);
             if (other.stem == chosen.stem && other.suffix == chosen.suffix && !other.number.empty() &&
                 other.number != chosen.number)
                 frames.push_back(other);
@@ -100,7 +102,8 @@ static std::string freeName(const std::string &wanted, const std::vector<Parts> 
         const std::string name = i == 0 ? wanted : wanted + "_" + std::to_string(i);
         if (std::ranges::all_of(frames, [&](const Parts &frame) {
                 const std::string own = vn_picturePath(name + frame.number);
-                return !fs::exists(own + ".pic") || showsSame(own, frame.path());
+                std::error_code none; // what can't be told shows when it is written
+                return !fs::exists(own + ".pic", none) || showsSame(own, frame.path());
             }))
             return name;
     }

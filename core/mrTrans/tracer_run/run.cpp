@@ -145,13 +145,13 @@ void Run::relayMessages()
     std::string waiting;
     char text[1024];
     while (const size_t got = reader.readSome(text, sizeof text)) {
-        const size_t heard = limit.take(got);
-        waiting.append(text, heard);
+        const size_t passed = limit.take(got);
+        waiting.append(text, passed);
         for (size_t end; (end = waiting.find('\n')) != waiting.npos || waiting.size() > longest;) {
             show(waiting.substr(0, std::min(end, longest)));
             waiting.erase(0, end == waiting.npos ? longest : end + 1);
         }
-        if (heard > 0 && limit.isReached()) {
+        if (passed > 0 && limit.isReached()) {
             const vn_RunLock lock(parms);
             vn_TracerTextLimit::tell();
         }

@@ -10,6 +10,7 @@
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/text_limit.h"
 #include "core/system/child_process.h"
+#include "core/system/pipeio.h"
 
 using namespace std::chrono_literals;
 
@@ -20,12 +21,10 @@ static void passOn(int from, int to, const std::atomic<int32_t> &stop)
     char text[4096];
     while (const size_t got = reader.readSome(text, sizeof text)) {
         const size_t passed = limit.take(got);
-        for (size_t done = 0; done < passed;) {
-            const ssize_t written = TEMP_FAILURE_RETRY(write(to, text + done, passed - done));
-            if (written <= 0)
+        int written = 0;
+        for (size_t done = 0; done < passed; done += size_t(written))
+            if (VN_pipeioWrite(to, text + done, int(passed - done), &written) < 0 || written <= 0)
                 break; // nobody reads it
-            done += size_t(written);
-        }
         if (passed > 0 && limit.isReached())
             vn_TracerTextLimit::tell();
     }

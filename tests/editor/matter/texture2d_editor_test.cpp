@@ -153,10 +153,12 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
         EXPECT_EQ(choose(i ? folder + "/plain.tga" : "plain.tga"), "plain");
 
     only->anim = VN_T2D_NUMBERED;
-    for (const char *name : {"/wave.1.png", "/wave.2.png"})
+    for (const char *name : {"/wave.1.png", "/wave.2.png", "/surf.1.png", "/surf.2.png"})
         ASSERT_TRUE(writePng((folder + name).c_str(), 2, 2, pixels));
     EXPECT_EQ(choose("wave.2.png"), "wave.2");
     EXPECT_TRUE(std::filesystem::exists(folder + "/wave.1.pic"));
+    EXPECT_EQ(choose(folder + "//surf.2.png"), "surf.2");
+    EXPECT_TRUE(std::filesystem::exists(folder + "/surf.1.pic"));
 
     free(std::exchange(VN_texturePath, former));
     std::filesystem::remove_all(folder);
