@@ -36,6 +36,8 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::
 // All normals and hard edges, unless they have followed all that changed since they were computed
 void vn_meshSettle(VN_Mesh *mesh);
 bool vn_meshIsSettled(VN_Mesh *mesh);
+// Looks through all of it where nobody knows, as of one that was read. So its first change is followed, too
+void vn_meshFindSettled(VN_Mesh *mesh);
 
 // By number, found by all cores. They stay good until the next question about this mesh
 const std::vector<int32_t> &vn_meshTaggedVertices(VN_Mesh *mesh);

@@ -360,34 +360,32 @@ inline int sidesBeyond(const Point &p)
 template <class Place>
 bool reachesInto(const Box &target, const Box &viewport, const Reach &reach, int spare, const Place &place)
 {
-    constexpr int CUT_AWAY = 1 << 4 | 1 << 5; // before and behind all that is seen
-    constexpr float FAR = 1e4f;               // views away, where rounding decides
-    const float infinity = std::numeric_limits<float>::infinity();
-    float left = infinity, right = -infinity, bottom = infinity, top = -infinity;
-    bool isPlaced = true;
-    int beyond = CUT_AWAY;
+    const auto side = [](int at, int first, int size) {
+        return 2 * static_cast<float>(at - first) / static_cast<float>(size) - 1;
+    };
+    const float left = side(target.left - spare, viewport.left, viewport.width()),
+                right = side(target.right + 1 + spare, viewport.left, viewport.width()),
+                bottom = side(target.bottom - spare, viewport.bottom, viewport.height()),
+                top = side(target.top + 1 + spare, viewport.bottom, viewport.height());
+    Point corners[8];
+    float size = 0;
     for (int i = 0; i < 8; i++) {
-        const Point at = place((i & 1 ? reach.max : reach.min)[0], (i & 2 ? reach.max : reach.min)[1],
-                               (i & 4 ? reach.max : reach.min)[2]);
-        beyond &= sidesBeyond(at);
-        isPlaced &= std::fabs(at.x) + std::fabs(at.y) < FAR * at.w;
-        left = std::min(left, at.x / at.w);
-        right = std::max(right, at.x / at.w);
-        bottom = std::min(bottom, at.y / at.w);
-        top = std::max(top, at.y / at.w);
+        Point &at = corners[i];
+        at = place((i & 1 ? reach.max : reach.min)[0], (i & 2 ? reach.max : reach.min)[1],
+                   (i & 4 ? reach.max : reach.min)[2]);
+        size = std::max(size, std::fabs(at.x) + std::fabs(at.y) + std::fabs(at.w));
     }
-    if (!isPlaced || beyond)
-        return !beyond;
-    const auto column = [&](float x) {
-        return static_cast<float>(viewport.left) + (x + 1) / 2 * static_cast<float>(viewport.width());
-    };
-    const auto row = [&](float y) {
-        return static_cast<float>(viewport.bottom) + (y + 1) / 2 * static_cast<float>(viewport.height());
-    };
-    return column(right) > static_cast<float>(target.left - spare) &&
-           column(left) < static_cast<float>(target.right + spare) &&
-           row(top) > static_cast<float>(target.bottom - spare) &&
-           row(bottom) < static_cast<float>(target.top + spare);
+
+    // Beyond one of the planes through the eye and the target's sides, or before or behind all that is seen. So it holds also
+    // for what reaches behind the eye
+    constexpr int CUT_AWAY = 1 << 4 | 1 << 5;
+    const float rounding = 1e-6f * size;
+    int beyond = ~0;
+    for (const Point &at : corners)
+        beyond &= (at.x < left * at.w - rounding) | (at.x > right * at.w + rounding) << 1 |
+                  (at.y < bottom * at.w - rounding) << 2 | (at.y > top * at.w + rounding) << 3 |
+                  (sidesBeyond(at) & CUT_AWAY);
+    return !beyond;
 }
 
 // ---- Figures ----

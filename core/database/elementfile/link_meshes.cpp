@@ -8,6 +8,7 @@
 
 #include "core/database/elementfile/files_ahead.h"
 #include "core/database/elementfile/mesh_rows.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/model/model.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
@@ -112,6 +113,8 @@ static void link(StoredLinks &stored, bool isLarge)
         vn_meshLinkAsStored(mesh, std::move(stored.edges),
                             (isLarge || smallOnesWait) && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
+        if (isLarge && !VN_standaloneRenderer)
+            vn_meshFindSettled(mesh);
         return;
     }
 

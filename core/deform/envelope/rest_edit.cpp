@@ -122,6 +122,7 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         vn_meshChanged(mesh);
         VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
     }
     model->flags &= ~VN_MARK_SKIN_POSED;

@@ -190,6 +190,12 @@ void vn_meshNoteSettled(VN_Mesh *mesh)
         changesOf(mesh).settled = vn_meshState(mesh);
 }
 
+void vn_meshFindSettled(VN_Mesh *mesh)
+{
+    if (!vn_meshIsSettled(mesh) && vn_meshIsAsComputed(mesh))
+        vn_meshNoteSettled(mesh);
+}
+
 static bool isAsComputedAnew(VN_Mesh *mesh)
 {
     const vn_MeshPtr copy(VN_meshCopy(mesh));

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cmath>
 #include <mutex>
+#include <string.h>
 #include <utility>
 
 #include "core/geometry/digest.h"
@@ -252,6 +253,45 @@ uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last)
             });
         });
     return sum;
+}
+
+static bool isSame(const VN_Vector &a, const VN_Vector &b)
+{
+    return memcmp(&a, &b, sizeof a) == 0;
+}
+
+static bool hasComputedCorners(const VN_Mesh *mesh, int number)
+{
+    bool areComputed = true;
+    eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &normal, bool all) {
+        eachCornerAt(polygon, number, all,
+                     [&](const VN_Node &corner) { areComputed &= isSame(corner.normal, normal); });
+    });
+    return areComputed;
+}
+
+bool vn_meshIsAsComputed(VN_Mesh *mesh)
+{
+    vn_meshNeedLinks(mesh);
+    std::atomic<bool> areAll = mesh->edges != nullptr;
+    const auto areSame = [&areAll](int64_t count, const auto &test) {
+        VN_parallelFor(areAll ? count : 0, piece, [&](int64_t first, int64_t last) {
+            while (first < last && areAll && test(int(first)))
+                ++first;
+            if (first < last)
+                areAll = false;
+        });
+    };
+    if (mesh->normalsState != vn_meshState(mesh))
+        areSame(mesh->nbPolygons, [mesh](int i) {
+            return isSame(mesh->polygons[i].normal, vn_polygonNormal(mesh, mesh->polygons[i]));
+        });
+    areSame(mesh->nbEdges, [mesh](int i) {
+        VN_Edge edge = vn_meshEdge(mesh, i + 1);
+        return !markEdge(mesh, edge);
+    });
+    areSame(mesh->nbVertices, [mesh](int i) { return hasComputedCorners(mesh, i); });
+    return areAll;
 }
 
 static void computeAllCorners(VN_Mesh *mesh, bool markedOnly)

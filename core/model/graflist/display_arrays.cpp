@@ -302,39 +302,72 @@ static int partOf(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &pa
     return part != parts.end() ? int(part - parts.begin()) : NOT_SHOWN;
 }
 
-// None: some polygon gave fewer triangles than it has room for
-static std::vector<int32_t> placesOf(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &parts)
+// The triangles of polygons, as they follow each other in each part. Only where pieces of the mesh begin is kept
+namespace
 {
-    const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
-    const size_t nbPieces = size_t(mesh->nbPolygons) / piece + 1;
-    std::vector<std::vector<int32_t>> next(nbPieces + 1, std::vector<int32_t>(parts.size()));
-    const auto count = [&](std::vector<int32_t> *sums, int64_t first, int64_t last, int32_t *places) {
-        for (int64_t i = first; i < last; ++i) {
-            const int part = partOf(model, parts, mesh->polygons[i]);
-            if (part == NOT_SHOWN)
-                continue;
-            int32_t &sum = (*sums)[size_t(part)];
-            if (places)
-                places[i] = sum;
-            sum += vn_polygonNbTriangles(mesh->polygons[i]);
-        }
-    };
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
-        count(&next[size_t(first / piece) + 1], first, last, nullptr);
-    });
-    for (size_t i = 1; i <= nbPieces; ++i)
-        for (size_t part = 0; part < parts.size(); ++part)
-            next[i][part] += next[i - 1][part];
-    for (size_t part = 0; part < parts.size(); ++part)
-        if (size_t(next.back()[part]) != parts[part].rows->corners.size() / 3)
-            return {};
+class TrianglePlaces
+{
+  public:
+    TrianglePlaces(const __VN_Model *of, const std::vector<VN_Tmesh::Part> &in, std::vector<int32_t> *kept)
+        : model(of), mesh(static_cast<const VN_Mesh *>(of->definition)), parts(in), starts(*kept),
+          next(in.size())
+    {
+        if (starts.empty())
+            findStarts();
+    }
 
-    std::vector<int32_t> places(size_t(mesh->nbPolygons));
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
-        count(&next[size_t(first / piece)], first, last, places.data());
-    });
-    return places;
-}
+    // False: some polygon gave fewer triangles than it has room for
+    bool areKnown() const { return !starts.empty(); }
+
+    // Asked by rising numbers. `part` may be NOT_SHOWN
+    size_t placeOf(int polygon, int part)
+    {
+        const int first = polygon / PIECE * PIECE;
+        if (reached <= first) {
+            reached = first;
+            std::copy_n(&starts[size_t(first / PIECE) * parts.size()], parts.size(), next.data());
+        }
+        count(reached, polygon, next.data());
+        reached = polygon;
+        return part == NOT_SHOWN ? 0 : size_t(next[size_t(part)]);
+    }
+
+  private:
+    static constexpr int PIECE = 1024; // polygons
+
+    void count(int first, int last, int32_t *sums) const
+    {
+        for (int i = first; i < last; ++i) {
+            const VN_Polygon &polygon = mesh->polygons[i];
+            if (const int part = partOf(model, parts, polygon); part != NOT_SHOWN)
+                sums[part] += mesh->isPlain ? polygon.nbNodes - 2 : vn_polygonNbTriangles(polygon);
+        }
+    }
+
+    void findStarts()
+    {
+        const size_t nbParts = parts.size(), nbPieces = size_t((mesh->nbPolygons + PIECE - 1) / PIECE);
+        starts.resize((nbPieces + 1) * nbParts);
+        VN_parallelFor(int64_t(nbPieces), 8, [&](int64_t from, int64_t to) {
+            for (; from < to; ++from)
+                count(int(from) * PIECE, std::min(int(from + 1) * PIECE, mesh->nbPolygons),
+                      &starts[size_t(from + 1) * nbParts]);
+        });
+        for (size_t i = nbParts; i < starts.size(); ++i)
+            starts[i] += starts[i - nbParts];
+        for (size_t part = 0; part < nbParts; ++part)
+            if (size_t(starts[nbPieces * nbParts + part]) != parts[part].rows->corners.size() / 3)
+                return starts.clear();
+    }
+
+    const __VN_Model *const model;
+    const VN_Mesh *const mesh;
+    const std::vector<VN_Tmesh::Part> &parts;
+    std::vector<int32_t> &starts; // by piece the first triangle in each part
+    std::vector<int32_t> next;    // in each part
+    int reached = 0;              // polygon whose triangles these are
+};
+} // namespace
 
 namespace
 {
@@ -432,9 +465,8 @@ bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, 
     if (!VN_rightHand || std::ranges::any_of(parts, isShared) ||
         std::ranges::any_of(parts, [](const VN_Tmesh::Part &part) { return part.texture != nullptr; }))
         return false;
-    if (look->places.empty())
-        look->places = placesOf(model, parts);
-    if (look->places.empty())
+    TrianglePlaces places(model, parts, &look->places);
+    if (!places.areKnown())
         return false;
 
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -451,9 +483,10 @@ bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, 
     for (const int32_t polygon : polygons) {
         const int part = partOf(model, parts, mesh->polygons[polygon]),
                   count = vn_polygonNbTriangles(mesh->polygons[polygon]);
+        const size_t place = places.placeOf(polygon, part);
         for (int i = 0; i < count; ++i, ++next)
             if (part != NOT_SHOWN)
-                renewers[size_t(part)].set(size_t(look->places[size_t(polygon)] + i), triangles[next]);
+                renewers[size_t(part)].set(place + size_t(i), triangles[next]);
     }
     for (PartRenewer &renewer : renewers)
         renewer.finish();

@@ -31,8 +31,7 @@ struct VN_Tmesh {
     struct Look {
         uint64_t madeFrom; // besides the shape
         std::vector<Part> parts;
-        std::vector<int32_t> places =
-            {}; // of each polygon's first triangle in its part, once a mesh has changed somewhere
+        std::vector<int32_t> places = {}; // of a mesh that has changed somewhere: vn_renewDisplayParts
     };
 
     uint64_t shape = 0;                     // vn_shapeState (core/matter/render/rendertri.h)

@@ -239,6 +239,8 @@ class MovedPoints : public State
         counts = {mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges};
         flags = mesh->flags;
         haveNormals = mesh->normalsState == vn_meshState(mesh);
+        if (!moving.empty())
+            vn_meshFindSettled(mesh);
         followPoints = vn_meshIsSettled(mesh);
         pieces.resize(size_t(std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges}) / PIECE) + 1);
         const bool staysElsewhere = followPoints && !moving.empty() && !vn_meshHasChangedPolygons(mesh);

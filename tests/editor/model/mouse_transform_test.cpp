@@ -11,6 +11,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
 #include "core/geometry/boolean.h"
@@ -22,6 +24,7 @@
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "core/model/history.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/transform/transform_keys.h"
 #include "core/system/process.h"
@@ -572,6 +575,21 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
              VN_edAddLattice(sheet, 0);
              sheet->nodeLat[0]->flags[5] |= VN_POINT_TAGGED;
              VN_modelTouchGeometry(sheet);
+         },
+         3, false},
+        {"a skin, as it is posed",
+         [&] {
+             __VN_Model *root = VN_chainCreate({-6, 0, 0}, {});
+             __VN_Model *joint = VN_chainAddJoint(root, 0, 1, {0, 1, 0}, 0, VN_IKCNS_NONE);
+             VN_chainAddJoint(joint, 0, 1, {6, 0, 0}, 0, VN_IKCNS_NONE);
+             VN_modelCreateParent(VN_findGlData(list, sheet, VN_GRAF_MODEL),
+                                  VN_findGlData(list, root, VN_GRAF_MODEL), 0);
+             vn_envelopeBind(sheet, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_WEIGHTED);
+             ASSERT_TRUE(VN_envelopActive(sheet));
+             int16_t on = 1;
+             VN_ctrlVertexGetSetTagged(sheet, middle, 0, &on);
+             VN_graflistUnselectAll(list);
+             VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_SELECT_NODE);
          },
          3, false},
     };
