@@ -13,7 +13,6 @@
 #include "core/channel/chn_take.h"
 #include "core/channel/setup.h"
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -24,11 +23,10 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "core/system/told.h"
 #include "dialogs/load_a_take.h"
 #include "dialogs/record_takes.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/devices/dialogs.h"
 #include "editor/devices/take_load.h"
 #include "editor/ui/dialog.h"
@@ -48,14 +46,13 @@ void VN_dialogChnReset(int ask)
 void VN_dialogChnSetupSave()
 {
     VN_chnInitialisation();
-    char *name = stringCopy("default");
-    if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &name, "chn", 0) == 1) {
-        if (vn_chnWriteSetup(VN_dBWorkFnameExt, *vn_vantChn))
-            VN_displayStatus("Channel setup saved.");
-        else
-            VN_displayStatusError("Cannot save the channel setup.");
-    }
-    free(name);
+    const auto chosen = vn_placeElementFile(VN_cid.id[VN_CHAP_SETUP_CHANNELS], "chn", "default");
+    if (!chosen)
+        return;
+    if (vn_chnWriteSetup(chosen->file.c_str(), *vn_vantChn))
+        VN_displayStatus("Channel setup saved.");
+    else
+        VN_displayStatusError("Cannot save the channel setup.");
 }
 
 static bool sameDrivers(const _vn_Chns &a, const _vn_Chns &b)
@@ -105,10 +102,8 @@ static void selectDriven()
 int VN_dialogChnSetupGet(int keepDrivers)
 {
     VN_chnInitialisation();
-    char *name = stringCopy("default");
-    const bool loaded = VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &name, "chn", 2) == 1 &&
-                        load(VN_dBWorkFnameExt, keepDrivers);
-    free(name);
+    const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_SETUP_CHANNELS], "chn");
+    const bool loaded = chosen && load(chosen->file.c_str(), keepDrivers);
     if (loaded) {
         selectDriven();
         VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);

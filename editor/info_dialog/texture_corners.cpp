@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
@@ -31,7 +30,7 @@
 #include "core/system/text.h"
 #include "dialogs/texture_coordinates.h"
 #include "draw/overlay.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
@@ -234,16 +233,14 @@ static bool savePictureTwice(__VN_LclMap *texture, SavedPicture *out)
     displayStatusWarning("The texture was changed to keep its projection.");
     const std::string old = texture->picName;
     const size_t slash = old.find_last_of('/');
-    char *name = stringCopy(old.substr(slash == std::string::npos ? 0 : slash + 1).c_str());
-    bool saved = VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 1) == 1;
-    free(name);
-    const std::string path = VN_dBWorkFname;
-    if (saved && !VN_pictureRGBAWrite(path.c_str(), twice, nullptr)) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", path.c_str());
-        saved = false;
-    }
+    bool stopsAll; // either way this picture stays
+    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic",
+                                          old.substr(slash == std::string::npos ? 0 : slash + 1), &stopsAll);
+    const bool saved = file && VN_pictureRGBAWrite(file->path.c_str(), twice, nullptr);
     if (saved)
-        *out = {path, twice->width, twice->height};
+        *out = {file->path, twice->width, twice->height};
+    else if (file)
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", file->path.c_str());
     VN_pictureDisposeRGBA(&twice);
     return saved;
 }

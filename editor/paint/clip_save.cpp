@@ -1,6 +1,5 @@
 // Pictures go into files, and textures show these
 
-#include <stdlib.h>
 #include <string.h>
 
 #include <string>
@@ -21,7 +20,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/paint/clips.h"
 #include "editor/ui/event.h"
 
@@ -60,11 +59,11 @@ static Target askForPicture(const vn_PaintClip &clip)
     if (!vn_dbProvideDatabase(vn_currentDict(), &VN_pDbiout))
         return {STOP, ""};
     const std::string former = clip.texture ? shownName(*clip.texture) : clip.name;
-    char *name = stringCopy(former.c_str() + (former.rfind('/') + 1));
-    const int answer = VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 1);
-    free(name);
+    bool stopsAll;
+    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic",
+                                          former.substr(former.rfind('/') + 1), &stopsAll);
     vn_dropTypedAhead();
-    return {answer == 1 ? SAVE : answer == 0 ? NEXT : STOP, VN_dBWorkFname};
+    return file ? Target{SAVE, file->path} : Target{stopsAll ? STOP : NEXT, ""};
 }
 
 // ---- What textures say of it

@@ -5,14 +5,13 @@
 #include <utility>
 
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "editor/database/chosen_file.h"
 #include "editor/database/dialogs/rows.h"
-#include "editor/database/scenefile.h"
 #include "editor/palette/palette_commands.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/palette/picture_files.h"
@@ -121,10 +120,11 @@ static constexpr const char *fileKinds[] = {"pal", "dgt"};
 
 void vn_PaletteEditor::load(bool follows)
 {
-    if (!VN_dbGetFiles(VN_cid.id[VN_CHAP_PALETTES], std::size(fileKinds), fileKinds, 0, 0,
-                       VN_DBLEVEL_ELEMENTS, -1, nullptr, nullptr, nullptr))
+    const std::optional<vn_ChosenFile> chosen =
+        vn_chooseFile(VN_cid.id[VN_CHAP_PALETTES], fileKinds, VN_DBLEVEL_ELEMENTS);
+    if (!chosen)
         return;
-    const std::string path = VN_dBWorkFnameExt;
+    const std::string &path = chosen->file;
     const int image = vn_askImage(path);
     vn_Palette read;
     if (image < 0)
@@ -137,11 +137,11 @@ void vn_PaletteEditor::load(bool follows)
 
 void vn_PaletteEditor::save() const
 {
-    int level = VN_DBLEVEL_ELEMENTS;
-    if (!VN_dbSaveFile(VN_cid.id[VN_CHAP_PALETTES], std::size(fileKinds), fileKinds, &level, 0, -1, nullptr,
-                       nullptr, nullptr))
+    const std::optional<vn_ChosenFile> chosen =
+        vn_placeFile(VN_cid.id[VN_CHAP_PALETTES], fileKinds, VN_DBLEVEL_ELEMENTS);
+    if (!chosen)
         return;
-    const std::string path = VN_dBWorkFnameExt;
+    const std::string &path = chosen->file;
     if (vn_savePalette(path, work->palette))
         vn_statusSaved(path.c_str());
     else

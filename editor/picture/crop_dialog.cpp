@@ -1,13 +1,10 @@
 // The part of a texture's picture that is used, chosen on a large view. What doesn't fit into that is reached with a small one
 // beside it, and with scroll bars.
 
-#include <stdlib.h>
-
 #include <algorithm>
 #include <string>
 
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
@@ -17,9 +14,8 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "dialogs/crop_picture.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/picture/crop_view.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/ui/dialog/colour_fields.h"
@@ -294,16 +290,15 @@ class CropDialog
 
     void save() const
     {
-        char *name = stringCopy("Cropped_picture");
-        if (VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 0) == 1) {
-            VN_cursorChange(VN_CURSOR_BUSY);
-            VN_PictureRGBA *part = VN_cropPic(view.picture, view.crop);
-            if (!part || !VN_pictureRGBAWrite(VN_dBWorkFname, part, name))
-                vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", VN_dBWorkFname);
-            VN_pictureDisposeRGBA(&part);
-            VN_cursorChange(VN_CURSOR_NORMAL);
-        }
-        free(name);
+        const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic", "Cropped_picture");
+        if (!file)
+            return;
+        VN_cursorChange(VN_CURSOR_BUSY);
+        VN_PictureRGBA *part = VN_cropPic(view.picture, view.crop);
+        if (!part || !VN_pictureRGBAWrite(file->path.c_str(), part, file->name.c_str()))
+            vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", file->path.c_str());
+        VN_pictureDisposeRGBA(&part);
+        VN_cursorChange(VN_CURSOR_NORMAL);
     }
 
     static inline CropDialog *shown;

@@ -20,7 +20,7 @@
 #include "core/system/text.h"
 #include "dialogs/spreadsheet_query.h"
 #include "editor/anim/expression.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/spreadsheet.h"
 #include "editor/spreadsheet/choices.h"
 #include "editor/ui/dialog.h"
@@ -360,45 +360,35 @@ class QueryDialog
         if (edited && !isInFile &&
             !confirm("You have not saved the query.", "Do you still want to load a new one?"))
             return;
-        char *name = nullptr;
         VN_SprdSetup *read = nullptr;
-        if (VN_dbGetElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 2) != 1)
+        const auto chosenFile = vn_chooseElementFile(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], "spd");
+        if (!chosenFile)
             return;
-        if (VN_sprdSetupRead(VN_dBWorkFnameExt, &VN_ATD, &read)) {
+        if (VN_sprdSetupRead(chosenFile->file.c_str(), &VN_ATD, &read)) {
             setup.root = read->root;
             edited = isInFile = true;
-            VN_setTexed(dialog, NAME, nameOf(name).c_str());
+            VN_setTexed(dialog, NAME, chosenFile->name.c_str());
             chosen = 0;
             showQueries();
         } else {
             tell("Cannot load selected file.");
         }
         delete read;
-        free(name);
-    }
-
-    static std::string nameOf(const char *fullName)
-    {
-        VN_DbListNode *parts = fullName ? VN_dbScnGetListNode(fullName, nullptr, 0) : nullptr;
-        const std::string name = parts && parts->name ? parts->name : "";
-        VN_dbListNodeFree(parts);
-        return name;
     }
 
     void save()
     {
         if (!mayDropEdit("Do you still want to save the query as is?"))
             return;
-        char *name = stringCopy(typed(NAME).c_str());
-        if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1) {
-            const bool written = VN_sprdSetupWrite(VN_dBWorkFnameExt, &VN_ATD, &setup, 0) != 0;
-            tell(written ? "Saved." : "Cannot save selected file.");
-            if (written) {
-                VN_setTexed(dialog, NAME, nameOf(name).c_str());
-                isInFile = wasSaved = true;
-            }
+        const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], "spd", typed(NAME));
+        if (!file)
+            return;
+        const bool written = VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, &setup, 0) != 0;
+        tell(written ? "Saved." : "Cannot save selected file.");
+        if (written) {
+            VN_setTexed(dialog, NAME, file->name.c_str());
+            isInFile = wasSaved = true;
         }
-        free(name);
     }
 
     bool mayLeave()

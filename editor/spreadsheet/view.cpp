@@ -22,8 +22,8 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "core/system/told.h"
+#include "editor/database/chosen_file.h"
 #include "editor/database/scenefile.h"
 #include "editor/spreadsheet.h"
 #include "editor/spreadsheet/sheet.h"
@@ -261,13 +261,11 @@ static bool mayGo(VN_SprdSetup *setup)
         VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
                           "Please Confirm?", "No", "Yes") != 1)
         return true;
-    char *name = stringCopy(setup->name.c_str());
-    const bool isNamed = VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1;
-    free(name);
-    setup->saved = isNamed && VN_sprdSetupWrite(VN_dBWorkFnameExt, &VN_ATD, setup, 0);
+    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], "spd", setup->name);
+    setup->saved = file && VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, setup, 0);
     if (setup->saved)
-        vn_statusSaved(VN_dBWorkFnameExt);
-    else if (isNamed)
+        vn_statusSaved(file->file.c_str());
+    else if (file)
         VN_statusDisplayMessage("SPREADSHEET : The setup could not be saved.", VN_SEVERITY_ERROR);
     return setup->saved != 0;
 }

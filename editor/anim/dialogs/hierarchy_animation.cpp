@@ -35,12 +35,12 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
 #include "dialogs/animation_offset.h"
 #include "dialogs/track_filter.h"
 #include "editor/anim/dialogs.h"
+#include "editor/database/chosen_file.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/dialog.h"
@@ -345,7 +345,7 @@ int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter)
 
 int VN_dialogSaveStructKey()
 {
-    static char *name = stringCopy("key0"); // proposed the next time
+    static std::string name = "key0"; // proposed the next time
     const std::vector<Target> targets = selectedHierarchies();
     if (targets.size() != 1) { // a file holds the keys of one
         VN_displayStatusMessage(targets.empty() ? "An item must be selected."
@@ -353,16 +353,18 @@ int VN_dialogSaveStructKey()
         return 0;
     }
     const int keys = VN_cid.id[VN_CHAP_STRUCT_KEYS];
-    if (VN_dbSaveElement(keys, &name, "key", 0) != 1)
+    const auto chosen = vn_placeElementFile(keys, "key", name);
+    if (!chosen)
         return 0;
+    name = chosen->name;
     VN_ElemDict *dict = vn_currentDict();
     int chapter = -1, index = -1;
     __VN_Elem *root = VN_elemdictFindElemFromGrafNode(targets[0].root, &chapter, &index);
     if (!root)
         return 0;
-    const std::string path = VN_dBWorkFnameExt;
-    if (!VN_elemdictSaveHierStructKey(path.c_str(), dict, &dict->chapters[keys], VN_pDbiout, chapter, root))
+    if (!VN_elemdictSaveHierStructKey(chosen->file.c_str(), dict, &dict->chapters[keys], VN_pDbiout, chapter,
+                                      root))
         return 0;
-    vn_statusSaved(path.c_str());
+    vn_statusSaved(chosen->file.c_str());
     return 1;
 }

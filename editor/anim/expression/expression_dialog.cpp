@@ -38,6 +38,7 @@
 #include "dialogs/expression.h"
 #include "dialogs/query_expression.h"
 #include "editor/anim/expression/expression_picker.h"
+#include "editor/database/chosen_file.h"
 #include "editor/database/scenefile.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/dialog.h"
@@ -491,14 +492,11 @@ void ExpressionDialog::load()
                           "Continue") != 1)
         return;
     const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
-    char *name = nullptr;
-    const int chosen =
-        VN_dbGetElement(expressionChapter, &name, VN_edGetSuffixFromChapter(expressionChapter), 2);
-    free(name);
-    if (chosen != 1)
+    const auto chosen = vn_chooseElementFile(expressionChapter, VN_edGetSuffixFromChapter(expressionChapter));
+    if (!chosen)
         return;
     const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
-    VN_Expression *read = VN_expressionLoad(VN_dBWorkFnameExt);
+    VN_Expression *read = VN_expressionLoad(chosen->file.c_str());
     if (!read)
         return displayStatusWarning("Cannot load the expression.");
 
@@ -522,15 +520,14 @@ void ExpressionDialog::save()
     if (!expression)
         return;
     const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
-    char *name = stringCopy(textOf(dialog, NAME).c_str());
-    if (VN_dbSaveElement(expressionChapter, &name, VN_edGetSuffixFromChapter(expressionChapter), 0) == 1) {
-        if (VN_writeAnExpression(VN_dBWorkFnameExt, name, expression)) {
-            VN_setTexed(dialog, NAME, name);
+    if (const auto chosen = vn_placeElementFile(
+            expressionChapter, VN_edGetSuffixFromChapter(expressionChapter), textOf(dialog, NAME))) {
+        if (VN_writeAnExpression(chosen->file.c_str(), chosen->name.c_str(), expression)) {
+            VN_setTexed(dialog, NAME, chosen->name.c_str());
             VN_displayStatus("Expression saved.");
         } else
             displayStatusWarning("Cannot save the expression.");
     }
-    free(name);
     vn_expDispose(expression);
 }
 

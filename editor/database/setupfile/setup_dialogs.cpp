@@ -11,7 +11,6 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/setupfile.h"
 #include "core/editor_calls.h"
@@ -21,7 +20,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/database/setupfile.h"
 
 static int loadBetweenViews(const char *path)
@@ -37,42 +36,28 @@ static const char *const setupSuffixes[] = {"sts"};
 
 int VN_setupFileLoad()
 {
-    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
-    const int chosen = VN_dbGetFiles(VN_cid.id[VN_CHAP_SETUP_VANT], 1, setupSuffixes, 0, 0, 2, 1, &name,
-                                     &directory, &suffix);
-    free(name);
-    free(directory);
-    free(suffix);
+    const std::optional<vn_ChosenFile> chosen =
+        vn_chooseFile(VN_cid.id[VN_CHAP_SETUP_VANT], setupSuffixes, VN_DBLEVEL_ELEMENTS, VN_DBMODE_LOAD);
     if (!chosen)
         return 0;
 
-    const std::string path = VN_dBWorkFnameExt;
-    if (loadBetweenViews(path.c_str()))
+    if (loadBetweenViews(chosen->file.c_str()))
         return 1;
-    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", chosen->file.c_str(), strerror(errno));
     return 0;
 }
 
 int VN_setupFileSave()
 {
-    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
-    int level = 2;
-    const int chosen = VN_dbSaveFile(VN_cid.id[VN_CHAP_SETUP_VANT], 1, setupSuffixes, &level, 1, 2, &name,
-                                     &directory, &suffix);
-    std::string path;
-    if (chosen && name && directory && suffix)
-        path = std::string(directory) + "/" + name + "." + suffix;
-    free(name);
-    free(directory);
-    free(suffix);
-
-    if (path.empty())
+    const std::optional<vn_ChosenFile> chosen =
+        vn_placeFile(VN_cid.id[VN_CHAP_SETUP_VANT], setupSuffixes, VN_DBLEVEL_ELEMENTS, true);
+    if (!chosen)
         return 0;
-    if (VN_setupFileSavePath(path.c_str())) {
-        vn_statusSaved(path.c_str());
+    if (VN_setupFileSavePath(chosen->file.c_str())) {
+        vn_statusSaved(chosen->file.c_str());
         return 1;
     }
-    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", chosen->file.c_str(), strerror(errno));
     return 0;
 }
 

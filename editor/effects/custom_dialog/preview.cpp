@@ -1,7 +1,6 @@
 // What a dialog shows is tried before it is accepted: in the scene, and on the ball that shows a shader. The values are lent
 // copies for that while; only shaders are saved with them.
 
-#include <stdlib.h>
 #include <unistd.h>
 
 #include <string>
@@ -9,7 +8,6 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
-#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/scenefile.h"
 #include "core/matter/udf.h"
@@ -17,7 +15,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview.h"
 #include "editor/view/refresh.h"
@@ -94,15 +92,13 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
 
 bool vn_cusSaveShader(VN_CustomDialog *dialog, __VN_UDF *shader)
 {
-    char *name = stringCopy(shader->name);
-    const bool isNamed = VN_dbSaveElement(shader->chapterId, &name, "shd", 0) == 1;
-    free(name);
-    if (!isNamed)
+    const std::optional<vn_ChosenFile> chosen =
+        vn_placeElementFile(shader->chapterId, "shd", shader->name ? shader->name : "");
+    if (!chosen)
         return false;
 
-    const std::string path = VN_dBWorkFnameExt;
     const ShownShader shown(dialog, shader);
-    const bool isSaved = VN_elemdictWriteShader(path.c_str(), shader, shader->chapterId) == 1;
+    const bool isSaved = VN_elemdictWriteShader(chosen->file.c_str(), shader, shader->chapterId) == 1;
     isSaved ? VN_displayStatus("Shader saved.") : displayStatusWarning("Cannot save the shader.");
     return isSaved;
 }

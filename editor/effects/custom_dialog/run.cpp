@@ -21,7 +21,7 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/tokens.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview.h"
 #include "editor/ui/dialog.h"
@@ -312,12 +312,10 @@ class Run
                 VN_dialogGetIconFileName(suffix, "", "Custom Browser", 0), free);
             path = chosen ? chosen.get() : "";
         } else {
-            char *name = nullptr, *directory = nullptr, *found = nullptr;
             const char *wanted = *suffix == '.' ? suffix + 1 : suffix;
-            if (VN_dbGetFiles(-1, *wanted != 0, &wanted, 0, 0, 3, 21, &name, &directory, &found))
-                path = VN_dBWorkFnameExt;
-            for (char *text : {name, directory, found})
-                free(text);
+            if (const auto file = vn_chooseFile(-1, {&wanted, size_t(*wanted != 0)}, VN_DBLEVEL_FILES,
+                                                VN_DBMODE_SELECT_FILE))
+                path = file->file;
         }
         if (path.empty())
             return;

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/kinematics/particle.h"
 #include "core/system/errors.h"
@@ -15,7 +14,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "dialogs/particles.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/kinematics/particle.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
@@ -23,10 +22,9 @@
 
 using enum dialogs::particles::Item;
 
-static void tellUnopened()
+static void tellUnopened(const std::string &file)
 {
-    VN_statusDisplayMessage(("Cannot open file " + std::string(VN_dBWorkFnameExt) + ".").c_str(),
-                            VN_SEVERITY_ERROR);
+    VN_statusDisplayMessage(("Cannot open file " + file + ".").c_str(), VN_SEVERITY_ERROR);
 }
 
 namespace
@@ -111,27 +109,25 @@ class Shown
 
     void save()
     {
-        char *name = nullptr;
-        VN_strSet(&name, "flock");
-        if (read() && VN_dbSaveElement(VN_cid.id[VN_CHAP_SETUP_FLOCK], &name, "flk", 0) == 1 &&
-            !vn_particleSetupSaveAs(VN_dBWorkFnameExt, &setup))
-            tellUnopened();
-        free(name);
+        if (!read())
+            return;
+        const auto chosen = vn_placeElementFile(VN_cid.id[VN_CHAP_SETUP_FLOCK], "flk", "flock");
+        if (chosen && !vn_particleSetupSaveAs(chosen->file.c_str(), &setup))
+            tellUnopened(chosen->file);
     }
 
     void load()
     {
-        char *name = nullptr;
-        if (VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_FLOCK], &name, "flk", 0) == 1) {
-            if (FILE *file = vn_openToRead(VN_dBWorkFnameExt)) {
-                vn_particleSetupRead(file, &setup);
-                fclose(file);
-                show();
-            } else {
-                tellUnopened();
-            }
+        const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_SETUP_FLOCK], "flk", VN_DBLEVEL_DATABASES);
+        if (!chosen)
+            return;
+        if (FILE *file = vn_openToRead(chosen->file.c_str())) {
+            vn_particleSetupRead(file, &setup);
+            fclose(file);
+            show();
+        } else {
+            tellUnopened(chosen->file);
         }
-        free(name);
     }
 
     void giveTo(VN_ParticleStatus &accepted)

@@ -32,6 +32,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "dialogs/material_editor.h"
+#include "editor/database/chosen_file.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/matter/editors/colour_triangle.h"
@@ -286,7 +287,7 @@ void MaterialEditor::store()
 
 void MaterialEditor::load()
 {
-    const std::optional<vn_ElementFile> file = vn_chooseElementFile(VN_CHAP_MATERIALS, "mtr");
+    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(VN_cid.id[VN_CHAP_MATERIALS], "mtr");
     if (!file)
         return;
     __VN_Material *loaded = VN_elemdictReadMaterial(file->path.c_str()), *record = loaded;
@@ -305,8 +306,8 @@ void MaterialEditor::load()
 
 void MaterialEditor::save()
 {
-    const std::optional<vn_ElementFile> file =
-        vn_placeElementFile(VN_CHAP_MATERIALS, "mtr", vn_typedText(dialog, NAME));
+    const std::optional<vn_ChosenFile> file =
+        vn_placeElementFile(VN_cid.id[VN_CHAP_MATERIALS], "mtr", vn_typedText(dialog, NAME));
     if (!file)
         return;
     snprintf(work.name, sizeof work.name, "%s", file->name.c_str());

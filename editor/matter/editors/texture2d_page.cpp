@@ -1,7 +1,5 @@
 #include "editor/matter/editors/texture2d_page.h"
 
-#include <stdlib.h>
-
 #include <algorithm>
 #include <string>
 #include <utility>
@@ -31,6 +29,7 @@
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "dialogs/texture_file_2d.h"
+#include "editor/database/chosen_file.h"
 #include "editor/matter/editors/element_dialog.h"
 #include "editor/matter/udf.h"
 #include "editor/paint.h"
@@ -352,10 +351,10 @@ void vn_Texture2DPage::choosePicture(const std::string &chosen)
 void vn_Texture2DPage::browse()
 {
     const bool isScript = work->anim == VN_T2D_SCRIPT;
-    if (!vn_chooseElementFile(VN_CHAP_PICTURES, isScript ? "all" : "pic"))
+    const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_PICTURES], isScript ? "all" : "pic");
+    if (!chosen)
         return;
-    const std::string file = VN_dBWorkFnameExt;
-    std::string path = isScript || !file.ends_with(".pic") ? file : VN_dBWorkFname;
+    std::string path = isScript || !chosen->file.ends_with(".pic") ? chosen->file : chosen->path;
     const std::string directory = vn_picturePath("");
     if (path.starts_with(directory))
         path.erase(0, directory.size());
@@ -364,7 +363,7 @@ void vn_Texture2DPage::browse()
 
 void vn_Texture2DPage::read()
 {
-    const std::optional<vn_ElementFile> file = vn_chooseElementFile(VN_CHAP_TEXTURES2D, "t2D");
+    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(VN_cid.id[VN_CHAP_TEXTURES2D], "t2D");
     if (!file)
         return;
     __VN_LclMap *read = VN_elemdictReadTexture2D(file->path.c_str());
@@ -387,8 +386,8 @@ void vn_Texture2DPage::save()
         displayStatusWarning(" Cannot save the NO_NAME texture.");
         return;
     }
-    const std::optional<vn_ElementFile> file =
-        vn_placeElementFile(VN_CHAP_TEXTURES2D, "t2D", vn_typedText(dialog, NAME));
+    const std::optional<vn_ChosenFile> file =
+        vn_placeElementFile(VN_cid.id[VN_CHAP_TEXTURES2D], "t2D", vn_typedText(dialog, NAME));
     if (!file)
         return;
     VN_strSet(&work->name, file->name.c_str());

@@ -34,6 +34,7 @@
 #include "core/system/text.h"
 #include "core/tt/txt3d.h"
 #include "dialogs/solid_texture_3d.h"
+#include "editor/database/chosen_file.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/matter/editors/colour_ramp.h"
@@ -289,7 +290,7 @@ void Texture3DEditor::store()
 
 void Texture3DEditor::load()
 {
-    const std::optional<vn_ElementFile> file = vn_chooseElementFile(VN_CHAP_TEXTURES3D, "t3D");
+    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(VN_cid.id[VN_CHAP_TEXTURES3D], "t3D");
     if (!file)
         return;
     __VN_Texture3D *loaded = VN_elemdictReadTexture3D(file->path.c_str());
@@ -306,8 +307,8 @@ void Texture3DEditor::load()
 
 void Texture3DEditor::save()
 {
-    const std::optional<vn_ElementFile> file =
-        vn_placeElementFile(VN_CHAP_TEXTURES3D, "t3D", vn_typedText(dialog, NAME));
+    const std::optional<vn_ChosenFile> file =
+        vn_placeElementFile(VN_cid.id[VN_CHAP_TEXTURES3D], "t3D", vn_typedText(dialog, NAME));
     if (!file)
         return;
     VN_strSet(&work->name, file->name.c_str());

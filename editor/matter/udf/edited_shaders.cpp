@@ -1,7 +1,5 @@
 #include "editor/matter/udf/edited_shaders.h"
 
-#include <stdlib.h>
-
 #include <algorithm>
 #include <string>
 #include <utility>
@@ -16,7 +14,7 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 
 // While it lives, element arrays of a shader keep all their entries.
 class WholeArrays
@@ -75,19 +73,17 @@ void vn_ShaderList::show(int row)
 void vn_ShaderList::add()
 {
     const int id = VN_cid.id[chapter];
-    char *file = nullptr;
-    if (VN_dbGetElement(id, &file, "shd", 0)) {
-        const std::string path = VN_dBWorkFnameExt, // loading uses the buffers again
-            name = VN_elemdictGetNewName(vn_currentDict(), id, file ? file : "shader");
-        __VN_UDF *instance = VN_udfAllocate();
-        if (instance && VN_udfInitialize(instance, name.c_str(), path.c_str(), id)) {
-            VN_udfSetActive(instance, 1);
-            edited.push_back(instance);
-        } else {
-            VN_udfDispose(instance);
-        }
+    const auto chosen = vn_chooseElementFile(id, "shd", VN_DBLEVEL_DATABASES);
+    if (!chosen)
+        return;
+    const std::string name = VN_elemdictGetNewName(vn_currentDict(), id, chosen->fullName.c_str());
+    __VN_UDF *instance = VN_udfAllocate();
+    if (instance && VN_udfInitialize(instance, name.c_str(), chosen->file.c_str(), id)) {
+        VN_udfSetActive(instance, 1);
+        edited.push_back(instance);
+    } else {
+        VN_udfDispose(instance);
     }
-    free(file);
 }
 
 void vn_ShaderList::change(int item)

@@ -14,7 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/matter/udf.h"
 
 static VN_UdfUiControls *currentSlot(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count)
@@ -75,23 +75,20 @@ static bool load(__VN_UDF *instance, const char *element, const char *path, int 
 static void choose(const VN_UdfUiControls &slot)
 {
     const int chapter = *slot.chapter;
-    char *element = nullptr;
-    if (!vn_currentDict() || !VN_dbGetElement(chapter, &element, "shd", 0)) {
-        free(element);
+    const auto chosen =
+        vn_currentDict() ? vn_chooseElementFile(chapter, "shd", VN_DBLEVEL_DATABASES) : std::nullopt;
+    if (!chosen)
         return;
-    }
 
-    const std::string path = VN_dBWorkFnameExt; // loading uses the buffer again
     __VN_UDF *&instance = *slot.udfSlot;
     if (!instance)
         instance = VN_udfAllocate();
-    if (instance && load(instance, element ? element : path.c_str(), path.c_str(), chapter)) {
+    if (instance && load(instance, chosen->fullName.c_str(), chosen->file.c_str(), chapter)) {
         VN_udfSetActive(instance, 1);
     } else {
         VN_udfDispose(instance);
         instance = nullptr;
     }
-    free(element);
 }
 
 static void removeFrom(const VN_UdfUiControls &slot)

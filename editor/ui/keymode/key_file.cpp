@@ -1,17 +1,15 @@
 // The commands that save and load the user's keys.
 
+#include "editor/database/chosen_file.h"
 #include "editor/ui/keymode/keys.h"
 
 #include <errno.h>
-#include <stdlib.h>
 #include <string.h>
 
-#include "core/database/listnode.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
-#include "editor/database/scenefile.h"
 #include "editor/database/setupfile.h"
 
 static const char *const keySuffixes[] = {"sks"};
@@ -38,36 +36,22 @@ int vn_userKeysKeep()
 
 int vn_userKeysSave()
 {
-    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
-    int level = 3; // any directory
-    const int chosen = VN_dbSaveFile(-1, 1, keySuffixes, &level, 1, 2, &name, &directory, &suffix);
-    std::string path;
-    if (chosen && name && directory && suffix)
-        path = std::string(directory) + "/" + name + "." + suffix;
-    free(name);
-    free(directory);
-    free(suffix);
-
-    return path.empty() ? 0 : write(path);
+    const std::optional<vn_ChosenFile> chosen = vn_placeFile(-1, keySuffixes, VN_DBLEVEL_FILES, true);
+    return chosen ? write(chosen->file) : 0;
 }
 
 int vn_userKeysLoad()
 {
-    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
-    const int chosen = VN_dbGetFiles(-1, 1, keySuffixes, 0, 0, 3, 11, &name, &directory, &suffix);
-    free(name);
-    free(directory);
-    free(suffix);
+    const std::optional<vn_ChosenFile> chosen = vn_chooseFile(-1, keySuffixes, VN_DBLEVEL_FILES);
     if (!chosen)
         return 0;
 
-    const std::string path = VN_dBWorkFnameExt;
     vn_quickKeysClear();
     VN_initSupraKeys();
-    if (VN_userPrefFileLoadPath(path.c_str()))
+    if (VN_userPrefFileLoadPath(chosen->file.c_str()))
         return 1;
     if (errno != ENOENT) // who never changed a key has none
-        tellFailure(path);
+        tellFailure(chosen->file);
     VN_defaultSupraKeys();
     return 0;
 }

@@ -9,13 +9,12 @@
 #include <tuple>
 
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/dialog/typed_text.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "dialogs/rotoscopy.h"
-#include "editor/database/scenefile.h"
+#include "editor/database/chosen_file.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/draw_over.h"
 
@@ -57,10 +56,8 @@ static void fill(__VN_Dialog *dialog, const __VN_Grafport *view)
 
 static void browse(__VN_Dialog *dialog)
 {
-    char *name = nullptr;
-    if (VN_dbGetElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 2))
-        VN_setTexed(dialog, NAME, VN_dBWorkFname);
-    free(name);
+    if (const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic"))
+        VN_setTexed(dialog, NAME, chosen->path.c_str());
 }
 
 // "walk.12" means the sequence "walk".
