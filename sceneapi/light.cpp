@@ -3,6 +3,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 #include "core/matter/light.h"
+#include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/new_element.h"
@@ -12,7 +13,6 @@ int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element)
 {
     if (const int status = qln_refuseNull("QLN_lightCreate():", {{scene, "scn:"}, {element, "el:"}}))
         return status;
-    static constexpr const char *names[] = {"light", "spot", "inf_light", "sun"};
     if (type < VN_LIGHT_POINT || type > VN_LIGHT_SUN)
         return VN_error(QLN_ERR_LIGHT_TYPE, "Invalid Light Type provided");
 
@@ -20,7 +20,7 @@ int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element)
         light *made = VN_lightAllocate(type);
         if (!made)
             return VN_error(VN_ERR_MEMORY, "Insufficient memory for light allocation");
-        return qln_enterScene(scene, made, VN_lightGetGrafType(made), names[type - VN_LIGHT_POINT], element);
+        return qln_enterScene(scene, made, VN_lightGetGrafType(made), vn_lightKind(type).name, element);
     });
 }
 

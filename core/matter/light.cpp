@@ -1,4 +1,5 @@
 #include "core/matter/light.h"
+#include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
 
 #include <stdlib.h>
@@ -26,16 +27,7 @@ light VN_defaultLight = templateLight();
 
 VN_GrafType VN_lightGetGrafType(light *light)
 {
-    switch (light->type) {
-    case VN_LIGHT_POINT:
-        return VN_GRAF_POINT;
-    case VN_LIGHT_INFINITE:
-        return VN_GRAF_INFINITE;
-    case VN_LIGHT_SUN:
-        return VN_GRAF_SUN;
-    default:
-        return VN_GRAF_SPOT;
-    }
+    return vn_lightKind(light->type).node;
 }
 
 // --- life
@@ -59,19 +51,7 @@ void vn_lightInitialize(light *lig, int kind)
     lig->type = int16_t(kind);
     lig->colour = {1, 1, 1, 0};
 
-    switch (kind) {
-    case VN_LIGHT_POINT:
-        break;
-    case VN_LIGHT_SPOT:
-        lig->position = {0, 0, 1};
-        break;
-    case VN_LIGHT_INFINITE:
-    case VN_LIGHT_SUN:
-        lig->position = {1, 1, 1};
-        break;
-    default:
-        lig->position = former;
-    }
+    lig->position = kind >= VN_LIGHT_POINT && kind <= VN_LIGHT_SUN ? vn_lightKind(kind).place : former;
 
     lig->cone = 0.5235988f;    // 30 degrees
     lig->spread = 0.08726646f; // 5

@@ -10,6 +10,7 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
 #include "core/model/graflist.h"
 #include "core/render/ray/space_tree.h"
@@ -71,27 +72,6 @@ void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
 
 // --- lights
 
-static bool hasParameter(const light *lit, int relation)
-{
-    switch (relation) {
-    case VN_ATTR_SPOT_CONE:
-    case VN_ATTR_SPOT_SPREAD:
-    case VN_ATTR_LIGHT_INTEREST:
-    case VN_REL_LIGHT_INTEREST_PATH:
-        return lit->type == VN_LIGHT_SPOT;
-    case VN_ATTR_LIGHT_START:
-    case VN_ATTR_LIGHT_END:
-        return vn_lightHasPlace(lit);
-    case VN_ATTR_LIGHT_POSITION:
-    case VN_REL_LIGHT_PATH:
-        return lit->type != VN_LIGHT_SUN;
-    case VN_ATTR_SUN_TIME:
-        return lit->type == VN_LIGHT_SUN;
-    default:
-        return true;
-    }
-}
-
 // The node that stands for the light's place, or for what it is aimed at
 static VN_GrafType nodeTypeOf(int relation)
 {
@@ -102,7 +82,7 @@ static VN_GrafType nodeTypeOf(int relation)
 
 static bool mayKey(light *lit, int relation)
 {
-    if (!hasParameter(lit, relation)) {
+    if (!vn_lightHas(*lit, relation)) {
         VN_displayStatusError("Incorrect light type for this property.");
         return false;
     }
@@ -146,7 +126,7 @@ void VN_savekeyLightMatter(light *lit)
     for (const int attribute :
          {VN_ATTR_SPOT_CONE, VN_ATTR_SPOT_SPREAD, VN_ATTR_LIGHT_COLOUR, VN_ATTR_LIGHT_START,
           VN_ATTR_LIGHT_END, VN_ATTR_LIGHT_UMBRA, VN_ATTR_SUN_TIME})
-        if (hasParameter(lit, attribute))
+        if (vn_lightHas(*lit, attribute))
             vn_keyAttributes(elem, lit, {attribute});
 }
 
@@ -161,8 +141,8 @@ void vn_savekeyLight(light *lit, __VN_GrafNode *node)
     VN_savekeyLightMatter(lit);
     VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), 0);
 
-    if (hasParameter(lit, VN_ATTR_LIGHT_POSITION))
+    if (vn_lightHas(*lit, VN_ATTR_LIGHT_POSITION))
         keyPlace(lit, VN_GRAF_SPOT, elem, VN_ATTR_LIGHT_POSITION);
-    if (hasParameter(lit, VN_ATTR_LIGHT_INTEREST))
+    if (vn_lightHas(*lit, VN_ATTR_LIGHT_INTEREST))
         keyPlace(lit, VN_GRAF_SPOT_INTEREST, elem, VN_ATTR_LIGHT_INTEREST);
 }

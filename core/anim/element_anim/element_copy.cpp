@@ -10,8 +10,7 @@
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
-#include "core/matter/light.h"
-#include "core/matter/light_types.h"
+#include "core/matter/light/kinds.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
@@ -79,29 +78,6 @@ static bool hasWhatItDrives(const __VN_Elem *elem, const Curve &curve)
     });
 }
 
-static bool lightMayHave(const light *lig, int relid)
-{
-    switch (relid) {
-    case VN_ATTR_SUN_TIME:
-        return lig->type == VN_LIGHT_SUN;
-    case VN_REL_LIGHT_INTEREST_PATH:
-    case VN_ATTR_LIGHT_INTEREST:
-    case VN_ATTR_SPOT_CONE:
-    case VN_ATTR_SPOT_SPREAD:
-        return lig->type == VN_LIGHT_SPOT;
-    case VN_ATTR_LIGHT_START:
-    case VN_ATTR_LIGHT_END:
-    case VN_ATTR_AREA_ROTATION:
-    case VN_ATTR_AREA_SCALING:
-        return vn_lightHasPlace(lig);
-    case VN_REL_LIGHT_PATH:
-    case VN_ATTR_LIGHT_POSITION:
-        return lig->type != VN_LIGHT_SUN;
-    default:
-        return true;
-    }
-}
-
 static bool fits(const __VN_Elem *elem, int chapter, const Curve &curve)
 {
     const auto refuse = [&](const char *reason, int severity) {
@@ -112,7 +88,7 @@ static bool fits(const __VN_Elem *elem, int chapter, const Curve &curve)
     if (!hasWhatItDrives(elem, curve))
         return refuse("Object state incompatible. Cannot copy ", VN_SEVERITY_MESSAGE);
     if (chapter == VN_cid.id[VN_CHAP_LIGHTS] && elem->data &&
-        !lightMayHave(static_cast<const light *>(elem->data), curve.relid))
+        !vn_lightHas(*static_cast<const light *>(elem->data), curve.relid))
         return refuse("Object incompatibility. Cannot copy ", VN_SEVERITY_WARNING);
     return true;
 }

@@ -18,6 +18,7 @@
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
+#include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
@@ -153,11 +154,7 @@ static void validate(light *lig)
 
 static std::string newName(int kind)
 {
-    const char *base = kind == VN_LIGHT_INFINITE ? "inf_light"
-                       : kind == VN_LIGHT_SPOT   ? "spot"
-                       : kind == VN_LIGHT_SUN    ? "sun"
-                                                 : "light";
-    return VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], base);
+    return VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], vn_lightKind(kind).name);
 }
 
 static __VN_Elem *elemOf(light *lig)
@@ -359,20 +356,9 @@ static int run(light *edited, light *work, std::string *name = nullptr)
 static void place(light *lig)
 {
     lig->interest = {0, 0, 0};
-    switch (lig->type) {
-    case VN_LIGHT_POINT:
-        lig->position = {0, 0, 0};
-        break;
-    case VN_LIGHT_SPOT:
-        lig->position = {0, 0, 1};
-        break;
-    case VN_LIGHT_INFINITE:
-        lig->position = {1, 1, 1};
-        break;
-    case VN_LIGHT_SUN:
-        VN_lightSunValidateDateTime(lig);
-        break;
-    }
+    lig->position = vn_lightKind(lig->type).place;
+    if (lig->type == VN_LIGHT_SUN)
+        VN_lightSunValidateDateTime(lig); // which places it
     VN_lightValidateAreaType(lig);
 }
 

@@ -1,0 +1,37 @@
+#include "core/matter/light/kinds.h"
+
+#include "core/database/relation_types.h"
+#include "core/matter/light.h"
+#include "core/model/graflist.h"
+
+const vn_LightKind &vn_lightKind(int type)
+{
+    static constexpr vn_LightKind kinds[] = {{"light", VN_GRAF_POINT, {0, 0, 0}},
+                                             {"spot", VN_GRAF_SPOT, {0, 0, 1}},
+                                             {"inf_light", VN_GRAF_INFINITE, {1, 1, 1}},
+                                             {"sun", VN_GRAF_SUN, {1, 1, 1}}};
+    return kinds[(type >= VN_LIGHT_POINT && type <= VN_LIGHT_SUN ? type : VN_LIGHT_SPOT) - VN_LIGHT_POINT];
+}
+
+bool vn_lightHas(const light &lit, int attribute)
+{
+    switch (attribute) {
+    case VN_ATTR_SUN_TIME:
+        return lit.type == VN_LIGHT_SUN;
+    case VN_REL_LIGHT_INTEREST_PATH:
+    case VN_ATTR_LIGHT_INTEREST:
+    case VN_ATTR_SPOT_CONE:
+    case VN_ATTR_SPOT_SPREAD:
+        return lit.type == VN_LIGHT_SPOT;
+    case VN_ATTR_LIGHT_START:
+    case VN_ATTR_LIGHT_END:
+    case VN_ATTR_AREA_ROTATION:
+    case VN_ATTR_AREA_SCALING:
+        return vn_lightHasPlace(&lit);
+    case VN_REL_LIGHT_PATH:
+    case VN_ATTR_LIGHT_POSITION:
+        return lit.type != VN_LIGHT_SUN;
+    default:
+        return true;
+    }
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "core/system/vector.h"
+
+enum VN_GrafType : int32_t;
+struct light;
+
+// What tells the kinds of light apart, beside how they shine
+struct vn_LightKind {
+    const char *name; // that a new one gets, or one like it
+    VN_GrafType node; // by which it is shown
+    VN_Vector place;  // of a new one; where one shines from everywhere, the direction
+};
+const vn_LightKind &vn_lightKind(int type); // VN_LightType; any other is shown as a spot
+
+// attribute: an animated one, or the relation with a path (core/database/relation_types.h)
+bool vn_lightHas(const light &lit, int attribute);
