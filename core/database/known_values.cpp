@@ -315,7 +315,11 @@ vn_PassingTime::~vn_PassingTime()
         return;
     const vn_UsersValues users(dict); // what "+=" adds to is his
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
-        if (known.record != numbers.record || !(isOther || known.moved))
+        if (known.record != numbers.record)
+            return;
+        if (uint32_t *marks = numbers.marks()) // skins and the like get some with each evaluation
+            *marks = known.marks;
+        if (!isOther && !known.moved)
             return;
         numbers.eachNumber([&](size_t i, const auto &number) {
             const auto before = known.before[i];
@@ -334,8 +338,5 @@ vn_PassingTime::~vn_PassingTime()
             known.movedNow |= bit;
             values->lastMoving = values->command;
         });
-        if (uint32_t *marks =
-                isOther ? numbers.marks() : nullptr) // skins and the like get some with each frame
-            *marks = known.marks;
     });
 }

@@ -3,6 +3,9 @@
 #include "core/anim/expression.h"
 #include "core/database/elemdict.h"
 #include "core/database/saved_state.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
 
 void vn_noteSave()
 {
@@ -21,6 +24,10 @@ void vn_noteAllSaved()
         const vn_UsersValues users(dict);
         vn_savedState(dict).values.noteSaved(*dict);
     }
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (vn_graftypeIsModel(node->type) && node->data)
+            static_cast<__VN_Model *>(node->data)->changed = 0; // a load leaves marks, too
     vn_noteSave();
 }
 

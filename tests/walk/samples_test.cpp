@@ -224,6 +224,44 @@ TEST_P(Samples, KeepWhatTheUserChanges)
               }));
 }
 
+class LookedAt : public Samples
+{
+};
+
+// Only the scene tells at which frame it was left. That holds for the first save after a load, too.
+TEST_P(LookedAt, SaveNothingThatIsAsItWas)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Sample sample = loadSample(GetParam());
+                  if (!save() || !loadAgain()) // a program without an editor has made it
+                      text << "not saved\n";
+                  const auto filesIn = [&](const std::string &chapter) {
+                      std::set<std::string> files;
+                      for (const auto &file : fs::recursive_directory_iterator(sample.folder + chapter))
+                          files.insert(fs::relative(file.path(), sample.folder));
+                      return files;
+                  };
+                  const std::set<std::string> before = filesIn("");
+                  for (const int later : {0, 14}) {
+                      at(VN_frameCurrent + later);
+                      if (!save())
+                          text << "not saved\n";
+                      std::set<std::string> files = filesIn("");
+                      if (later)
+                          for (const std::string &scene : filesIn("/SCENES"))
+                              files.erase(scene);
+                      for (const std::string &file : files)
+                          if (!before.contains(file))
+                              text << file << " is new " << later << " frames later\n";
+                  }
+              }));
+}
+
+INSTANTIATE_TEST_SUITE_P(Animated, LookedAt,
+                         testing::Values("fairground", "potted_plant", "sailing_boat", "skinned_limbs"),
+                         [](const auto &sample) { return sample.param; });
+
 // Whatever follows the changed curve comes there again.
 TEST_P(Samples, SaveNoModelThatIsAsItWas)
 {
@@ -236,7 +274,6 @@ TEST_P(Samples, SaveNoModelThatIsAsItWas)
                           files.insert(file.path().filename());
                       return files;
                   };
-                  EXPECT_TRUE(save()); // the first one after a load writes some models to be sure
                   at(VN_frameCurrent + 14);
                   const std::set<std::string> before = modelFiles();
                   const VN_ElemList &models = vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS);

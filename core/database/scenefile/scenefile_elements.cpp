@@ -114,7 +114,7 @@ static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
         return elem->selected;
     if (save.backup || elem->isNew || vn_elementDiffers(save.dict, chapter, elem, save.now, save.before))
         return true;
-    const bool isMarkedByNobody = elem->dirty == vn_dirtySinceLoad ||
+    const bool isMarkedByNobody = elem->dirty == vn_dirtySinceLoad || vn_edIsAlwaysDirty(chapter) ||
                                   (chapter == VN_cid.id[VN_CHAP_MODELS] && wasOnlyMoved(save.dict, elem));
     return elem->dirty && !(isMarkedByNobody && save.before.of(chapter, elem->index) != 0);
 }
