@@ -243,14 +243,7 @@ static void settle(__VN_GrafNode *node, void *before, bool accepted)
 
 void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
 {
-    static constexpr vn_InfoItems items = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .selectedAs = SELECTED_AS,
-                                           .triangles = TRIANGLES,
-                                           .trianglesLabel = TRIANGLES_LABEL,
-                                           .ok = OK,
-                                           .cancel = CANCEL};
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::bezier_keys::Item>();
     __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (!model || !model->data || (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_FACE))
         return;

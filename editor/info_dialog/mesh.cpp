@@ -67,19 +67,7 @@ static void setNormals(VN_Mesh *mesh, int choice, float angle)
 
 void vn_dialogMeshInfo(__VN_GrafNode *node)
 {
-    static constexpr vn_InfoItems items = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .relatives = PARENT,
-                                           .changes = CHANGES,
-                                           .selectedAs = SELECTED_AS,
-                                           .triangles = TRIANGLES,
-                                           .matte = MATTE,
-                                           .matteLabel = MATTE_LABEL,
-                                           .holdOut = HOLD_OUT,
-                                           .clusters = CLUSTERS,
-                                           .shapes = SHAPES,
-                                           .renderSetup = RENDER_SETUP};
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::polygon_mesh_information::Item>();
     __VN_Model *model = vn_grafnodeModel(node);
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     vn_InfoPage page(items, node, VN_meshNbTriangles(mesh));

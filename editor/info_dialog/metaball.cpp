@@ -196,14 +196,7 @@ class BallItems
 void vn_dialogMetaballInfo(__VN_Model *model)
 {
     static int isLive = 0;
-    static constexpr vn_InfoItems items = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .relatives = PARENT,
-                                           .relativesStep = 2,
-                                           .renderSetup = RENDER_SETUP,
-                                           .ok = OK,
-                                           .cancel = CANCEL};
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::metaball::Item>(2);
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     if (!node)
         return;

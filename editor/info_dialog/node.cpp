@@ -67,14 +67,7 @@ static const char *kindOf(__VN_Model *model)
 void vn_dialogNodeInfo(__VN_GrafNode *node)
 {
     using enum dialogs::node_information::Item;
-    static constexpr vn_InfoItems items = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .relatives = PARENT,
-                                           .changes = CHANGES,
-                                           .selectedAs = SELECTED_AS,
-                                           .triangles = TRIANGLES,
-                                           .trianglesLabel = TRIANGLES_LABEL};
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::node_information::Item>();
     vn_InfoPage page(items, node, -1);
     if (!page.dialog)
         return;

@@ -38,15 +38,7 @@ static const char *knotsName(int uniformity)
 void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
 {
     using enum dialogs::nurbs_curve_information::Item;
-    static constexpr vn_InfoItems items = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .changes = CHANGES,
-                                           .selectedAs = HIERARCHY,
-                                           .triangles = TRIANGLES,
-                                           .trianglesLabel = TRIANGLES_LABEL,
-                                           .clusters = CLUSTERS,
-                                           .shapes = SHAPES};
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::nurbs_curve_information::Item>();
     __VN_Model *model = vn_grafnodeModel(node);
     const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
     vn_InfoPage page(items, node, -1);
@@ -208,19 +200,7 @@ class DrawnCurves
 
 void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
 {
-    static constexpr vn_InfoItems plain = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .relatives = PARENT,
-                                           .changes = CHANGES,
-                                           .selectedAs = SELECTED_AS,
-                                           .triangles = TRIANGLES,
-                                           .matte = MATTE,
-                                           .matteLabel = MATTE_LABEL,
-                                           .holdOut = HOLD_OUT,
-                                           .clusters = CLUSTERS,
-                                           .shapes = SHAPES,
-                                           .renderSetup = RENDER_SETUP};
+    static constexpr vn_InfoItems plain = vn_infoItems<dialogs::nurbs_surface_information::Item>();
     static constexpr vn_InfoItems withCurves = [] {
         vn_InfoItems items = plain;
         items.dialog = dialogs::trimmed_nurbs_surface_information::DIALOG;

@@ -26,6 +26,32 @@ struct vn_InfoItems {
     int ok = 1, cancel = 2;
 };
 
+// By the names that they have in all of these dialogs: vn_infoItems<dialogs::patch_information::Item>()
+template <class Item>
+constexpr vn_InfoItems vn_infoItems(int relativesStep = 1)
+{
+    vn_InfoItems items = {.dialog = Item::DIALOG, .name = Item::NAME, .prefix = Item::PREFIX};
+    items.relativesStep = relativesStep;
+#define TAKE(item, name)                                                                                     \
+    if constexpr (requires { Item::name; })                                                                  \
+        items.item = Item::name;
+    TAKE(relatives, PARENT)
+    TAKE(changes, CHANGES)
+    TAKE(selectedAs, SELECTED_AS)
+    TAKE(triangles, TRIANGLES)
+    TAKE(trianglesLabel, TRIANGLES_LABEL)
+    TAKE(matte, MATTE)
+    TAKE(matteLabel, MATTE_LABEL)
+    TAKE(holdOut, HOLD_OUT)
+    TAKE(clusters, CLUSTERS)
+    TAKE(shapes, SHAPES)
+    TAKE(renderSetup, RENDER_SETUP)
+    TAKE(ok, OK)
+    TAKE(cancel, CANCEL)
+#undef TAKE
+    return items;
+}
+
 // One page while it is open:
 //
 //     vn_InfoPage page(items, node, triangles);

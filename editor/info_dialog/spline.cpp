@@ -28,15 +28,7 @@
 void vn_dialogSplineInfo(__VN_GrafNode *node)
 {
     using enum dialogs::spline_information::Item;
-    static constexpr vn_InfoItems items = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .changes = CHANGES,
-                                           .selectedAs = SELECTED_AS,
-                                           .triangles = TRIANGLES,
-                                           .trianglesLabel = TRIANGLES_LABEL,
-                                           .clusters = CLUSTERS,
-                                           .shapes = SHAPES};
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::spline_information::Item>();
     __VN_Model *model = vn_grafnodeModel(node);
     const auto *spline = static_cast<const VN_Spline *>(model->definition);
     vn_InfoPage page(items, node, -1);
@@ -123,16 +115,7 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
 {
     using enum dialogs::face_information::Item;
     static constexpr ContourItems shownContour = {CONTOUR_TITLE, CONTOUR_TYPE, CONTOUR_POINTS};
-    static constexpr vn_InfoItems items = {.dialog = DIALOG,
-                                           .name = NAME,
-                                           .prefix = PREFIX,
-                                           .relatives = PARENT,
-                                           .changes = CHANGES,
-                                           .selectedAs = SELECTED_AS,
-                                           .triangles = TRIANGLES,
-                                           .clusters = CLUSTERS,
-                                           .shapes = SHAPES,
-                                           .renderSetup = RENDER_SETUP};
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::face_information::Item>();
     __VN_Model *model = vn_grafnodeModel(node);
     auto *face = static_cast<VN_Face *>(model->definition);
     vn_InfoPage page(items, node, VN_faceNbTriangles(face));

@@ -33,33 +33,14 @@ using enum dialogs::texture_paint::Item;
 
 namespace
 {
-constexpr vn_PaletteItems paletteItems = vn_paletteItems({{VN_PAL_GRID, PALETTE_GRID},
-                                                          {VN_PAL_SCROLL, SCROLL},
-                                                          {VN_PAL_COLOURS, COLOURS},
-                                                          {VN_PAL_COLOURS_KIND, COLOURS_KIND},
-                                                          {VN_PAL_RAMP, RAMP},
-                                                          {VN_PAL_EDIT, EDIT},
-                                                          {VN_PAL_OPERATIONS, PALETTE_MENU},
-                                                          {VN_PAL_FOLLOW, FOLLOW},
-                                                          {VN_PAL_REVERSE, REVERSE},
-                                                          {VN_PAL_SORT, SORT},
-                                                          {VN_PAL_SWAP, SWAP},
-                                                          {VN_PAL_GRADATE, GRADATE},
-                                                          {VN_PAL_MODEL, PALETTE_MODEL},
-                                                          {VN_PAL_LABELS, CHANNEL_LABELS, 4},
-                                                          {VN_PAL_FIELDS, PALETTE_FIELDS, 4},
-                                                          {VN_PAL_FOREGROUND, FOREGROUND},
-                                                          {VN_PAL_BACKGROUND, BACKGROUND},
-                                                          {VN_PAL_USE, USE_COUNTS, 7},
-                                                          {VN_PAL_SIZE, PALETTE_SIZE},
-                                                          {VN_PAL_IN_CLIPBOARD, IN_CLIPBOARD},
-                                                          {VN_PAL_SELECTED, SELECTED},
-                                                          {VN_PAL_LIGHTNESS, LIGHTNESS},
-                                                          {VN_PAL_RAMP_KEYS, RAMP_KEYS},
-                                                          {VN_PAL_LIGHTNESS_ARROWS, LIGHTNESS_ARROWS},
-                                                          {VN_PAL_LIGHTNESS_SLIDER, LIGHTNESS_SLIDER},
-                                                          {VN_PAL_ARROWS, CHANNEL_ARROWS, 4},
-                                                          {VN_PAL_SLIDERS, CHANNEL_SLIDERS, 4}});
+constexpr vn_PaletteItems paletteItems =
+    vn_paletteItems<dialogs::texture_paint::Item>({{VN_PAL_GRID, PALETTE_GRID},
+                                                   {VN_PAL_OPERATIONS, PALETTE_MENU},
+                                                   {VN_PAL_FOLLOW, FOLLOW},
+                                                   {VN_PAL_MODEL, PALETTE_MODEL},
+                                                   {VN_PAL_FIELDS, PALETTE_FIELDS, 4},
+                                                   {VN_PAL_USE, USE_COUNTS, 7},
+                                                   {VN_PAL_SIZE, PALETTE_SIZE}});
 
 struct Command {
     int first, last; // items

@@ -15,33 +15,14 @@ namespace
 {
 using enum dialogs::colour_palette::Item;
 
-constexpr vn_PaletteItems items = vn_paletteItems({{VN_PAL_GRID, GRID},
-                                                   {VN_PAL_SCROLL, SCROLL},
-                                                   {VN_PAL_COLOURS, COLOURS},
-                                                   {VN_PAL_COLOURS_KIND, COLOURS_KIND},
-                                                   {VN_PAL_RAMP, RAMP},
-                                                   {VN_PAL_EDIT, EDIT},
-                                                   {VN_PAL_REVERSE, REVERSE},
-                                                   {VN_PAL_SORT, SORT},
-                                                   {VN_PAL_SWAP, SWAP},
-                                                   {VN_PAL_GRADATE, GRADATE},
-                                                   {VN_PAL_LOAD, LOAD},
-                                                   {VN_PAL_SAVE, SAVE},
-                                                   {VN_PAL_MODEL, MODEL},
-                                                   {VN_PAL_LABELS, CHANNEL_LABELS, 4},
-                                                   {VN_PAL_FIELDS, CHANNELS, 4},
-                                                   {VN_PAL_FOREGROUND, FOREGROUND},
-                                                   {VN_PAL_BACKGROUND, BACKGROUND},
-                                                   {VN_PAL_SIZE, SIZE},
-                                                   {VN_PAL_IN_CLIPBOARD, IN_CLIPBOARD},
-                                                   {VN_PAL_SELECTED, SELECTED},
-                                                   {VN_PAL_LIGHTNESS, LIGHTNESS},
-                                                   {VN_PAL_RAMP_KEYS, RAMP_KEYS},
-                                                   {VN_PAL_LIGHTNESS_ARROWS, LIGHTNESS_ARROWS},
-                                                   {VN_PAL_LIGHTNESS_SLIDER, LIGHTNESS_SLIDER},
-                                                   {VN_PAL_ARROWS, CHANNEL_ARROWS, 4},
-                                                   {VN_PAL_SLIDERS, CHANNEL_SLIDERS, 4},
-                                                   {VN_PAL_FRACTIONS, FRACTIONS}});
+constexpr vn_PaletteItems items =
+    vn_paletteItems<dialogs::colour_palette::Item>({{VN_PAL_GRID, GRID},
+                                                    {VN_PAL_LOAD, LOAD},
+                                                    {VN_PAL_SAVE, SAVE},
+                                                    {VN_PAL_MODEL, MODEL},
+                                                    {VN_PAL_FIELDS, CHANNELS, 4},
+                                                    {VN_PAL_SIZE, SIZE},
+                                                    {VN_PAL_FRACTIONS, FRACTIONS}});
 
 class PaletteDialog
 {

@@ -54,12 +54,38 @@ struct vn_PartItems {
     vn_PalettePart part;
     int first, count = 1;
 };
-constexpr vn_PaletteItems vn_paletteItems(std::initializer_list<vn_PartItems> hostItems)
+
+// Item: of the host's dialog. Most parts are in all hosts, under the same names
+template <class Item>
+constexpr vn_PaletteItems vn_paletteItems(std::initializer_list<vn_PartItems> others)
 {
     vn_PaletteItems items = {};
-    for (const auto &[part, first, count] : hostItems)
-        for (int i = 0; i < count; ++i)
-            items[size_t(part + i)] = uint8_t(first + i);
+    const auto place = [&](std::initializer_list<vn_PartItems> some) {
+        for (const auto &[part, first, count] : some)
+            for (int i = 0; i < count; ++i)
+                items[size_t(part + i)] = uint8_t(first + i);
+    };
+    place({{VN_PAL_SCROLL, Item::SCROLL},
+           {VN_PAL_COLOURS, Item::COLOURS},
+           {VN_PAL_COLOURS_KIND, Item::COLOURS_KIND},
+           {VN_PAL_RAMP, Item::RAMP},
+           {VN_PAL_EDIT, Item::EDIT},
+           {VN_PAL_REVERSE, Item::REVERSE},
+           {VN_PAL_SORT, Item::SORT},
+           {VN_PAL_SWAP, Item::SWAP},
+           {VN_PAL_GRADATE, Item::GRADATE},
+           {VN_PAL_LABELS, Item::CHANNEL_LABELS, 4},
+           {VN_PAL_FOREGROUND, Item::FOREGROUND},
+           {VN_PAL_BACKGROUND, Item::BACKGROUND},
+           {VN_PAL_IN_CLIPBOARD, Item::IN_CLIPBOARD},
+           {VN_PAL_SELECTED, Item::SELECTED},
+           {VN_PAL_LIGHTNESS, Item::LIGHTNESS},
+           {VN_PAL_RAMP_KEYS, Item::RAMP_KEYS},
+           {VN_PAL_LIGHTNESS_ARROWS, Item::LIGHTNESS_ARROWS},
+           {VN_PAL_LIGHTNESS_SLIDER, Item::LIGHTNESS_SLIDER},
+           {VN_PAL_ARROWS, Item::CHANNEL_ARROWS, 4},
+           {VN_PAL_SLIDERS, Item::CHANNEL_SLIDERS, 4}});
+    place(others);
     return items;
 }
 

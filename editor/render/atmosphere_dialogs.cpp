@@ -57,25 +57,41 @@ int VN_depGetColMode()
     return atmosphereModel;
 }
 
+// The items have the same names in all three dialogs, of which one has no key.
+template <class Item>
+static Atmosphere atmosphere(const std::array<float *, 3> &colour, int *model, int16_t *active = nullptr,
+                             const std::vector<vn_NumberField> &numbers = {}, void (*saveKey)() = nullptr)
+{
+    int key = 0;
+    if constexpr (requires { Item::KEY; })
+        key = Item::KEY;
+    return {Item::DIALOG,
+            Item::OK,
+            Item::CANCEL,
+            key,
+            Item::PALETTE,
+            {{Item::RED_LABEL, Item::GREEN_LABEL, Item::BLUE_LABEL},
+             {Item::RED, Item::GREEN, Item::BLUE},
+             Item::COLOUR_MODEL,
+             Item::SWATCH},
+            colour,
+            model,
+            active,
+            numbers,
+            saveKey};
+}
+
 static const Atmosphere &fading()
 {
     VN_Fade &fade = VN_defaultControl.fade;
     using enum dialogs::depth_fading::Item;
-    static const Atmosphere dialog = {
-        DIALOG,
-        OK,
-        CANCEL,
-        KEY,
-        PALETTE,
-        {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH},
-        {&fade.fdred, &fade.fdgreen, &fade.fdblue},
-        &atmosphereModel,
-        &fade.fadactiv,
+    static const Atmosphere dialog = atmosphere<dialogs::depth_fading::Item>(
+        {&fade.fdred, &fade.fdgreen, &fade.fdblue}, &atmosphereModel, &fade.fadactiv,
         {{START, &fade.fdstrt},
          {END, &fade.fdstop},
          {TRANSPARENCY, &fade.fdtransp},
          {REFRACTION, &VN_defaultControl.tracer.mrrefrr, "%1.6f"}},
-        VN_depthFadingSaveKey};
+        VN_depthFadingSaveKey);
     return dialog;
 }
 
@@ -83,40 +99,22 @@ static const Atmosphere &layeredFog()
 {
     VN_Fog &fog = VN_defaultControl.fog;
     using enum dialogs::layered_fog::Item;
-    static const Atmosphere dialog = {
-        DIALOG,
-        OK,
-        CANCEL,
-        KEY,
-        PALETTE,
-        {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH},
-        {&fog.fored, &fog.fogreen, &fog.foblue},
-        &atmosphereModel,
-        &fog.fogactiv,
+    static const Atmosphere dialog = atmosphere<dialogs::layered_fog::Item>(
+        {&fog.fored, &fog.fogreen, &fog.foblue}, &atmosphereModel, &fog.fogactiv,
         {{START, &fog.fostrt},
          {END, &fog.fostop},
          {DENSITY, &fog.fodens},
          {BASE, &fog.fobase},
          {THICKNESS, &fog.fothick}},
-        VN_layerFogSaveKey};
+        VN_layerFogSaveKey);
     return dialog;
 }
 
 static const Atmosphere &ambience()
 {
     VN_RenControl &control = VN_defaultControl;
-    using enum dialogs::ambience::Item;
-    static const Atmosphere dialog = {
-        DIALOG,
-        OK,
-        CANCEL,
-        0,
-        PALETTE,
-        {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH},
-        {&control.ambiencr, &control.ambiencg, &control.ambiencb},
-        &ambienceModel,
-        nullptr,
-        {}};
+    static const Atmosphere dialog = atmosphere<dialogs::ambience::Item>(
+        {&control.ambiencr, &control.ambiencg, &control.ambiencb}, &ambienceModel);
     return dialog;
 }
 

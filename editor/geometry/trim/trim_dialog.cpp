@@ -379,7 +379,7 @@ void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
     VN_setItemTitle(dialog, CLOSED, curve->dir.closed ? "yes" : "no");
     VN_setItemTitle(dialog, ORDER, named ? VN_NURBS_ORDER_NAME[degree - 1] : std::to_string(degree).c_str());
     VN_setItemTitle(dialog, KNOTS, knotsNamed ? NURBS_KNOTS_NAME[curve->uniformity] : "");
-    VN_setItemTitle(dialog, HIERARCHY, "NODE");
+    VN_setItemTitle(dialog, SELECTED_AS, "NODE");
     VN_setItemTitle(dialog, TRIANGLES, "-");
     VN_setTexed(dialog, STEPS, std::to_string(curve->noStep).c_str());
     const int greyed[] = {NAME, PREFIX, CLUSTERS, SHAPES, TRIANGLES_LABEL, TRIANGLES};
