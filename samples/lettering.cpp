@@ -7,8 +7,8 @@
 // new version.
 
 #include "core/anim/updlist.h"
-#include "core/geometry/extrusion.h"
-#include "core/geometry/font.h"
+#include "core/construction/extrusion.h"
+#include "core/construction/font.h"
 #include "samples/scene_maker.h"
 
 constexpr int frames = 96;

@@ -5,9 +5,9 @@
 //
 // A scene that is there already gets a new version.
 
+#include "core/construction/four_sided.h"
+#include "core/construction/skinning.h"
 #include "core/deform/shape.h"
-#include "core/geometry/four_sided.h"
-#include "core/geometry/skinning.h"
 #include "samples/scene_maker.h"
 
 constexpr int frames = 96;

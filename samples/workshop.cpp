@@ -5,10 +5,10 @@
 //
 // A scene that is there already gets a new version.
 
+#include "core/construction/extrusion.h"
+#include "core/construction/revolution.h"
 #include "core/deform/shape.h"
-#include "core/geometry/extrusion.h"
 #include "core/geometry/face.h"
-#include "core/geometry/revolution.h"
 #include "samples/scene_maker.h"
 
 constexpr int frames = 96;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "core/construction/closing.h"
 #include "core/database/elemdict.h"
-#include "core/geometry/closing.h"
 #include "core/geometry/spline.h"
 #include "core/model/edited_models.h"
 #include "core/model/model.h"

@@ -3,9 +3,9 @@
 #include <math.h>
 #include <stdlib.h>
 
-#include "core/geometry/four_sided.h"
+#include "core/construction/four_sided.h"
+#include "core/construction/skinning.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "samples/shapes.h"

@@ -3,7 +3,7 @@
 #include <math.h>
 #include <stdlib.h>
 
-#include "core/geometry/surface_of_curves.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
 #include "core/system/matrix.h"

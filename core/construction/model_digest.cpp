@@ -1,11 +1,11 @@
 #include "core/construction/model_digest.h"
 
+#include "core/construction/surface_of_curves.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/model.h"
 

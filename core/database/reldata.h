@@ -4,7 +4,7 @@
 #include <stdio.h>
 #include <vector>
 
-#include "core/geometry/live_surface.h"
+#include "core/construction/live_surface.h"
 
 struct VN_ARelation;
 struct VN_UpdNode;

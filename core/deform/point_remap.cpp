@@ -8,14 +8,14 @@
 #include <utility>
 #include <vector>
 
+#include "core/construction/surface_of_curves.h"
+#include "core/construction/surface_zip.h"
 #include "core/deform/cluster.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
-#include "core/geometry/surface_of_curves.h"
-#include "core/geometry/surface_zip.h"
 #include "core/model/control_points.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"

@@ -8,6 +8,7 @@
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/fcurve.h"
+#include "core/construction/curve_users.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -16,7 +17,6 @@
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
-#include "core/geometry/curve_users.h"
 #include "core/geometry/patch.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"

@@ -14,11 +14,11 @@
 #include <vector>
 
 #include "core/anim/expression.h"
+#include "core/construction/live_surface.h"
 #include "core/database/elemdict.h"
 #include "core/database/known_values.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
-#include "core/geometry/live_surface.h"
 #include "core/model/current_scene.h"
 #include "core/model/history/made.h"
 #include "core/model/history/net.h"

@@ -1,9 +1,9 @@
 #include "editor/geometry/curve_pick.h"
 
-#include "core/geometry/extrusion.h"
+#include "core/construction/extrusion.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/event.h"

@@ -6,13 +6,13 @@
 #include <memory>
 #include <string>
 
+#include "core/construction/extrusion.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"

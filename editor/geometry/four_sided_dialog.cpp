@@ -1,6 +1,6 @@
+#include "core/construction/four_sided.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/four_sided.h"
 #include "dialogs/four_sided_surface.h"
 #include "editor/ui/dialog.h"
 

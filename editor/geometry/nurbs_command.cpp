@@ -4,11 +4,11 @@
 #include <cmath>
 #include <functional>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"

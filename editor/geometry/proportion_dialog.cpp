@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <string>
 
+#include "core/deform/proportion.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/proportion.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/question.h"
 #include "dialogs/proportional_modelling.h"

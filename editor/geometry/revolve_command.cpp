@@ -8,13 +8,13 @@
 #include <memory>
 #include <string>
 
+#include "core/construction/revolution.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/revolution.h"
 #include "core/geometry/revolution/axis.h"
 #include "core/geometry/revolution/revolve.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"

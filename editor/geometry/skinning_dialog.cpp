@@ -1,8 +1,8 @@
 #include <algorithm>
 
+#include "core/construction/skinning.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
 #include "dialogs/skinning.h"
 #include "editor/geometry/skinning_dialog.h"

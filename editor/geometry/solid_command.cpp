@@ -1,10 +1,10 @@
 #include "editor/geometry/solid_command.h"
 
 #include "core/anim/element_anim.h"
+#include "core/construction/solid_parts.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
-#include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"

@@ -5,13 +5,13 @@
 #include <stdio.h>
 #include <utility>
 
+#include "core/construction/surface_of_curves.h"
+#include "core/construction/surface_zip.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
-#include "core/geometry/surface_of_curves.h"
-#include "core/geometry/surface_zip.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"

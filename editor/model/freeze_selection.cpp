@@ -8,6 +8,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -15,7 +16,6 @@
 #include "core/deform/follow_points.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"

@@ -3,11 +3,11 @@
 #include <functional>
 #include <memory>
 
+#include "core/construction/skinning.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/deform/wave.h"
-#include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "core/geometry/extrusion.h"
+#include "core/construction/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/system/vector_operators.h"

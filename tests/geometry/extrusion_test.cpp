@@ -1,4 +1,4 @@
-#include "core/geometry/extrusion.h"
+#include "core/construction/extrusion.h"
 
 #include <gtest/gtest.h>
 

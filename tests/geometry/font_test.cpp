@@ -1,6 +1,6 @@
 // Letters of a font that is made here, glyph by glyph.
 
-#include "core/geometry/font.h"
+#include "core/construction/font.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>

@@ -1,4 +1,4 @@
-#include "core/geometry/four_sided.h"
+#include "core/construction/four_sided.h"
 
 #include <cmath>
 #include <random>

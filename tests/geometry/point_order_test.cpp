@@ -1,4 +1,4 @@
-#include "core/geometry/point_order.h"
+#include "core/construction/point_order.h"
 
 #include <gtest/gtest.h>
 

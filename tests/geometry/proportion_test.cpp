@@ -2,9 +2,9 @@
 
 #include <random>
 
+#include "core/deform/proportion.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
-#include "core/geometry/proportion.h"
 #include "core/model/control_points.h"
 #include "core/system/manipulation.h"
 #include "tests/geometry/curve_scene.h"

@@ -1,4 +1,4 @@
-#include "core/geometry/revolution.h"
+#include "core/construction/revolution.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "core/geometry/skinning.h"
+#include "core/construction/skinning.h"
 
 #include <cmath>
 

@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 #include <limits>
 
+#include "core/construction/curve_users.h"
 #include "core/deform/fitting.h"
 #include "core/deform/point_remap.h"
-#include "core/geometry/curve_users.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/thread.h"

@@ -5,7 +5,7 @@
 #include <stdlib.h>
 #include <string>
 
-#include "core/geometry/point_order.h"
+#include "core/construction/point_order.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "core/anim/attribute_value/attribute_group.h"
+#include "core/construction/closing.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball_engine.h"
-#include "core/geometry/closing.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"

@@ -6,15 +6,15 @@
 #include <algorithm>
 
 #include "core/anim/element_anim.h"
+#include "core/construction/skinning.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/construction/surface_zip.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
-#include "core/geometry/skinning.h"
-#include "core/geometry/surface_of_curves.h"
-#include "core/geometry/surface_zip.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"

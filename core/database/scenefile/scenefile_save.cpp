@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "core/anim/expression.h"
+#include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
@@ -24,7 +25,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/kept_names.h"
 #include "core/database/scenefile/selected_scene.h"
-#include "core/geometry/live_surface.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"

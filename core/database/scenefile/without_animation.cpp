@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "core/anim/fcurve.h"
+#include "core/construction/solid_parts.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/model_node.h"
@@ -15,9 +17,7 @@
 #include "core/deform/key_series.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
-#include "core/geometry/extrusion/solid_parts.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/matter/light.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
@@ -32,7 +32,7 @@ static void eachRelation(const __VN_Elem *elem, Visit visit)
             visit(*elem->forward.groups[group].rels[i]);
 }
 
-// What was made of others follows them until somebody changes it (core/geometry/live_surface.h).
+// What was made of others follows them until somebody changes it (core/construction/live_surface.h).
 static std::vector<__VN_Model *> liveParts(const __VN_Elem *elem, __VN_Model *model)
 {
     bool isLive = false, isSolid = false;

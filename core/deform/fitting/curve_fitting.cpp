@@ -2,11 +2,11 @@
 
 #include <stdlib.h>
 
+#include "core/construction/curve_users.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
 #include "core/deform/fitting/fitted_box.h"
 #include "core/deform/warp.h"
-#include "core/geometry/curve_users.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/geometry/extrusion.h"
+#include "core/construction/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/geometry/extrusion.h"
+#include "core/construction/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/system/vector_operators.h"
 

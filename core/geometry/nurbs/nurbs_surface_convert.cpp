@@ -1,8 +1,8 @@
 #include <stdlib.h>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/tessellation.h"
 #include "core/matter/render/rendertri.h"

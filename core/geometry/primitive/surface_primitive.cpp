@@ -2,10 +2,10 @@
 #include <cmath>
 #include <vector>
 
+#include "core/construction/revolution.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
-#include "core/geometry/revolution.h"
 #include "core/geometry/spline.h"
 #include "core/system/alloc.h"
 

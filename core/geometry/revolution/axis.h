@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/geometry/revolution.h"
+#include "core/construction/revolution.h"
 #include "core/system/vector.h"
 
 // The line that a revolution turns about

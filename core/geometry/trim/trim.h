@@ -3,7 +3,7 @@
 #include <stdint.h>
 #include <vector>
 
-#include "core/geometry/live_surface.h"
+#include "core/construction/live_surface.h"
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/vector.h"
 

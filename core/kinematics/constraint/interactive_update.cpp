@@ -1,6 +1,7 @@
 // What depends on the items that the user moves follows at each step of the mouse, without the rest of the scene.
 
 #include "core/anim/updlist.h"
+#include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -11,7 +12,6 @@
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/editor_calls.h"
-#include "core/geometry/live_surface.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/construction/extrusion.h"
 #include "core/deform/envelope.h"
-#include "core/geometry/extrusion.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"

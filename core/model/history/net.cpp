@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "core/channel/setup.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -22,7 +23,6 @@
 #include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"

@@ -10,12 +10,12 @@
 #include <map>
 #include <utility>
 
+#include "core/construction/surface_zip.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/cluster.h"
-#include "core/geometry/surface_zip.h"
 #include "core/model/model.h"
 #include "core/system/tokens.h"
 

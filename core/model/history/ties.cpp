@@ -6,6 +6,7 @@
 #include <set>
 
 #include "core/anim/expression.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -16,7 +17,6 @@
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"

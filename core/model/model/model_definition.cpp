@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <vector>
 
+#include "core/construction/curve_users.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
-#include "core/geometry/curve_users.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"

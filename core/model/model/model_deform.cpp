@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/anim/updlist.h"
+#include "core/construction/curve_users.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -17,7 +18,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/move_points.h"
 #include "core/deform/wave.h"
-#include "core/geometry/curve_users.h"
 #include "core/geometry/mesh.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"

@@ -5,14 +5,14 @@
 #include <utility>
 #include <vector>
 
+#include "core/construction/closing.h"
+#include "core/construction/point_order.h"
 #include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/closing.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
-#include "core/geometry/point_order.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"

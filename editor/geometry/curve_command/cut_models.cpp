@@ -2,12 +2,12 @@
 
 #include <string>
 
+#include "core/construction/closing.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/closing.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"

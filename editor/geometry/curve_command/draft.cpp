@@ -9,10 +9,10 @@
 #include <optional>
 #include <vector>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/primitive.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"

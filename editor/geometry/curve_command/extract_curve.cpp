@@ -1,8 +1,8 @@
 #include <algorithm>
 
+#include "core/construction/curve_extraction.h"
 #include "core/database/reldata.h"
 #include "core/editor_calls.h"
-#include "core/geometry/curve_extraction.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch/patch_grid.h"

@@ -9,14 +9,14 @@
 #include <string>
 #include <vector>
 
+#include "core/construction/four_sided.h"
+#include "core/construction/skinning.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
-#include "core/geometry/four_sided.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/anim/path.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
@@ -18,7 +19,6 @@
 #include "core/geometry/fitting.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"

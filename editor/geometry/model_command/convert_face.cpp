@@ -8,10 +8,10 @@
 #include <memory>
 #include <string>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"

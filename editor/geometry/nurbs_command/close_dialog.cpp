@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/construction/closing.h"
 #include "core/database/settings.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/geometry/closing.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"

@@ -3,11 +3,11 @@
 #include <utility>
 #include <vector>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/deform/cluster.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/view.h"

@@ -4,11 +4,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"

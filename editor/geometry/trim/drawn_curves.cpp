@@ -3,9 +3,9 @@
 #include <stdio.h>
 #include <stdlib.h>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/model.h"
 #include "core/system/genlist.h"

@@ -7,7 +7,9 @@
 #include <string>
 #include <utility>
 
+#include "core/construction/live_surface.h"
 #include "core/construction/model_digest.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -16,9 +18,7 @@
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
-#include "core/geometry/live_surface.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"

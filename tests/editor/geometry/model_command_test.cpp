@@ -23,13 +23,13 @@
 #include <filesystem>
 #include <tuple>
 
+#include "core/construction/surface_of_curves.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
-#include "core/geometry/surface_of_curves.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/edited_models.h"

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "core/deform/proportion.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
-#include "core/geometry/proportion.h"
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"

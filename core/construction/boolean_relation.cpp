@@ -1,0 +1,214 @@
+// Models that stay the boolean of two others while these move, change their shape and are edited.
+
+#include <algorithm>
+#include <string.h>
+
+#include "core/anim/updlist.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/database/reldata.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/digest.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
+
+VN_RelAnimBoolData *VN_animBoolAllocate()
+{
+    auto *data = static_cast<VN_RelAnimBoolData *>(VN_calloc(1, sizeof(VN_RelAnimBoolData)));
+    if (data) {
+        data->active = 1;
+        data->operation = VN_BOOLEAN_UNION;
+    }
+    return data;
+}
+
+// ---- Materials: the first operand's, the second's, or both one after the other
+
+static std::vector<__VN_Material *> materialsOf(const __VN_Model *first, const __VN_Model *second, int mode)
+{
+    std::vector<__VN_Material *> materials;
+    if (mode == VN_BOOLEAN_MATERIAL_MASTER || mode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
+        materials.insert(materials.end(), first->mtrl, first->mtrl + first->nbMtrl);
+    if (mode == VN_BOOLEAN_MATERIAL_SLAVE || mode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
+        materials.insert(materials.end(), second->mtrl, second->mtrl + second->nbMtrl);
+    return materials;
+}
+
+static void copyMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources,
+                          VN_RelAnimBoolData *data)
+{
+    for (__VN_Material *material : sources)
+        if (__VN_Material *copy = vn_materialCopyInScene(material))
+            VN_materialAssociate(result, copy, 1, 0, VN_T2D_UV);
+    data->copiedMode = data->materialMode + 1;
+    data->copiedCount = int(sources.size());
+}
+
+// The result's copies keep their names, textures and shaders, until others are wanted. Where the user took some away or added
+// some, they stay as they are.
+static void followMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources,
+                            VN_RelAnimBoolData *data)
+{
+    const int count = int(sources.size());
+    const bool isNewMode = data->copiedMode && data->copiedMode != data->materialMode + 1;
+    const bool isCounted = data->copiedMode && data->copiedCount >= 0;
+    const bool areOthers = count > 0 && (isCounted ? data->copiedCount != count : result->nbMtrl < count);
+    if (!isNewMode && !areOthers && !isCounted)
+        data->copiedCount = count;
+    if (isNewMode || areOthers) {
+        while (result->nbMtrl > 0 &&
+               VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1], 1, 0)) {
+        }
+        copyMaterials(result, sources, data);
+    }
+    if (result->nbMtrl != count)
+        return;
+    for (int i = 0; i < result->nbMtrl; ++i)
+        vn_materialTakeLook(sources[size_t(i)], result->mtrl[i]);
+}
+
+__VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *result =
+        first && second && first != second && data && list ? VN_modelAllocate("Boolean") : nullptr;
+    if (!result) {
+        free(data);
+        return nullptr;
+    }
+
+    VN_graflistAddData(list, result, VN_GRAF_MODEL, 1);
+    copyMaterials(result, materialsOf(first, second, data->materialMode), data);
+    VN_edModelSetBoolean(result, first, second, data);
+    return result;
+}
+
+// ---- Following the operands
+
+struct BooleanOperand {
+    __VN_Model *model = nullptr;
+    vn_MeshPtr converted;
+    VN_Mesh *mesh = nullptr; // null: without polygons
+
+    // Each is linked twice
+    explicit BooleanOperand(const VN_UpdNode *node, int number)
+    {
+        if (2 * number >= node->nbInputs || !node->inputs[2 * number].active)
+            return;
+        model = static_cast<__VN_Model *>(node->inputs[2 * number].object);
+        if (!model || !model->definition)
+            return;
+        if (model->type == VN_MODELTYPE_MESH) {
+            mesh = static_cast<VN_Mesh *>(model->definition);
+        } else {
+            converted.reset(vn_modelShownMesh(model));
+            mesh = converted.get();
+        }
+        if (mesh && mesh->nbPolygons == 0)
+            mesh = nullptr;
+    }
+
+    void addTo(vn_Digest &digest) const
+    {
+        digest.add(model->nbMtrl);
+        digest.add(int(mesh != nullptr));
+        if (mesh && !converted)
+            digest.add(vn_meshState(mesh));
+        for (int i = 0; converted && mesh && i < mesh->nbVertices; ++i)
+            digest.add(&mesh->vertices[i].position, sizeof(VN_Vector));
+    }
+};
+
+// From the space in which the geometry of one model lies to that of another
+static void spaceBetween(const float from[4][4], const float to[4][4], float matrix[4][4])
+{
+    float inverse[4][4];
+    VN_matrixInverse(to, inverse);
+    VN_matrixMultiply(from, inverse, matrix);
+}
+
+static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const BooleanOperand &first,
+                            const BooleanOperand &second)
+{
+    VN_BoolSetup setup = {};
+    setup.operation = data.operation;
+    setup.materialMode = data.materialMode;
+    setup.facesCleanup = data.removeEdges;
+    setup.edgesCleanup = data.removeVertices;
+    spaceBetween(second.model->latdep->gmat, first.model->latdep->gmat, setup.matrix);
+    VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
+    if (data.materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
+        setup.materialOffset = first.model->nbMtrl;
+    const size_t count = materialsOf(first.model, second.model, data.materialMode).size();
+    setup.materialLimit = std::max(int32_t(count) - 1, 0);
+    return setup;
+}
+
+static VN_Mesh *computeResult(VN_BoolSetup &setup, const BooleanOperand &first, const BooleanOperand &second,
+                              VN_RelAnimBoolData *data)
+{
+    // An operand without polygons is a solid without volume.
+    const vn_MeshPtr none(VN_meshAllocate());
+    VN_Mesh *result, *other;
+    const int answer = VN_computeBoolean(&setup, first.mesh ? first.mesh : none.get(),
+                                         second.mesh ? second.mesh : none.get(), &result, &other);
+    if (answer < 0)
+        VN_statusDisplayMessage("A fatal error has occurred. Operation aborted !!!", VN_SEVERITY_WARNING);
+    if (answer > 0 && !data->hasGaps) // not again for each frame
+        VN_statusDisplayMessage(VN_BOOLEAN_GAPS, VN_SEVERITY_WARNING);
+    data->hasGaps = answer > 0;
+
+    float home[4][4], normals[4][4];
+    if (result && first.model->latdep != first.model) {
+        spaceBetween(first.model->latdep->gmat, first.model->gmat, home);
+        VN_matrixTransposeInverse(home, normals);
+        VN_meshTransform(result, home, normals);
+    }
+    return result;
+}
+
+void VN_animBooleanUpdate(VN_UpdNode *node, float)
+{
+    auto *result = static_cast<__VN_Model *>(node->object);
+    auto *data = static_cast<VN_RelAnimBoolData *>(node->data);
+    if (!result || !data || !data->active)
+        return;
+    const BooleanOperand first(node, 0), second(node, 1);
+    if (!first.model || !second.model)
+        return;
+
+    if (data->materialAnimated)
+        followMaterials(result, materialsOf(first.model, second.model, data->materialMode), data);
+    VN_modelCopyTransformation(first.model, result);
+
+    VN_BoolSetup setup = setupOf(*data, first, second);
+    vn_Digest sources;
+    first.addTo(sources);
+    second.addTo(sources);
+    sources.add(&setup, sizeof setup);
+    sources.add(first.model->latdep == first.model ? 0.0f : first.model->gmat[3][0]);
+    const auto digestWith = [&](const __VN_Model *model) {
+        vn_Digest digest = sources;
+        digest.add(model->nbdef > 0 ? model->data[0] : nullptr);
+        return digest.value();
+    };
+    if (result->nbdef == 0 ? data->madeFrom == digestWith(result)
+                           : vn_surfaceIsUpToDate(result, data->madeFrom, digestWith(result)))
+        return;
+
+    if (VN_Mesh *mesh = computeResult(setup, first, second, data))
+        vn_modelTakeSurface(&result, "", VN_MODELTYPE_MESH, mesh);
+    else
+        VN_modelDeleteDefinition(result, 0);
+    data->madeFrom = digestWith(result);
+    vn_surfaceIsNew(result);
+}

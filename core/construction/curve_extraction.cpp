@@ -1,0 +1,182 @@
+#include "core/anim/updlist.h"
+#include "core/construction/curve_extraction.h"
+#include "core/construction/model_digest.h"
+
+#include <stdlib.h>
+
+#include "core/construction/surface_of_curves.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/sceneelem.h"
+#include "core/editor_calls.h"
+#include "core/geometry/face.h"
+#include "core/geometry/patch/patch_grid.h"
+#include "core/geometry/trim/composite.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/manipulation.h"
+#include "core/system/matrix.h"
+#include "core/system/text.h"
+
+__VN_ExtractData *VN_extractDataAllocate()
+{
+    auto *data = static_cast<__VN_ExtractData *>(VN_calloc(1, sizeof(__VN_ExtractData)));
+    if (data)
+        data->inUDir = 1;
+    return data;
+}
+
+void VN_extractDataDispose(__VN_ExtractData **data)
+{
+    if (!data)
+        return;
+    free(*data);
+    *data = nullptr;
+}
+
+// ---- Taking a curve. Null: there is none
+
+static VN_Spline *takeFromPatch(VN_Patch *patch, const __VN_ExtractData &which)
+{
+    const bool alongV = which.inUDir != 0;
+    const int segments = patchDirection(patch, !alongV).segments;
+    const bool lies = which.location >= 0 && which.location <= segments && segments > 0;
+    return lies ? VN_patchExtractSpline(patch, alongV, float(which.location)) : nullptr;
+}
+
+static __VN_NurbsCrv *takeDrawnCurve(VN_NurbsSrf *srf, const __VN_ExtractData &which)
+{
+    int count = 0;
+    __VN_NurbsCrv **curves = which.crvType == VN_EXTRACT_TRIM ? VN_nurbsTrimRemvPtsOnBorder(srf, &count)
+                                                              : VN_nurbsSrfGetProjCrv(srf, &count);
+    __VN_NurbsCrv *curve = nullptr;
+    if (curves && which.trimNo >= 0 && which.trimNo < count)
+        curve = VN_nurbsSrfExtractTrimCurve(srf, which.trimNo, curves);
+    for (int i = 0; curves && i < count; ++i)
+        VN_nurbsCrvDispose(&curves[i]);
+    free(curves);
+    return curve;
+}
+
+static __VN_NurbsCrv *takeFromNurbs(VN_NurbsSrf *srf, const __VN_ExtractData &which)
+{
+    if (which.crvType != VN_EXTRACT_ISO)
+        return takeDrawnCurve(srf, which);
+    const VN_NurbsDir &across = which.inUDir == 0 ? srf->uDir : srf->vDir;
+    const bool lies = which.location >= across.start && which.location <= across.end;
+    return lies ? VN_nurbsSrfExtractCurve(srf, which.location, which.inUDir != 0, 0) : nullptr;
+}
+
+namespace
+{
+struct TakenCurve {
+    VN_ModelType type;
+    void *geometry;
+};
+} // namespace
+
+static TakenCurve takeCurve(const __VN_Model *surface, const __VN_ExtractData &which)
+{
+    TakenCurve curve = {VN_MODELTYPE_SPLINE, nullptr};
+    void *geometry = surface->definition;
+    if (surface->type == VN_MODELTYPE_PATCH) {
+        curve.geometry = takeFromPatch(static_cast<VN_Patch *>(geometry), which);
+    } else if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
+        curve = {VN_MODELTYPE_NURBS_CURVE, takeFromNurbs(static_cast<VN_NurbsSrf *>(geometry), which)};
+    } else if (surface->type == VN_MODELTYPE_FACE) {
+        auto *face = static_cast<VN_Face *>(geometry);
+        const int contours = face->nbHoles + (face->isSpline ? 1 : 0);
+        if (which.holeNo < 0 || which.holeNo >= contours)
+            return curve;
+        if (face->isSpline)
+            curve.geometry =
+                VN_splineCopy(which.holeNo == 0 ? &face->contour : &face->holes[which.holeNo - 1]);
+        else
+            curve = {VN_MODELTYPE_NURBS_CURVE, VN_nurbsCrvCopy(&face->nurbsCurves[which.holeNo])};
+    }
+
+    if (curve.geometry) {
+        float normals[4][4];
+        VN_matrixTransposeInverse(surface->latdep->gmat, normals);
+        vn_geometryKind(curve.type)->transform(curve.geometry, surface->latdep->gmat, normals);
+    }
+    return curve;
+}
+
+__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, int select)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    const TakenCurve taken = list ? takeCurve(surface, which) : TakenCurve();
+    __VN_Model *curve = nullptr;
+    if (!taken.geometry ||
+        !vn_modelTakeSurface(&curve, taken.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs", taken.type,
+                             taken.geometry))
+        return nullptr;
+
+    if (select)
+        vn_unselectAll();
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, select);
+    if (VN_glbManip.modellingRelation)
+        if (__VN_ExtractData *data = VN_extractDataAllocate()) {
+            *data = which;
+            VN_edModelSetExtract(curve, surface, data);
+        }
+    return curve;
+}
+
+// ---- Following the surface
+
+static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, const __VN_ExtractData &which)
+{
+    vn_Digest digest;
+    vn_digestCurve(&digest, surface); // faces too
+    if (surface->type == VN_MODELTYPE_PATCH) {
+        const auto *patch = static_cast<VN_Patch *>(surface->definition);
+        for (const int setting : {int(patch->uType), int(patch->vType), patch->uNbPoints, patch->vNbPoints,
+                                  int(patch->uClosed), int(patch->vClosed), patch->uStep, patch->vStep})
+            digest.add(setting);
+        digest.add(patch->uTension);
+        digest.add(patch->vTension);
+        if (patch->points)
+            digest.add(patch->points,
+                       size_t(patch->uNbPoints) * size_t(patch->vNbPoints) * sizeof(VN_Hvector));
+    } else if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
+        const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
+        digest.addSurface(*srf);
+        const VN_NurbsCompCrv *const *drawn = which.crvType == VN_EXTRACT_TRIM ? srf->trims : srf->projs;
+        const int count = which.crvType == VN_EXTRACT_TRIM ? srf->noTrims : srf->noProjs;
+        for (int i = 0; which.crvType != VN_EXTRACT_ISO && i < count; ++i)
+            for (int k = 0; k < drawn[i]->count; ++k)
+                digest.addNurbs(*drawn[i]->curves[k]);
+    }
+    digest.add(which.location);
+    for (const int number : {which.inUDir, int(which.crvType), which.holeNo, which.trimNo})
+        digest.add(number);
+    digest.add(curve->nbdef > 0 ? curve->data[0] : nullptr);
+    return digest.value();
+}
+
+void VN_extractionUpdate(VN_UpdNode *node, float)
+{
+    auto *curve = static_cast<__VN_Model *>(node->object);
+    auto *which = static_cast<__VN_ExtractData *>(node->data);
+    __VN_Model *surface = vn_updNodeCurve(node, 0);
+    if (!curve || !which || !surface ||
+        vn_surfaceIsUpToDate(curve, which->madeFrom, digestOf(surface, curve, *which)))
+        return;
+
+    const TakenCurve taken = takeCurve(surface, *which);
+    if (!taken.geometry) {
+        vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);
+        vn_surfaceForgetCurve(surface, VN_REL_EXTRACTED_CURVE);
+        return;
+    }
+    if (const VN_Spline *former = vn_modelSpline(curve); former && taken.type == VN_MODELTYPE_SPLINE)
+        VN_strSet(&static_cast<VN_Spline *>(taken.geometry)->name, former->name);
+    vn_modelTakeSurface(&curve, "", taken.type, taken.geometry);
+    which->madeFrom = digestOf(surface, curve, *which);
+    vn_surfaceIsNew(curve);
+}

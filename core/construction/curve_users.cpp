@@ -1,0 +1,208 @@
+#include "core/construction/curve_users.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <mutex>
+#include <unordered_map>
+#include <vector>
+
+#include "core/anim/path.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/fitting.h"
+#include "core/deform/wave.h"
+#include "core/geometry/curve_followers.h"
+#include "core/geometry/spline.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
+#include "core/model/model.h"
+#include "core/system/check.h"
+#include "core/system/thread.h"
+
+static void dropFrames(VN_SplFitting *fitting, const void *curve)
+{
+    if (!fitting || !fitting->curve || fitting->curve->definition != curve)
+        return;
+
+    free(fitting->frames);
+    fitting->frames = nullptr;
+    fitting->nbFrames = 0;
+}
+
+namespace
+{
+// Of all scenes: who shows a curve, and who is bent along a model that does. Entries stay when a user goes or turns to
+// something else; whoever reads them looks.
+struct CurveUsers {
+    std::mutex lock;
+    std::unordered_map<const void *, std::vector<__VN_Model *>> of;
+};
+} // namespace
+
+// Never freed: curves may go when the process ends.
+static CurveUsers &curveUsers()
+{
+    static auto *users = new CurveUsers;
+    return *users;
+}
+
+static void note(const void *used, __VN_Model *model)
+{
+    CurveUsers &users = curveUsers();
+    const std::lock_guard guard(users.lock);
+    std::vector<__VN_Model *> &models = users.of[used];
+    if (std::find(models.begin(), models.end(), model) == models.end())
+        models.push_back(model);
+}
+
+// Instances that are expanded for a frame lie in no list, and are many.
+void vn_curveNoteShown(__VN_Model *model)
+{
+    if (model->definition && !(model->flags & VN_MARK_SHARES_GEOMETRY) &&
+        (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE))
+        note(model->definition, model);
+}
+
+void vn_curveNoteBent(const __VN_Model *curve, const __VN_Model *model)
+{
+    note(curve, const_cast<__VN_Model *>(model));
+}
+
+void vn_curveForgetUsers(const void *used)
+{
+    CurveUsers &users = curveUsers();
+    const std::lock_guard guard(users.lock);
+    users.of.erase(used);
+}
+
+static void addUsers(const void *used, std::vector<__VN_Model *> *models)
+{
+    CurveUsers &users = curveUsers();
+    const std::lock_guard guard(users.lock);
+    if (const auto found = users.of.find(used); found != users.of.end())
+        models->insert(models->end(), found->second.begin(), found->second.end());
+}
+
+static bool uses(const VN_SplFitting *fitting, const void *curve)
+{
+    return fitting && fitting->frames && fitting->curve && fitting->curve->definition == curve;
+}
+
+// Whoever gave a model its curve without a word would leave an old picture of it.
+static bool isWhole(const VN_GrafList *list, const void *curve, const std::vector<__VN_Model *> &models)
+{
+    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        if (model &&
+            (model->definition == curve || uses(model->nodeSplFit, curve) ||
+             uses(model->branchSplFit, curve)) &&
+            std::find(models.begin(), models.end(), model) == models.end())
+            return false;
+    }
+    return true;
+}
+
+// After an edit of a curve of the current scene: marks the models that show it, and drops the frames of those that are
+// bent along it.
+static void touchUsers(const void *curve)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    std::vector<__VN_Model *> models;
+    addUsers(curve, &models);
+    for (size_t i = 0, nbShowing = models.size(); i < nbShowing; ++i)
+        addUsers(models[i], &models);
+    VN_CHECK(isWhole(list, curve, models));
+
+    for (__VN_Model *model : models) {
+        if (!VN_findGlData(list, model, VN_GRAF_MODEL))
+            continue; // of another scene, deleted, or no model any more
+        if (model->definition == curve)
+            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        dropFrames(model->nodeSplFit, curve);
+        dropFrames(model->branchSplFit, curve);
+    }
+}
+
+// Geometry tells from the start of the process on.
+static const bool areTold = [] {
+    vn_curveFollowers = {.touched = touchUsers,
+                         .gone = vn_curveForgetUsers,
+                         .pointAdded = vn_pathPointAdded,
+                         .pointDeleted = vn_pathPointDeleted,
+                         .reversed = vn_pathReversed,
+                         .pathChanged = vn_pathChanged};
+    return true;
+}();
+
+// --- a path, or what a model is bent along
+
+static bool followsOrBends(const __VN_Model *model, const __VN_Model *curve)
+{
+    return model && (model->path == curve || (model->nodeSplFit && model->nodeSplFit->curve == curve) ||
+                     (model->branchSplFit && model->branchSplFit->curve == curve));
+}
+
+static bool isUsedBy(const __VN_GrafNode *node, const __VN_Model *curve)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return followsOrBends(static_cast<const __VN_Model *>(node->data), curve);
+    case VN_GRAF_WAVE:
+        return followsOrBends(VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data)), curve);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE: {
+        const auto *lit = static_cast<const light *>(node->data);
+        return lit->positionPath == curve || lit->interestPath == curve;
+    }
+    default:
+        return false;
+    }
+}
+
+int VN_splineIsPath(__VN_Model *model)
+{
+    if (!model || (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_NURBS_CURVE))
+        return 0;
+
+    const VN_Camera *camera = VN_procData ? VN_procData->camera : nullptr;
+    if (camera && (camera->positionPath == model || camera->interestPath == model))
+        return 1;
+
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (isUsedBy(node, model))
+            return 1;
+    return 0;
+}
+
+// An extrusion knows its profile first, then the curve along which it runs.
+int VN_splineIsInExtRel(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = dict && model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem)
+        return 0;
+
+    const auto first = [&](__VN_Elem *from, int forward) {
+        return VN_elemdictFindRelatedElem(dict, from, forward, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
+                                          VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    };
+    for (__VN_Elem *surface = first(elem, 0); surface;
+         surface = VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
+                                                  VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr))
+        if (first(surface, 1) != elem)
+            return 1;
+    return 0;
+}

@@ -1,0 +1,280 @@
+// A patch between four splines. Its border rows draw the curves, and each other control point is half the sum of what lies
+// at the four ends of its row and column, less a quarter of the corners: a Coons patch with equal weights.
+//
+// Each direction has one matrix A that takes off every point the half sum of the two limits, and B with the two weighted
+// sums that are the border. So the conditions for the grid X are, with 1 along the columns and 0 along the rows,
+//
+//     B1 X = two curves       X B0' = the other two       A1 X A0' = 0
+//
+// and where the columns of E span the null space of A, with B E = 1, the solution is the boolean sum
+//
+//     X = E1 (B1 X) + (X B0') E0' - E1 (B1 X B0') E0'.
+
+#include <string.h>
+
+#include <algorithm>
+#include <array>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "core/construction/four_sided.h"
+#include "core/construction/four_sided/corner.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/geometry/patch.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+// Where a row of control points begins, for each type of curve; it ends the same way round.
+struct Ends {
+    double weights[3]; // of its first points, in the point where the curve begins
+    int limit;         // the point that weighs most
+    int moving;        // the points that move along when the curve's end is moved
+};
+
+struct Border {
+    VN_SplineType type;
+    float tension;
+    int closed, steps;
+    std::vector<VN_Dvector> keys; // in the world
+    VN_Dvector start, end;
+
+    int count() const { return int(keys.size()); }
+};
+
+// What the two curves at the ends of a row weigh in its points: the columns of E
+struct Blend {
+    std::vector<double> start, end;
+};
+} // namespace
+
+static const Ends &endsOf(VN_SplineType type)
+{
+    static constexpr Ends linear = {{1, 0, 0}, 0, 1}, cardinal = {{0, 1, 0}, 1, 2},
+                          bspline = {{1 / 6.0, 4 / 6.0, 1 / 6.0}, 1, 3};
+    return type == VN_SPLINETYPE_BSPLINE ? bspline : type == VN_SPLINETYPE_CARDINAL ? cardinal : linear;
+}
+
+// --- curves
+
+// Weighted sum of the first points, as pointAt(0), pointAt(1) and so on name them
+template <class PointAt>
+static auto weighted(const Ends &ends, PointAt pointAt)
+{
+    auto sum = ends.weights[ends.limit] * pointAt(ends.limit);
+    for (int i = 0; i < ends.moving; ++i)
+        if (i != ends.limit)
+            sum = sum + ends.weights[i] * pointAt(i);
+    return sum;
+}
+
+static void findEnds(Border &border)
+{
+    const Ends &ends = endsOf(border.type);
+    const int last = border.count() - 1;
+    if (last < ends.moving - 1)
+        return;
+    border.start = weighted(ends, [&](int i) { return border.keys[size_t(i)]; });
+    border.end = weighted(ends, [&](int i) { return border.keys[size_t(last - i)]; });
+}
+
+static Border borderOf(const __VN_Model *model)
+{
+    const vn_SplinePtr spline = vn_worldSpline(model);
+    if (!spline)
+        return {};
+
+    Border border = {spline->type, spline->tension, spline->closed != 0, spline->step, {}, {}, {}};
+    for (int i = 0; i < spline->nbKey; ++i)
+        border.keys.push_back(toDouble(spline->keys[i].position));
+    findEnds(border);
+    return border;
+}
+
+static void reverse(Border &border)
+{
+    std::reverse(border.keys.begin(), border.keys.end());
+    std::swap(border.start, border.end);
+}
+
+// Curve 0 stays. 1 is put at its start, 2 at its end, both leading away from it, and 3 opposite, from 1 to 2.
+static void order(std::array<Border, 4> &borders)
+{
+    for (int place : {1, 2}) {
+        const VN_Dvector corner = place == 1 ? borders[0].start : borders[0].end;
+        int nearest = place;
+        bool byEnd = false;
+        double least = HUGE_VAL;
+        for (int i = place; i < 4; ++i)
+            for (bool end : {false, true}) {
+                const double distance = vn_apart(corner, end ? borders[i].end : borders[i].start);
+                if (distance < least) {
+                    least = distance;
+                    nearest = i;
+                    byEnd = end;
+                }
+            }
+        if (byEnd)
+            reverse(borders[nearest]);
+        std::swap(borders[place], borders[nearest]);
+    }
+
+    if (vn_apart(borders[1].end, borders[3].end) < vn_apart(borders[1].end, borders[3].start))
+        reverse(borders[3]);
+}
+
+static const char *faultOf(const std::array<Border, 4> &borders)
+{
+    for (const Border &border : borders)
+        if (border.closed)
+            return "All 4 curves should be open";
+    for (int i : {0, 1}) {
+        const Border &one = borders[i], &opposite = borders[3 - i];
+        if (one.type != opposite.type || one.count() != opposite.count())
+            return "Two opposite curves have different topologies.";
+    }
+    for (const Border &border : borders) {
+        const bool needsFour = border.type == VN_SPLINETYPE_BSPLINE || border.type == VN_SPLINETYPE_CARDINAL;
+        if (border.count() < (needsFour ? 4 : 2))
+            return "The curves must have visible segments.";
+    }
+    return nullptr;
+}
+
+// Moves both ends of a curve, each with the points that draw it. Short b-splines have points that draw both.
+static void moveEnds(Border &border, VN_Dvector atStart, VN_Dvector atEnd)
+{
+    const Ends &ends = endsOf(border.type);
+    const int count = border.count();
+    double shared = 0;
+    for (int i = std::max(0, count - ends.moving); i < ends.moving; ++i)
+        shared += ends.weights[i];
+
+    const double scale = 1 / (1 - shared * shared);
+    const VN_Dvector start = scale * (atStart - shared * atEnd), end = scale * (atEnd - shared * atStart);
+    for (int i = 0; i < ends.moving; ++i) {
+        border.keys[size_t(i)] = border.keys[size_t(i)] + start;
+        border.keys[size_t(count - 1 - i)] = border.keys[size_t(count - 1 - i)] + end;
+    }
+    findEnds(border);
+}
+
+// Curves that don't quite meet go to the middle between their ends.
+static void closeCorners(std::array<Border, 4> &borders)
+{
+    const auto toMiddle = [](VN_Dvector from, VN_Dvector other) {
+        return vn_apart(from, other) > VN_CORNER_GAP ? 0.5 * (other - from) : VN_Dvector{};
+    };
+    const Border &first = borders[0], &left = borders[1], &right = borders[2], &last = borders[3];
+    const VN_Dvector moves[4][2] = {
+        {toMiddle(first.start, left.start), toMiddle(first.end, right.start)},
+        {toMiddle(left.start, first.start), toMiddle(left.end, last.start)},
+        {toMiddle(right.start, first.end), toMiddle(right.end, last.end)},
+        {toMiddle(last.start, left.end), toMiddle(last.end, right.end)},
+    };
+    for (int i = 0; i < 4; ++i)
+        moveEnds(borders[i], moves[i][0], moves[i][1]);
+}
+
+// --- the grid
+
+static Blend blendOf(VN_SplineType type, int count)
+{
+    const Ends &ends = endsOf(type);
+    const int first = ends.limit, last = count - 1 - ends.limit;
+    const auto nullVector = [=](double atFirst, double atLast) {
+        return [=](int i) { return i == first ? atFirst : i == last ? atLast : (atFirst + atLast) / 2; };
+    };
+
+    // What the limit itself and the far one make of the border
+    const double near = weighted(ends, nullVector(1, 0)), far = weighted(ends, nullVector(0, 1));
+    const double determinant = near * near - far * far;
+    Blend blend;
+    for (int i = 0; i < count; ++i) {
+        blend.start.push_back(nullVector(near / determinant, -far / determinant)(i));
+        blend.end.push_back(nullVector(-far / determinant, near / determinant)(i));
+    }
+    return blend;
+}
+
+static VN_Patch *patchBetween(const std::array<Border, 4> &borders)
+{
+    const Border &first = borders[0], &left = borders[1], &right = borders[2], &last = borders[3];
+    constexpr int most = INT16_MAX; // a file holds 16 bits of points
+    VN_Patch *patch = std::max(first.count(), left.count()) <= most ? VN_patchAllocate() : nullptr;
+    if (!patch)
+        return nullptr;
+
+    const size_t rows = left.keys.size(), columns = first.keys.size();
+    patch->points = static_cast<VN_Hvector *>(VN_calloc(rows * columns, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(VN_calloc(rows * columns, sizeof(uint16_t)));
+    if (!patch->points || !patch->pointFlags) {
+        VN_patchDispose(&patch);
+        return nullptr;
+    }
+
+    patch->uType = left.type;
+    patch->uNbPoints = left.count();
+    patch->uTension = left.tension;
+    patch->uStep = left.steps;
+    patch->vType = first.type;
+    patch->vNbPoints = first.count();
+    patch->vTension = first.tension;
+    patch->vStep = first.steps;
+
+    const Blend down = blendOf(left.type, left.count()), across = blendOf(first.type, first.count());
+    VN_Hvector *point = patch->points;
+    for (size_t k = 0; k < rows; ++k)
+        for (size_t i = 0; i < columns; ++i) {
+            const double top = down.start[k], bottom = down.end[k];
+            const VN_Dvector x = top * first.keys[i] + bottom * last.keys[i] +
+                                 across.start[i] * (left.keys[k] - top * first.start - bottom * last.start) +
+                                 across.end[i] * (right.keys[k] - top * first.end - bottom * last.end);
+            *point++ = {float(x.x), float(x.y), float(x.z), 1.0f};
+        }
+
+    VN_patchUpdateMatrix(patch);
+    return patch;
+}
+
+// The curves have not moved: the model keeps what has been sampled of its patch.
+static bool isThere(const __VN_Model *model, const VN_Patch *patch)
+{
+    if (!model || model->type != VN_MODELTYPE_PATCH || model->nbdef != 1 ||
+        model->definition != model->data[0])
+        return false;
+
+    const auto *old = static_cast<const VN_Patch *>(model->definition);
+    const auto settings = [](const VN_Patch *p) {
+        return std::tuple(p->uType, p->vType, p->uNbPoints, p->vNbPoints, p->uClosed, p->vClosed, p->uTension,
+                          p->vTension, p->uStep, p->vStep);
+    };
+    const size_t bytes = size_t(patch->uNbPoints) * size_t(patch->vNbPoints) * sizeof(VN_Hvector);
+    return settings(old) == settings(patch) && memcmp(old->points, patch->points, bytes) == 0;
+}
+
+int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *message)
+{
+    std::array<Border, 4> borders;
+    for (int i = 0; i < 4; ++i)
+        borders[i] = borderOf(curves[i]);
+    order(borders);
+    if (const char *fault = faultOf(borders))
+        return vn_fourSidedRefuse(message, fault);
+
+    closeCorners(borders);
+    VN_Patch *patch = patchBetween(borders);
+    if (!patch)
+        return vn_fourSidedRefuse(message, "No surface created.");
+    if (isThere(*model, patch)) {
+        VN_patchDispose(&patch);
+        return 1;
+    }
+    VN_patchUpdateSurface(patch);
+    return vn_modelTakeSurface(model, "surf", VN_MODELTYPE_PATCH, patch)
+               ? 1
+               : vn_fourSidedRefuse(message, "No surface created.");
+}

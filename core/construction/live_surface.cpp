@@ -1,0 +1,247 @@
+#include "core/construction/live_surface.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/construction/extrusion.h"
+#include "core/construction/four_sided.h"
+#include "core/construction/model_digest.h"
+#include "core/construction/revolution.h"
+#include "core/construction/skinning.h"
+#include "core/construction/solid_parts.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/trim/trim.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/sum_by_piece.h"
+
+// ---- Notes
+
+static vn_SurfaceNote *noteIn(int relation, void *data)
+{
+    switch (relation) {
+    case VN_REL_ANIMATED_BOOLEAN:
+        return &static_cast<VN_RelAnimBoolData *>(data)->left;
+    case VN_REL_EXTRUDED_SURFACE:
+        return &static_cast<__VN_ExtrusionData *>(data)->left;
+    case VN_REL_REVOLVED_SURFACE:
+        return &static_cast<__VN_RevolutionData *>(data)->left;
+    case VN_REL_SKINNED_SURFACE:
+        return &static_cast<__VN_SkinningData *>(data)->left;
+    case VN_REL_FOUR_SIDED_SURFACE:
+        return &static_cast<__VN_FourSidedData *>(data)->left;
+    case VN_REL_EXTRACTED_CURVE:
+        return &static_cast<__VN_ExtractData *>(data)->left;
+    case VN_REL_TRIM_OR_PROJECTION:
+        return &static_cast<__VN_TrimmingData *>(data)->left;
+    default:
+        return nullptr;
+    }
+}
+
+static bool isMadeFromOthers(int relation)
+{
+    return std::find(std::begin(vn_madeFromOthers), std::end(vn_madeFromOthers), relation) !=
+           std::end(vn_madeFromOthers);
+}
+
+// Of several relations, as a trim has them, the first one with data
+static vn_SurfaceNote *noteOf(const __VN_Elem *elem, int relation)
+{
+    const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
+    VN_ARelation *first = nullptr;
+    for (int i = 0; i < group.nbRels; ++i)
+        if (VN_ARelation *each = group.rels[i]; each->id == relation) {
+            if (each->data)
+                return noteIn(relation, each->data);
+            if (!first)
+                first = each;
+        }
+    if (!first || relation != VN_REL_FOUR_SIDED_SURFACE) // a patch needs none else
+        return nullptr;
+    first->data = VN_fourSidedDataAllocate();
+    return first->data ? noteIn(relation, first->data) : nullptr;
+}
+
+// ---- Shapes: the geometry before its deformers, which have a copy of their own
+
+static uint64_t stateOf(const __VN_Model *surface)
+{
+    return surface->nbdef > 0 && surface->type == VN_MODELTYPE_MESH
+               ? vn_meshState(static_cast<VN_Mesh *>(surface->data[0]))
+               : 0;
+}
+
+// Nobody gives any where scenes are only rendered. There large meshes also wait for their links
+static uint64_t givenNormalsOf(const VN_Mesh &mesh)
+{
+    if (VN_standaloneRenderer)
+        return 0;
+    vn_meshNeedLinks(&mesh);
+    constexpr int piece = 4096;
+    return vn_sumByPiece(mesh.nbVertices, piece,
+                         [&](int64_t i) { return size_t(vn_meshGivenNormals(&mesh, int(i), int(i) + 1)); })
+        .back();
+}
+
+static uint64_t shapeOf(__VN_Model *surface, int relation)
+{
+    const bool isSolid = relation == VN_REL_EXTRUDED_SURFACE || relation == VN_REL_REVOLVED_SURFACE;
+    vn_Digest digest;
+    for (const __VN_Model *part : isSolid ? vn_solidModels(surface) : std::vector{surface}) {
+        digest.add(int(part->type));
+        if (part->nbdef == 0)
+            continue;
+        vn_digestGeometry(&digest, part->type, part->data[0]);
+        if (part->type == VN_MODELTYPE_MESH)
+            digest.add(givenNormalsOf(*static_cast<const VN_Mesh *>(part->data[0])));
+    }
+    return digest.value();
+}
+
+namespace
+{
+struct LiveSurface {
+    __VN_Model *model;
+    int relation;
+    vn_SurfaceNote *left;
+
+    bool isMeshAsLeft() const
+    {
+        const uint64_t state = stateOf(model);
+        return left->shape && state && state == left->state;
+    }
+    void note() const
+    {
+        if (!isMeshAsLeft())
+            *left = {shapeOf(model, relation), stateOf(model)};
+    }
+    bool isEdited() const
+    {
+        const uint64_t before = left->shape;
+        note();
+        return before && before != left->shape;
+    }
+};
+} // namespace
+
+// ---- Which there are
+
+static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
+{
+    std::vector<LiveSurface> surfaces;
+    auto *model = elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    if (!model || elem->forward.nbGroups <= VN_RELGR_GEOM)
+        return surfaces;
+    const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
+    int last = 0;
+    for (int i = 0; i < group.nbRels; ++i)
+        if (const int relation = group.rels[i]->id; relation != last && isMadeFromOthers(relation)) {
+            last = relation;
+            if (vn_SurfaceNote *left = noteOf(elem, relation))
+                surfaces.push_back({model, relation, left});
+        }
+    return surfaces;
+}
+
+static std::vector<LiveSurface> surfacesOfScene()
+{
+    std::vector<LiveSurface> surfaces;
+    const VN_ElemDict *dict = vn_currentDict();
+    if (!dict || VN_cid.id[VN_CHAP_MODELS] >= dict->nbChapters)
+        return surfaces;
+    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i)
+        for (const LiveSurface &each : surfacesOf(models.elems[i]))
+            surfaces.push_back(each);
+    return surfaces;
+}
+
+static std::vector<LiveSurface> surfacesOf(const VN_UpdList *list)
+{
+    std::vector<LiveSurface> surfaces;
+    for (int i = 0; list && i < list->count; ++i) {
+        const VN_UpdNode &node = list->nodes[i];
+        if (node.group != VN_RELGR_GEOM || !isMadeFromOthers(node.relation))
+            continue;
+        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node.chapter, node.element);
+        for (const LiveSurface &each : surfacesOf(elem))
+            if (each.relation == node.relation)
+                surfaces.push_back(each);
+    }
+    return surfaces;
+}
+
+// ---- The end of a relation
+
+// The nodes of an evaluation under way have nothing to do any more.
+static void forget(__VN_Model *surface, int relation)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    for (const int id : {relation, int(VN_REL_INVERTED_MODEL)}) {
+        for (VN_UpdList *list : {VN_updListGetCurrent(), &dict->updList, &dict->localUpdList})
+            for (int i = 0; list && i < list->count; ++i)
+                if (VN_UpdNode &node = list->nodes[i]; node.object == surface && node.relation == id) {
+                    node.active = 0;
+                    node.data = nullptr;
+                }
+        VN_edFreezeConstructFromModel(surface, id, 0);
+    }
+}
+
+static void endEdited(const std::vector<LiveSurface> &surfaces)
+{
+    if (VN_historyActive) // what undo brings back was made then
+        return;
+    std::vector<LiveSurface> edited;
+    std::copy_if(surfaces.begin(), surfaces.end(), std::back_inserter(edited),
+                 [](const LiveSurface &each) { return each.isEdited(); });
+    for (const LiveSurface &each : edited)
+        forget(each.model, each.relation);
+    if (edited.size() == 1)
+        vn_surfaceMessage(
+            ("Relation deleted: you changed " + std::string(edited[0].model->name) + ".").c_str(),
+            VN_SEVERITY_WARNING);
+    else if (!edited.empty())
+        vn_surfaceMessage("Relations deleted: you changed what they had made.", VN_SEVERITY_WARNING);
+}
+
+void vn_endEditedRelations()
+{
+    endEdited(surfacesOfScene());
+}
+
+void vn_endEditedRelations(const VN_UpdList *list)
+{
+    endEdited(surfacesOf(list));
+}
+
+void vn_noteSurfaces()
+{
+    for (const LiveSurface &each : surfacesOfScene())
+        each.note();
+}
+
+void vn_noteSurfaces(const VN_UpdList *list)
+{
+    for (const LiveSurface &each : surfacesOf(list))
+        each.note();
+}
+
+void vn_noteSurface(__VN_Model *surface)
+{
+    for (const LiveSurface &each : surfacesOf(VN_edGetElemFromModel(surface, nullptr)))
+        each.note();
+}

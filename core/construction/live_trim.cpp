@@ -1,0 +1,396 @@
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/construction/model_digest.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/surface_trims.h"
+#include "core/geometry/trim/trim.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/genlist.h"
+
+__VN_TrimmingData *VN_trimmingDataAllocate()
+{
+    auto *data = static_cast<__VN_TrimmingData *>(VN_calloc(1, sizeof(__VN_TrimmingData)));
+    if (data) {
+        data->paraAxis = {0, 0, 1};
+        data->coordType = trimCoordSurface;
+        data->surfOperator = surfaceOpTrim;
+    }
+    return data;
+}
+
+void VN_trimmingDataDispose(__VN_TrimmingData **data)
+{
+    if (!data || !*data)
+        return;
+    free((*data)->projCurve);
+    free(*data);
+    *data = nullptr;
+}
+
+// --- the relations
+
+// Two for each time that one has cut the other. One of them has the data, if there are any
+static std::vector<VN_ARelation *> relationsTo(const __VN_Elem *from, const __VN_Elem *to)
+{
+    std::vector<VN_ARelation *> found;
+    if (!from || !to || vn_relCheck(&from->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
+        return found;
+    const VN_RelList &group = from->forward.groups[VN_RELGR_GEOM];
+    for (int i = 0; i < group.nbRels; ++i)
+        if (VN_ARelation *relation = group.rels[i]; relation->id == VN_REL_TRIM_OR_PROJECTION &&
+                                                    relation->elem == to->index &&
+                                                    relation->chapter == VN_cid.id[VN_CHAP_MODELS])
+            found.push_back(relation);
+    return found;
+}
+
+void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data)
+{
+    int from = -1, surface = -1, line = -1;
+    const __VN_Elem *result = VN_edGetElemFromModel(trimmed, &from),
+                    *whole = VN_edGetElemFromModel(source, &surface);
+    VN_ElemDict *dict = vn_currentDict();
+    if (!result || !whole || !VN_edGetElemFromModel(curve, &line) || !dict)
+        return VN_trimmingDataDispose(&data);
+
+    const auto relate = [&](int to, int rule, __VN_TrimmingData *carried) {
+        if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, from, to, VN_REL_TRIM_OR_PROJECTION, rule, 0,
+                                            carried, 1))
+            vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, VN_cid.id[VN_CHAP_MODELS], to, carried);
+    };
+    if (relationsTo(result, whole).empty()) {
+        relate(surface, 1, nullptr);
+        relate(surface, 2, nullptr);
+    }
+    relate(line, 1, data);
+    relate(line, 2, nullptr);
+}
+
+// --- the update
+
+namespace
+{
+struct Cutter {
+    __VN_Model *curve;
+    __VN_TrimmingData *data;
+};
+} // namespace
+
+static void addComposites(VN_NurbsCompCrv *const *composites, int count, vn_Digest *digest)
+{
+    digest->add(count);
+    for (int i = 0; i < count; ++i) {
+        digest->add(int(composites[i]->boundary));
+        for (int k = 0; k < composites[i]->count; ++k)
+            digest->addNurbs(*composites[i]->curves[k]);
+    }
+}
+
+static uint64_t digestOf(const __VN_Model *trimmed, const __VN_Model *source,
+                         const std::vector<Cutter> &cutters)
+{
+    vn_Digest digest;
+    const auto &surface = *static_cast<const VN_NurbsSrf *>(source->definition);
+    digest.addSurface(surface);
+    addComposites(surface.trims, surface.noTrims, &digest);
+    addComposites(surface.projs, surface.noProjs, &digest);
+    digest.add(source->latdep->gmat, sizeof source->latdep->gmat);
+    for (const auto &[curve, data] : cutters) {
+        vn_digestCurve(&digest, curve);
+        for (const int setting :
+             {int(data->projMethod), int(data->coordType), int(data->trimRegion), int(data->surfOperator)})
+            digest.add(setting);
+        digest.add(&data->paraAxis, sizeof data->paraAxis);
+        digest.add(&data->perspAxis, sizeof data->perspAxis);
+        digest.add(data->projCurve, data->projCurve ? size_t(data->nbProjCurve) * sizeof(int16_t) : 0);
+    }
+    digest.add(trimmed->data ? trimmed->data[0] : nullptr);
+    return digest.value();
+}
+
+Trim *vn_trimFrom(const __VN_TrimmingData &data, VN_NurbsSrf *result, const __VN_Model *source,
+                  __VN_Model *curve)
+{
+    __VN_NurbsCrv *shape = vn_modelNurbsCrv(curve);
+    Trim *trim = VN_nurbsTrimCreateP(result, shape, data.trimRegion, data.projMethod, data.coordType,
+                                     data.perspAxis, data.paraAxis, source->latdep->gmat, curve->latdep->gmat,
+                                     shape->noStep, data.surfOperator);
+    if (trim)
+        trim->shape = static_cast<VN_NurbsSrf *>(source->definition);
+    return trim;
+}
+
+namespace
+{
+struct TrimDisposer {
+    void operator()(Trim *trim) const { VN_nurbsTrimDestroy(&trim); }
+};
+using TrimPtr = std::unique_ptr<Trim, TrimDisposer>;
+} // namespace
+
+// Projected, without the images that the user has excluded. Null: that failed
+static TrimPtr projected(VN_NurbsSrf *result, const __VN_Model *source, const Cutter &cutter)
+{
+    const __VN_TrimmingData &data = *cutter.data;
+    TrimPtr trim(vn_trimFrom(data, result, source, cutter.curve));
+    if (!trim || !vn_nurbsTrimPreview(trim.get()))
+        return nullptr;
+    const GenListElem *elem = trim->orientList->head;
+    for (int i = 0; data.projCurve && i < data.nbProjCurve && i < trim->orientList->count;
+         ++i, elem = elem->next)
+        static_cast<CurveOrient *>(elem->data)->excluded = data.projCurve[i] == 1;
+    return trim;
+}
+
+// New
+static VN_NurbsSrf *trimmedBy(const std::vector<Cutter> &cutters, const __VN_Model *source)
+{
+    VN_NurbsSrf *result = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(source->definition));
+    for (const Cutter &cutter : cutters)
+        if (const TrimPtr trim = result ? projected(result, source, cutter) : nullptr)
+            VN_nurbsTrimTrim(trim.get());
+    return result;
+}
+
+static void forget(__VN_Model *changed)
+{
+    vn_surfaceForgetCurve(changed, VN_REL_TRIM_OR_PROJECTION);
+    vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);
+}
+
+void VN_trimUpdate(VN_UpdNode *node, float)
+{
+    auto *trimmed = static_cast<__VN_Model *>(node->object);
+    __VN_Model *source = vn_updNodeCurve(node, 0);
+    if (!trimmed || !source)
+        return;
+    if (source->type != VN_MODELTYPE_NURBS_SURFACE)
+        return forget(source);
+
+    std::vector<Cutter> cutters;
+    for (int i = 1; 2 * i < node->nbInputs; ++i) {
+        __VN_Model *curve = vn_updNodeCurve(node, i);
+        if (!curve)
+            return;
+        if (curve->type != VN_MODELTYPE_NURBS_CURVE)
+            return forget(curve);
+
+        // It may cut several times, each time in its own way.
+        std::vector<VN_ARelation *> relations =
+            relationsTo(VN_edGetElemFromModel(trimmed, nullptr), VN_edGetElemFromModel(curve, nullptr));
+        std::erase_if(relations, [](const VN_ARelation *relation) { return !relation->data; });
+        const auto before = size_t(std::count_if(
+            cutters.begin(), cutters.end(), [=](const Cutter &cutter) { return cutter.curve == curve; }));
+        if (before >= relations.size() || !relations[before]->active)
+            return;
+        cutters.push_back({curve, static_cast<__VN_TrimmingData *>(relations[before]->data)});
+    }
+    if (!cutters.empty() &&
+        vn_surfaceIsUpToDate(trimmed, cutters[0].data->madeFrom, digestOf(trimmed, source, cutters)))
+        return;
+
+    VN_NurbsSrf *result = trimmedBy(cutters, source);
+    if (!result || !vn_modelTakeSurface(&trimmed, trimmed->name, VN_MODELTYPE_NURBS_SURFACE, result))
+        return;
+    if (!cutters.empty())
+        cutters[0].data->madeFrom = digestOf(trimmed, source, cutters);
+    vn_surfaceIsNew(trimmed);
+}
+
+// --- cuts that the user takes away
+
+// In the order in which they cut. The source is null where the surface isn't live
+static std::vector<Cutter> cuttersOf(__VN_Model *trimmed, __VN_Model **source)
+{
+    std::vector<Cutter> cutters;
+    *source = nullptr;
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(trimmed, nullptr) : nullptr;
+    if (!elem || vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
+        return cutters;
+    const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
+    for (int i = 0; i < group.nbRels; ++i) {
+        const VN_ARelation &relation = *group.rels[i];
+        const __VN_Elem *other = relation.id == VN_REL_TRIM_OR_PROJECTION
+                                     ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
+                                     : nullptr;
+        auto *model = other ? static_cast<__VN_Model *>(other->data) : nullptr;
+        if (model && relation.data)
+            cutters.push_back({model, static_cast<__VN_TrimmingData *>(relation.data)});
+        else if (model && !*source && model->type == VN_MODELTYPE_NURBS_SURFACE)
+            *source = model;
+    }
+    return cutters;
+}
+
+bool vn_trimIsLive(__VN_Model *trimmed)
+{
+    __VN_Model *source;
+    return !cuttersOf(trimmed, &source).empty() && source;
+}
+
+__VN_Model *vn_trimSource(__VN_Model *trimmed)
+{
+    __VN_Model *source;
+    const bool isLive = !cuttersOf(trimmed, &source).empty() && source;
+    return isLive && VN_matrixEqual(trimmed->latdep->gmat, source->latdep->gmat) ? source : nullptr;
+}
+
+namespace
+{
+// One of a curve that cuts, in the unit square
+struct Image {
+    size_t cutter;
+    int place; // in its preview
+    std::vector<std::vector<VN_Dpoint2D>> pieces;
+    double share; // of the drawn curve, that runs along it
+};
+} // namespace
+
+static double distanceTo(const Image &image, const VN_Dpoint2D &point)
+{
+    double nearest = HUGE_VAL;
+    for (const std::vector<VN_Dpoint2D> &piece : image.pieces)
+        for (size_t i = 1; i < piece.size(); ++i) {
+            const VN_Dpoint2D &a = piece[i - 1], &b = piece[i];
+            const double u = b.u - a.u, v = b.v - a.v, way = u * u + v * v;
+            const double part =
+                way > 0 ? std::clamp(((point.u - a.u) * u + (point.v - a.v) * v) / way, 0.0, 1.0) : 0;
+            nearest = std::min(nearest, std::hypot(a.u + part * u - point.u, a.v + part * v - point.v));
+        }
+    return nearest;
+}
+
+static std::vector<Image> imagesOf(const std::vector<Cutter> &cutters, const __VN_Model *source,
+                                   surfaceOpType kind)
+{
+    std::vector<Image> images;
+    auto *surface = static_cast<VN_NurbsSrf *>(source->definition);
+    for (size_t k = 0; k < cutters.size(); ++k) {
+        const TrimPtr trim =
+            cutters[k].data->surfOperator == kind ? projected(surface, source, cutters[k]) : nullptr;
+        const GenListElem *elem = trim ? trim->orientList->head : nullptr;
+        for (int i = 0; elem && i < trim->orientList->count; ++i, elem = elem->next) {
+            const auto &found = *static_cast<const CurveOrient *>(elem->data);
+            if (found.excluded)
+                continue;
+            images.push_back({k, i, found.pieces, 0});
+            if (found.closed)
+                images.back().pieces[0].push_back(found.pieces[0][0]);
+            for (std::vector<VN_Dpoint2D> &piece : images.back().pieces)
+                for (VN_Dpoint2D &point : piece)
+                    point = vn_inSquare(*surface, point);
+        }
+    }
+    return images;
+}
+
+// Those along which it runs: several, where cuts have grown together. It was fitted to them. What only crosses it is near for
+// a moment.
+static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Image> images,
+                                      const VN_NurbsSrf &surface)
+{
+    constexpr double NEAR = 0.005, SAME = 1e-9, LEAST = 0.02;
+    const auto at = [&](int i) { return vn_inSquare(surface, {drawn.points[i].x, drawn.points[i].y}); };
+    double whole = 0;
+    std::vector<double> apart(images.size());
+    for (int i = 1; i < drawn.dir.noPoints && !images.empty(); ++i) {
+        const VN_Dpoint2D a = at(i - 1), b = at(i);
+        const double way = std::hypot(b.u - a.u, b.v - a.v);
+        std::transform(images.begin(), images.end(), apart.begin(), [&](const Image &image) {
+            return std::max(distanceTo(image, a), distanceTo(image, b));
+        });
+        const double least = *std::min_element(apart.begin(), apart.end());
+        for (size_t k = 0; k < images.size(); ++k)
+            if (apart[k] < NEAR && apart[k] <= least + SAME)
+                images[k].share += way;
+        whole += way;
+    }
+    std::erase_if(images, [=](const Image &image) { return !(image.share > LEAST * whole); });
+    return images;
+}
+
+static void exclude(__VN_TrimmingData *data, int image)
+{
+    if (image >= data->nbProjCurve) {
+        auto *longer =
+            static_cast<int16_t *>(VN_realloc(data->projCurve, size_t(image + 1) * sizeof(int16_t)));
+        if (!longer)
+            return;
+        std::fill(longer + data->nbProjCurve, longer + image + 1, int16_t(0));
+        data->projCurve = longer;
+        data->nbProjCurve = image + 1;
+    }
+    data->projCurve[image] = 1;
+}
+
+static __VN_TrimmingData *copyOf(const __VN_TrimmingData &data)
+{
+    __VN_TrimmingData *copy = VN_trimmingDataAllocate();
+    if (!copy)
+        return nullptr;
+    *copy = data;
+    copy->madeFrom = 0;
+    copy->left = {};
+    copy->nbProjCurve = 0;
+    copy->projCurve = nullptr;
+    for (int i = data.nbProjCurve; i-- > 0;)
+        if (data.projCurve[i] == 1)
+            exclude(copy, i);
+    return copy;
+}
+
+VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN_NurbsCrv &drawn)
+{
+    __VN_Model *source;
+    std::vector<Cutter> cutters = cuttersOf(trimmed, &source);
+    if (cutters.empty() || !source || source->type != VN_MODELTYPE_NURBS_SURFACE)
+        return nullptr;
+    const std::vector<Image> all = imagesOf(cutters, source, kind),
+                             gone = imagesAlong(drawn, all, *static_cast<VN_NurbsSrf *>(source->definition));
+    if (gone.empty())
+        return nullptr;
+
+    std::vector<int> left(cutters.size());
+    for (const Image &image : all)
+        ++left[image.cutter];
+    for (const Image &image : gone)
+        --left[image.cutter];
+
+    // One curve may have several relations, of which only one ends. So they are made anew.
+    std::vector<Cutter> kept;
+    for (size_t i = 0; i < cutters.size(); ++i) {
+        const bool loses =
+            std::any_of(gone.begin(), gone.end(), [=](const Image &image) { return image.cutter == i; });
+        __VN_TrimmingData *data = loses && left[i] == 0 ? nullptr : copyOf(*cutters[i].data);
+        if (!data)
+            continue;
+        for (const Image &image : gone)
+            if (image.cutter == i)
+                exclude(data, image.place);
+        kept.push_back({cutters[i].curve, data});
+    }
+    VN_NurbsSrf *result = trimmedBy(kept, source);
+
+    int index = -1;
+    VN_edGetElemFromModel(trimmed, &index);
+    VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_MODELS], index,
+                                 VN_REL_TRIM_OR_PROJECTION, -1);
+    for (const Cutter &cutter : kept)
+        vn_trimAddRelation(trimmed, source, cutter.curve, cutter.data);
+    return result;
+}

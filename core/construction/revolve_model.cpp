@@ -1,0 +1,95 @@
+// One model's contour is revolved as the data of a revolution say.
+
+#include <cmath>
+
+#include "core/construction/solid_parts.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/revolution/revolve.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+
+static constexpr const char *name = "revol";
+
+static VN_Mesh *meshOf(VN_Face *face, bool runsAgainstFaces, const __VN_Model *axisModel,
+                       const __VN_RevolutionData &data, std::string *why)
+{
+    vn_RevolutionAxis axis;
+    if (!vn_revolutionAxis(data.AXIS, axisModel, &axis))
+        return nullptr;
+    if (axis.kind > VN_REVOL_Z && axisModel->type == VN_MODELTYPE_NURBS_CURVE) {
+        *why = "A spline can't turn round a NURBS curve into polygons.";
+        return nullptr;
+    }
+
+    if (runsAgainstFaces)
+        vn_nurbsCrvReverse(face->nurbsCurves, nullptr, true);
+    vn_Profile profile;
+    if (!vn_profileOf(*face, data.SUBDIVISION, &profile))
+        return nullptr;
+    bool tooMany = false;
+    VN_Mesh *mesh = vn_revolveToMesh(profile, data.STEP, data.DEGREE, axis, data.CLOSE, &tooMany);
+    if (tooMany)
+        *why = vn_tooManyPolygons();
+    return mesh;
+}
+
+static vn_SolidParts partsOf(VN_Face *face, bool runsAgainstFaces, __VN_Model *axis,
+                             const __VN_RevolutionData &data)
+{
+    vn_SolidParts parts;
+    if (face->isSpline) {
+        parts.type = VN_MODELTYPE_PATCH;
+        for (int curve = -1; curve < face->nbHoles; ++curve) {
+            parts.surfaces.push_back(
+                VN_splineRevolutionToPatch(vn_faceSpline(face, curve), vn_rowType(data.SPL_TYPE), data.STEP,
+                                           data.DEGREE, data.AXIS, axis, 1, data.REVOL_SUB));
+        }
+        return parts;
+    }
+
+    parts.type = VN_MODELTYPE_NURBS_SURFACE;
+    for (int curve = 0; curve < face->nbHoles; ++curve) {
+        __VN_NurbsCrv *contour = &face->nurbsCurves[curve];
+        if (!runsAgainstFaces)
+            vn_nurbsCrvReverse(contour, nullptr, true);
+        parts.surfaces.push_back(VN_revolveNurbs(contour, data.STEP, data.SPL_TYPE, data.DEGREE, data.AXIS,
+                                                 axis, 1, data.REVOL_SUB));
+    }
+    return parts;
+}
+
+bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **result,
+                     const __VN_RevolutionData &data, std::string *why)
+{
+    const vn_FacePtr face = vn_worldFace(contour);
+    if (!face)
+        return false;
+
+    // In older solids NURBS curves do.
+    const bool runsAgainstFaces = contour->type == VN_MODELTYPE_NURBS_CURVE && !data.OUTWARDS;
+    vn_RevolutionAxis line;
+    if (data.OUTWARDS && vn_revolutionAxis(data.AXIS, axis, &line))
+        vn_faceTurnLeft(
+            face.get(),
+            [&](const VN_Vector &place) {
+                return cross(place - line.origin, line.direction) * std::copysign(1.0f, data.DEGREE);
+            },
+            [&](const vn_Profile &profile) {
+                const int last = profile.loops[0].count - 1;
+                return profile.closed() || (data.OPEN_OUTWARDS && line.meets(profile.points[0]) &&
+                                            line.meets(profile.points[last]));
+            });
+    if (!data.IS_PATCH) {
+        VN_Mesh *mesh = meshOf(face.get(), runsAgainstFaces, axis, data, why);
+        return mesh && vn_modelTakeSurface(result, name, VN_MODELTYPE_MESH, mesh);
+    }
+
+    // A face that goes once round has no ends; curves keep the caps that they were given.
+    const bool caps =
+        contour->type == VN_MODELTYPE_FACE ? !vn_isFullTurn(data.DEGREE) : vn_isClosedCurve(contour);
+    vn_SolidParts parts = partsOf(face.get(), runsAgainstFaces, axis, data);
+    if (data.CLOSE && caps)
+        vn_addCaps(&parts, true, parts.type == VN_MODELTYPE_PATCH);
+    return vn_modelTakeParts(result, name, &parts);
+}

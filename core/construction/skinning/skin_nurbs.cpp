@@ -1,0 +1,302 @@
+// NURBS surfaces over sections. These run along U; V goes from section to section.
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "core/construction/skinning.h"
+#include "core/construction/skinning/skin.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/geometry/fitting.h"
+#include "core/geometry/interpolation.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/errors.h"
+#include "core/system/long_work.h"
+#include "core/system/vector_operators.h"
+
+enum Uniformity { UNIFORM, NON_UNIFORM = 2, CENTRIPETAL = 4 };
+
+namespace
+{
+// Copies in the world, on common knots
+struct Sections {
+    std::vector<vn_NurbsCrvPtr> owned;
+    std::vector<__VN_NurbsCrv *> curves;
+
+    bool empty() const { return curves.empty(); }
+    int count() const { return int(curves.size()); }
+    void add(vn_NurbsCrvPtr curve)
+    {
+        curves.push_back(curve.get());
+        owned.push_back(std::move(curve));
+    }
+};
+} // namespace
+
+// Gives all the same knots. False: they don't fit each other
+static bool makeAlike(const std::vector<__VN_NurbsCrv *> &curves)
+{
+    if (curves.empty() || std::count(curves.begin(), curves.end(), nullptr))
+        return false;
+
+    std::vector<__VN_NurbsCrv *> all = curves;
+    VN_nurbsCrvMakeCompatible(all.data(), int(all.size()));
+    const VN_NurbsDir &first = all[0]->dir;
+    return std::all_of(all.begin(), all.end(), [&](const __VN_NurbsCrv *curve) {
+        return vn_nurbsDirValid(&curve->dir) && curve->dir.order == first.order &&
+               curve->dir.noPoints == first.noPoints && !curve->dir.closed == !first.closed;
+    });
+}
+
+// Empty when there are too few, or when they don't fit each other
+static Sections sectionsOf(__VN_Model *const *models, int count)
+{
+    Sections sections;
+    for (int i = 0; i < count; ++i)
+        sections.add(vn_worldNurbsCrv(models[i]));
+    return count > 1 && makeAlike(sections.curves) ? std::move(sections) : Sections();
+}
+
+std::vector<vn_NurbsCrvPtr> vn_alikeSections(__VN_Model *const *sections, int count)
+{
+    return sectionsOf(sections, count).owned;
+}
+
+// With the settings of the sections and room for `rows` of them. The knots of V are still to be filled
+static vn_NurbsSrfPtr surfaceFor(const __VN_NurbsCrv &section, int order, int rows, bool closed)
+{
+    const int64_t count = int64_t(section.dir.noPoints) * rows;
+    vn_NurbsSrfPtr srf(count <= INT32_MAX ? VN_nurbsSrfAllocate() : nullptr);
+    if (!srf || !vn_nurbsDirCopy(section.dir, &srf->uDir))
+        return nullptr;
+
+    VN_NurbsDir &across = srf->vDir;
+    across.order = order;
+    across.noPoints = rows;
+    across.closed = closed;
+    across.noKnots = closed ? rows + 1 : rows + order - 2;
+    across.knots = vn_knotsAllocate(across.noKnots);
+    srf->points = VN_nurbsPointsAllocate(int(count));
+    if (!across.knots || !srf->points)
+        return nullptr;
+
+    srf->noPoints = int(count);
+    srf->uniformity = section.uniformity;
+    srf->rational = section.rational;
+    srf->uNoStep = section.noStep;
+    return srf;
+}
+
+// ---- Sections as rows of control points
+
+static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, double part)
+{
+    const auto mixed = [=](double from, double to) { return from + part * (to - from); };
+    return {mixed(a.x, b.x), mixed(a.y, b.y), mixed(a.z, b.z), mixed(a.w, b.w), 0};
+}
+
+// Two or three sections open a surface of order 3 or 4 with these four rows: the sections that each lies between, and
+// where
+static constexpr struct {
+    int from, to;
+    double part;
+} fewRows[2][4] = {{{0, 0, 0}, {0, 1, 1 / 3.0}, {0, 1, 2 / 3.0}, {1, 1, 0}},
+                   {{0, 0, 0}, {0, 1, 2 / 3.0}, {1, 2, 1 / 3.0}, {2, 2, 0}}};
+
+VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, int close, int steps)
+{
+    const Sections sections = sectionsOf(models, count);
+    if (sections.empty())
+        return nullptr;
+
+    // A closed surface can't have more than as many rows act on one place as there are.
+    const int wanted = 2 + std::clamp(int(type), 0, 2);
+    const int order = close ? std::min(wanted, count) : wanted;
+    const bool few = !close && order > 2 && count < 4;
+    vn_NurbsSrfPtr srf = surfaceFor(*sections.curves.back(), order, few ? 4 : count, close != 0);
+    if (!srf)
+        return nullptr;
+
+    const int columns = srf->uDir.noPoints;
+    for (int row = 0; row < srf->vDir.noPoints; ++row)
+        for (int i = 0; i < columns; ++i) {
+            VN_NurbsPoint &point = srf->points[row * columns + i];
+            if (few) {
+                const auto &mix = fewRows[count - 2][row];
+                point = between(sections.curves[size_t(mix.from)]->points[i],
+                                sections.curves[size_t(mix.to)]->points[i], mix.part);
+            } else {
+                point = sections.curves[size_t(row)]->points[i];
+            }
+        }
+
+    vn_nurbsUniformKnots(srf->vDir);
+    srf->vNoStep = std::max(steps, 1);
+    return vn_nurbsDirValid(&srf->vDir) ? srf.release() : nullptr;
+}
+
+// ---- Surfaces through the sections
+
+// The mean distance of their points, or of its roots. The sum is divided by the number of sections
+static double spanBetween(const __VN_NurbsCrv &a, const __VN_NurbsCrv &b, int uniformity, int count)
+{
+    if (uniformity == UNIFORM)
+        return 1;
+
+    double sum = 0;
+    for (int i = 0; i < a.dir.noPoints; ++i) {
+        const double distance = length(vn_cartesian(b.points[i]) - vn_cartesian(a.points[i]));
+        sum += uniformity == CENTRIPETAL ? std::sqrt(distance) : distance;
+    }
+    return sum / count;
+}
+
+// Open: it stands still at both ends, 0 0 0 a b b b. Closed: section i lies at knot i + 1
+static void setKnots(VN_NurbsDir &dir, const std::vector<double> &spans)
+{
+    const int offset = dir.closed ? 2 : dir.order - 1, count = int(spans.size());
+    for (int i = 1; i < dir.noKnots; ++i) {
+        const int span = dir.closed ? (i - offset + count) % count : i - offset;
+        dir.knots[i] = dir.knots[i - 1] + (span >= 0 && span < count ? spans[size_t(span)] : 0);
+    }
+    vn_nurbsDirSetRange(&dir);
+}
+
+static vn_NurbsSrfPtr surfaceThrough(const std::vector<__VN_NurbsCrv *> &sections, int uniformity,
+                                     bool closed)
+{
+    constexpr double tooNear = 0.0001;
+    const int count = int(sections.size());
+    std::vector<double> spans;
+    for (int i = 0; i < (closed ? count : count - 1); ++i)
+        spans.push_back(
+            spanBetween(*sections[size_t(i)], *sections[size_t((i + 1) % count)], uniformity, count));
+    if (std::any_of(spans.begin(), spans.end(), [=](double span) { return !(span >= tooNear); }))
+        return nullptr;
+
+    const vn_Interpolation through(spans, closed);
+    vn_NurbsSrfPtr srf = surfaceFor(*sections.back(), 4, through.controls(), closed);
+    if (!srf)
+        return nullptr;
+
+    const int columns = srf->uDir.noPoints;
+    std::vector<VN_NurbsPoint> points(sections.size()), controls(size_t(through.controls()));
+    for (int column = 0; column < columns; ++column) {
+        vn_leaveIfGivenUp();
+        for (size_t i = 0; i < sections.size(); ++i)
+            points[i] = sections[i]->points[column];
+        through.solve(points.data(), controls.data());
+        for (size_t row = 0; row < controls.size(); ++row)
+            srf->points[int(row) * columns + column] = controls[row];
+    }
+    setKnots(srf->vDir, spans);
+    srf->uniformity = uniformity;
+    return srf;
+}
+
+// A closed cubic surface needs four rows. Three sections have one more knot: it is inserted into a surface that goes round
+// twice, in both rounds, and then one round is enough.
+static vn_NurbsSrfPtr closedThroughThree(const std::vector<__VN_NurbsCrv *> &sections, int uniformity)
+{
+    std::vector<__VN_NurbsCrv *> twice = sections;
+    twice.insert(twice.end(), sections.begin(), sections.end());
+    vn_NurbsSrfPtr srf = surfaceThrough(twice, uniformity, true);
+    if (!srf)
+        return nullptr;
+
+    VN_NurbsDir &across = srf->vDir;
+    const double middle = (across.knots[0] + across.knots[1]) / 2, round = across.knots[3] - across.knots[0];
+    for (double u : {middle, middle + round})
+        if (!vn_nurbsSrfInsert(srf.get(), &u, 1, 1, nullptr))
+            return nullptr;
+
+    across.noPoints /= 2;
+    across.noKnots = across.noPoints + 1;
+    srf->noPoints /= 2;
+    vn_nurbsDirSetRange(&across);
+    return srf;
+}
+
+static vn_NurbsSrfPtr surfaceThrough(const Sections &sections, const __VN_SkinningData *data, bool close)
+{
+    const int count = sections.count();
+    const int asked = data->NRB_UNIFORMITY,
+              uniformity = asked >= 0 && asked <= CENTRIPETAL ? asked : int(UNIFORM);
+    if (count < 2)
+        return nullptr;
+    return close && count == 3 ? closedThroughThree(sections.curves, uniformity)
+                               : surfaceThrough(sections.curves, uniformity, close && count > 3);
+}
+
+// Once for each relation, until the sections can be skinned again
+static void refuse(__VN_SkinningData *data)
+{
+    if (!std::exchange(data->refused, 1))
+        vn_surfaceMessage("Cannot skin such a set of curves. Please retry", VN_SEVERITY_ERROR);
+}
+
+static VN_NurbsSrf *finish(vn_NurbsSrfPtr srf, __VN_SkinningData *data)
+{
+    if (!srf) {
+        refuse(data);
+        return nullptr;
+    }
+
+    srf->vNoStep = std::max(data->STEP, 1);
+    VN_knotsSrfReparametrization(srf.get());
+    return srf.release();
+}
+
+VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **models, int count, __VN_SkinningData *data, int close)
+{
+    return count < 2 ? nullptr : finish(surfaceThrough(sectionsOf(models, count), data, close != 0), data);
+}
+
+// ---- Smoother surfaces near the sections: quadratic curves fitted to the columns of one that goes through them
+
+static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column)
+{
+    constexpr double tolerance = 0.5, corner = 60; // degrees
+    vn_NurbsCrvPtr curve(VN_nurbsCrvAllocate());
+    if (curve)
+        curve->points = VN_nurbsPointsAllocate(srf.vDir.noPoints);
+    if (!curve || !curve->points || !vn_nurbsDirCopy(srf.vDir, &curve->dir))
+        return nullptr;
+    for (int row = 0; row < srf.vDir.noPoints; ++row)
+        curve->points[row] = srf.points[row * srf.uDir.noPoints + column];
+
+    curve->uniformity = NON_UNIFORM;
+    const vn_NurbsCrvPtr samples(VN_nurbsCrvConvertToLinear(curve.get()));
+    return vn_NurbsCrvPtr(samples ? VN_fitNurbsCurve(samples.get(), 3, tolerance, corner) : nullptr);
+}
+
+static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningData *data)
+{
+    const vn_NurbsSrfPtr base = surfaceThrough(sections, data, false);
+    Sections columns;
+    for (int i = 0; base && i < base->uDir.noPoints; ++i) {
+        vn_leaveIfGivenUp();
+        columns.add(fittedColumn(*base, i));
+    }
+    if (!makeAlike(columns.curves))
+        return nullptr;
+
+    const VN_NurbsDir &across = columns.curves[0]->dir;
+    vn_NurbsSrfPtr srf = surfaceFor(*sections.curves.back(), across.order, across.noPoints, false);
+    if (!srf)
+        return nullptr;
+
+    const int width = srf->uDir.noPoints;
+    for (int i = 0; i < srf->noPoints; ++i)
+        srf->points[i] = columns.curves[size_t(i % width)]->points[i / width];
+    std::copy_n(across.knots, across.noKnots, srf->vDir.knots);
+    srf->uniformity = base->uniformity;
+    return srf;
+}
+
+VN_NurbsSrf *vn_skin2NurbsFitted(__VN_Model **models, int count, __VN_SkinningData *data)
+{
+    return count < 2 ? nullptr : finish(surfaceNear(sectionsOf(models, count), data), data);
+}
