@@ -5,6 +5,7 @@
 //
 // A scene that is there already gets a new version.
 
+#include "core/construction/boolean_relation.h"
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/primitive.h"

@@ -2,6 +2,7 @@
 // grows out of its outline. They follow their curves from frame to frame.
 
 #include "core/anim/attribute_value.h"
+#include "core/construction/live_trim.h"
 #include "core/geometry/trim/trim.h"
 #include "samples/scene_maker.h"
 

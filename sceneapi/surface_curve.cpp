@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/construction/live_surface.h"
+#include "core/construction/live_trim.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"

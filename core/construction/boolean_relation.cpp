@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include "core/anim/updlist.h"
+#include "core/construction/boolean_relation.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"

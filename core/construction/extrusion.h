@@ -3,17 +3,9 @@
 #include <stdint.h>
 
 #include "core/construction/live_surface.h"
-#include "core/system/vector.h"
+#include "core/geometry/extrusion/extrude.h"
 
-enum VN_ExtrudeAxis : int32_t;
-enum VN_SplineType : int32_t;
-struct VN_Mesh;
-struct VN_NurbsSrf;
-struct VN_Patch;
-struct VN_Spline;
 struct VN_UpdNode;
-struct __VN_ExtrusionData;
-struct __VN_NurbsCrv;
 struct __VN_RepetitionData;
 
 // A contour moves along an axis or a path and becomes a solid: polygons, plain or with bevelled edges, or surfaces, with
@@ -34,7 +26,8 @@ struct __VN_ExtrusionData {
     float RADIUS;                                // = 0.25
     int16_t BEVEL_TOP, BEVEL_SIDE, BEVEL_BOTTOM; // = 1
     int32_t EXTRU_STEP;                          // = 3; display steps of a surface
-    int32_t OUTWARDS; // = 1: it looks outwards however a closed contour was drawn; 0 in files that don't know it
+    int32_t
+        OUTWARDS; // = 1: it looks outwards however a closed contour was drawn; 0 in files that don't know it
 
     // Not stored
     __VN_RepetitionData *repetition; // the command owns it and frees it first
@@ -45,25 +38,5 @@ struct __VN_ExtrusionData {
     vn_SurfaceNote left = {};
 };
 
-// PATH: along a path, only stored
-enum VN_ExtrudeAxis : int32_t { VN_EXTRUDE_X, VN_EXTRUDE_Y, VN_EXTRUDE_Z, VN_EXTRUDE_PATH };
-
 __VN_ExtrusionData *VN_extrusionDataAllocate();
 void VN_extrusionUpdate(VN_UpdNode *node, float time); // VN_REL_EXTRUDED_SURFACE
-
-// axis 0 X, 1 Y, 2 Z; along V
-VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,
-                                    int vSteps);
-
-// type of the new direction, which is U
-VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float depth, int steps, int axis,
-                                  int uSteps);
-
-// null also beyond VN_nbPolMax
-VN_Mesh *VN_meshExtrudeSplineOnSpline(VN_Spline *profile, int subdivision, VN_Spline *path, int steps,
-                                      int caps);
-
-// The stretch that keeps a profile's width round a corner of its path. axis: the corner's, square to it; direction: the way
-// out of it; angle: half of that between its sides, radians. Unit vectors
-void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
-                                         float maxScale);

@@ -6,6 +6,7 @@
 #include "core/anim/updlist.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/four_sided.h"
+#include "core/construction/live_trim.h"
 #include "core/construction/model_digest.h"
 #include "core/construction/revolution.h"
 #include "core/construction/skinning.h"

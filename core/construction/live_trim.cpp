@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/construction/live_trim.h"
 #include "core/construction/model_digest.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"

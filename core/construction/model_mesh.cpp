@@ -1,8 +1,35 @@
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/surface_mesh.h"
+#include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d.h"
 #include "core/model/model.h"
+#include "core/system/genlist.h"
+
+// The surface's own coordinates show where a texture has this method.
+static bool showsOwnCoordinates(__VN_Model *model)
+{
+    constexpr int OWN_COORDINATES = 4;
+    GenList *textures = model ? VN_mdlGetMatAndTxt2D(model, OWN_COORDINATES) : nullptr;
+    if (!textures)
+        return false;
+    VN_genListDestroy(&textures, VN_matAndTxt2DDestroy);
+    return true;
+}
+
+VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf)
+{
+    vn_freeRenderArrays(model);
+    return vn_nurbsSurfaceMesh(srf, showsOwnCoordinates(model));
+}
+
+VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
+{
+    return vn_patchMesh(patch, showsOwnCoordinates(model));
+}
 
 VN_Mesh *vn_modelShownMesh(__VN_Model *model)
 {
@@ -42,4 +69,43 @@ VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
     VN_Mesh *mesh = vn_modelShownMesh(model);
     vn_modelBringHome(model, VN_MODELTYPE_MESH, mesh);
     return mesh;
+}
+
+// ---- Corners of all shapes of a model
+
+enum { TEXTURE = 1, COLOR = 2 };
+
+static bool copyCorners(int what, const VN_Mesh *from, VN_Mesh *to)
+{
+    if (!(what & (TEXTURE | COLOR)) || from->nbPolygons != to->nbPolygons)
+        return false;
+    for (int i = 0; i < from->nbPolygons; ++i)
+        if (from->polygons[i].nbNodes != to->polygons[i].nbNodes)
+            return false;
+
+    vn_meshNormalsChanged(to);
+    for (int i = 0; i < from->nbPolygons; ++i)
+        for (int k = 0; k < from->polygons[i].nbNodes; ++k) {
+            const VN_Node &source = from->polygons[i].nodes[k];
+            VN_Node &target = to->polygons[i].nodes[k];
+            if (what & TEXTURE) {
+                target.u = source.u;
+                target.v = source.v;
+            }
+            if (what & COLOR)
+                target.color = source.color;
+        }
+    return true;
+}
+
+int VN_meshUpdateDefinitions(__VN_Model *model, VN_Mesh *mesh, int what)
+{
+    if (model->type != VN_MODELTYPE_MESH)
+        return 0;
+
+    int iterator = 0;
+    while (void *definition = VN_modelNextDefGet(model, &iterator))
+        if (definition != mesh && !copyCorners(what, mesh, static_cast<VN_Mesh *>(definition)))
+            return 0;
+    return 1;
 }

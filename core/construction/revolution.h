@@ -3,8 +3,8 @@
 #include <stdint.h>
 
 #include "core/construction/live_surface.h"
+#include "core/geometry/revolution/axis.h"
 
-enum VN_RevolAxis : int32_t;
 enum VN_SplineType : int32_t;
 struct VN_NurbsSrf;
 struct VN_Patch;
@@ -12,7 +12,6 @@ struct VN_Spline;
 struct VN_UpdNode;
 struct __VN_Model;
 struct __VN_NurbsCrv;
-struct __VN_RevolutionData;
 
 // A contour turns about an axis and becomes a solid: polygons or surfaces, with caps where it doesn't go all the way round.
 // It is a spline, a NURBS curve or a face with holes. The solid follows its curves by VN_REL_REVOLVED_SURFACE, in the
@@ -39,11 +38,12 @@ struct __VN_RevolutionData {
     vn_SurfaceNote left = {};
 };
 
-// Through the origin, or along a curve: the line through its first two points
-enum VN_RevolAxis : int32_t { VN_REVOL_X, VN_REVOL_Y, VN_REVOL_Z, VN_REVOL_NEW_CURVE, VN_REVOL_PICKED_CURVE };
-
 __VN_RevolutionData *VN_revolutionDataAllocate();
 void VN_revolutionUpdate(VN_UpdNode *node, float time); // VN_REL_REVOLVED_SURFACE
+
+// The line that a model shows: of a curve, in the world, the one through its first two points; keys that only shape its ends don't
+// count. False: it has no two points that tell a direction, or there is no such kind
+bool vn_modelRevolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis *axis);
 
 // radians; axisModel for axes above 2
 VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle, int axis,

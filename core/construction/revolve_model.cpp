@@ -2,20 +2,79 @@
 
 #include <cmath>
 
+#include "core/construction/revolution.h"
 #include "core/construction/solid_parts.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
 static constexpr const char *name = "revol";
 
+// ---- The axis
+
+static bool firstPoints(const __VN_Model *model, VN_Vector points[2])
+{
+    if (model->type == VN_MODELTYPE_SPLINE) {
+        const auto *spline = static_cast<const VN_Spline *>(model->definition);
+        const bool hasOuterKeys = spline->phantom && (spline->type == VN_SPLINETYPE_BSPLINE ||
+                                                      spline->type == VN_SPLINETYPE_CARDINAL);
+        const int first = hasOuterKeys ? 1 : 0;
+        if (spline->nbKey < first + 2)
+            return false;
+        for (int i = 0; i < 2; ++i)
+            points[i] = spline->keys[first + i].position;
+        return true;
+    }
+    if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
+        if (curve->dir.noPoints < 2)
+            return false;
+        for (int i = 0; i < 2; ++i)
+            points[i] = toFloat(vn_cartesian(curve->points[i]));
+        return true;
+    }
+    return false;
+}
+
+bool vn_modelRevolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis *axis)
+{
+    VN_Vector points[2];
+    const bool hasLine = axisModel && axisModel->definition && firstPoints(axisModel, points);
+    if (hasLine)
+        VN_vectorMultiplyMatrix(points, axisModel->latdep->gmat, points, 2);
+    return vn_revolutionAxis(kind, hasLine ? points : nullptr, axis);
+}
+
+// ---- Surfaces
+
+VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle,
+                                     int axisKind, __VN_Model *axisModel, int correction, int uSteps)
+{
+    vn_RevolutionAxis axis;
+    return vn_modelRevolutionAxis(axisKind, axisModel, &axis)
+               ? vn_revolveToPatch(profile, type, steps, angle, axis, correction, uSteps)
+               : nullptr;
+}
+
+VN_NurbsSrf *VN_revolveNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle, int axisKind,
+                             __VN_Model *axisModel, int correction, int uSteps)
+{
+    vn_RevolutionAxis axis;
+    return vn_modelRevolutionAxis(axisKind, axisModel, &axis)
+               ? vn_revolveToNurbs(profile, steps, degree, angle, axis, correction, uSteps)
+               : nullptr;
+}
+
+// ---- The model
+
 static VN_Mesh *meshOf(VN_Face *face, bool runsAgainstFaces, const __VN_Model *axisModel,
                        const __VN_RevolutionData &data, std::string *why)
 {
     vn_RevolutionAxis axis;
-    if (!vn_revolutionAxis(data.AXIS, axisModel, &axis))
+    if (!vn_modelRevolutionAxis(data.AXIS, axisModel, &axis))
         return nullptr;
     if (axis.kind > VN_REVOL_Z && axisModel->type == VN_MODELTYPE_NURBS_CURVE) {
         *why = "A spline can't turn round a NURBS curve into polygons.";
@@ -69,7 +128,7 @@ bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **r
     // In older solids NURBS curves do.
     const bool runsAgainstFaces = contour->type == VN_MODELTYPE_NURBS_CURVE && !data.OUTWARDS;
     vn_RevolutionAxis line;
-    if (data.OUTWARDS && vn_revolutionAxis(data.AXIS, axis, &line))
+    if (data.OUTWARDS && vn_modelRevolutionAxis(data.AXIS, axis, &line))
         vn_faceTurnLeft(
             face.get(),
             [&](const VN_Vector &place) {

@@ -14,6 +14,7 @@
 #include "core/database/settings.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_numbers.h"
 #include "core/model/current_scene.h"
@@ -24,6 +25,62 @@
 #include "core/model/parenting.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+
+// ---- Contours
+
+static VN_Face *faceOfNurbs(const __VN_NurbsCrv *curve)
+{
+    VN_Face *face = VN_faceAllocate();
+    if (!face)
+        return nullptr;
+    face->nurbsCurves = static_cast<__VN_NurbsCrv *>(VN_calloc(1, sizeof(__VN_NurbsCrv)));
+    if (!face->nurbsCurves)
+        return face;
+    VN_nurbsCrvInit(face->nurbsCurves, curve);
+    face->nurbsCurves->pathKeys = 0; // the path keys are those of the model
+    face->nbHoles = 1;
+    face->isSpline = 0;
+    return face;
+}
+
+// False: there is no outer contour
+static bool dropEmptyCurves(VN_Face *face)
+{
+    const auto isEmpty = [=](int curve) {
+        return face->isSpline ? vn_faceSpline(face, curve)->nbKey < 1
+                              : !vn_nurbsDirValid(&face->nurbsCurves[curve].dir);
+    };
+    const int outer = face->isSpline ? -1 : 0;
+    if (outer >= face->nbHoles || isEmpty(outer))
+        return false;
+    for (int curve = face->nbHoles - 1; curve > outer; --curve)
+        if (isEmpty(curve))
+            VN_faceDeleteHole(face, curve - outer);
+    return true;
+}
+
+vn_FacePtr vn_worldFace(const __VN_Model *model)
+{
+    vn_FacePtr face;
+    if (!model->definition)
+        return face;
+    if (model->type == VN_MODELTYPE_FACE) {
+        face.reset(VN_faceCopy(static_cast<VN_Face *>(model->definition)));
+    } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        face.reset(faceOfNurbs(static_cast<__VN_NurbsCrv *>(model->definition)));
+    } else if (model->type == VN_MODELTYPE_SPLINE) {
+        face.reset(VN_faceAllocate());
+        if (face)
+            VN_splineTransfer(static_cast<VN_Spline *>(model->definition), &face->contour);
+    }
+    if (!face || !dropEmptyCurves(face.get()))
+        return nullptr;
+    VN_faceOrdinatePoints(face.get(), 0);
+    VN_faceTransform(face.get(), model->latdep->gmat);
+    return face;
+}
+
+// ---- Parts
 
 bool vn_SolidParts::complete() const
 {

@@ -8,6 +8,13 @@
 #include "core/geometry/extrusion/profile.h"
 #include "core/model/model_types.h"
 
+struct __VN_ExtrusionData;
+struct __VN_RevolutionData;
+
+// The curves of a spline, a NURBS curve or a face, in the world, as one face. Null: another kind of model, or no
+// contour that can be drawn. Empty holes are left out, the others run against the contour
+vn_FacePtr vn_worldFace(const __VN_Model *model);
+
 // What a contour with holes becomes when it is extruded or revolved into surfaces: one for each curve, and caps at the ends.
 // A single surface is a model by itself. Several parts are the sons of an empty one: a face "bottom", the surfaces,
 // a face "top". Made again, each part keeps its model, and so its place, material and name.
@@ -41,3 +48,13 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
 std::string vn_tooManyPolygons(); // the message
 bool vn_isClosedCurve(const __VN_Model *model);
 VN_SplineType vn_rowType(int stored); // of rows in the new direction: no bezier, nor what a file may hold
+
+// ---- As the data of a relation say. *result null: a new model. False as vn_SolidBuilder
+
+// "extru". `path` only along a path
+bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Model **result,
+                     const __VN_ExtrusionData &data, std::string *why);
+
+// "revol". `axis` only for those along a curve
+bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **result,
+                     const __VN_RevolutionData &data, std::string *why);

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <memory>
 #include <stdint.h>
 
 #include "core/database/relation_types.h"
-#include "core/geometry/nurbs.h"
-#include "core/geometry/spline.h"
+#include "core/geometry/curve_pointers.h"
 
 enum VN_ModelType : int32_t;
 struct __VN_Model;
@@ -14,15 +12,6 @@ struct VN_UpdNode;
 
 // What extrusions, revolutions, skins and four-sided surfaces share: they are made from the curves of other
 // models, in the world, and made again in place when these change.
-
-struct vn_CurveDisposer {
-    void operator()(VN_Spline *spline) const { VN_splineDispose(&spline); }
-    void operator()(__VN_NurbsCrv *curve) const { VN_nurbsCrvDispose(&curve); }
-    void operator()(VN_NurbsSrf *srf) const { VN_nurbsSrfDispose(&srf); }
-};
-using vn_SplinePtr = std::unique_ptr<VN_Spline, vn_CurveDisposer>;
-using vn_NurbsCrvPtr = std::unique_ptr<__VN_NurbsCrv, vn_CurveDisposer>;
-using vn_NurbsSrfPtr = std::unique_ptr<VN_NurbsSrf, vn_CurveDisposer>;
 
 // ---- Curves
 

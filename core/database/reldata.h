@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/construction/live_surface.h"
+#include "core/geometry/boolean.h"
 
 struct VN_ARelation;
 struct VN_UpdNode;
@@ -62,13 +63,11 @@ struct VN_RelZipData {
     int32_t zipIndex; // of the zipped surface
     int32_t supFlag;  // VN_ZipFlag
     int32_t zipFlag;
-    int32_t ptDown;   // points before the picked one
-    int32_t ptUp;     // points after it
-    int32_t rwDown;   // rows before it
-    int32_t rwUp;     // rows after it
+    int32_t ptDown; // points before the picked one
+    int32_t ptUp;   // points after it
+    int32_t rwDown; // rows before it
+    int32_t rwUp;   // rows after it
 };
-
-enum VN_BooleanOperation : int32_t { VN_BOOLEAN_UNION = 1, VN_BOOLEAN_INTERSECTION, VN_BOOLEAN_DIFFERENCE };
 
 // Which operand gives the result its materials.
 enum VN_BooleanMaterial : int32_t {
@@ -87,10 +86,10 @@ struct VN_RelAnimBoolData {
     int32_t materialAnimated;
 
     // Not in files
-    uint64_t madeFrom;   // digest of what the result was last made from
-    int32_t copiedMode;  // for which its materials were copied, plus 1; 0 unknown
-    int32_t copiedCount; // of these; below 0 unknown
-    int32_t hasGaps;     // the user knows that it has
+    uint64_t madeFrom;        // digest of what the result was last made from
+    int32_t copiedMode;       // for which its materials were copied, plus 1; 0 unknown
+    int32_t copiedCount;      // of these; below 0 unknown
+    int32_t hasGaps;          // the user knows that it has
     vn_SurfaceNote left = {}; // the result
 };
 

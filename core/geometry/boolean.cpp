@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <new>
 
-#include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/boolean/tree.h"
 #include "core/geometry/mesh/mesh_edit.h"

@@ -5,12 +5,12 @@
 struct VN_BoolSetup;
 struct VN_Mesh;
 struct VN_PlaneCoef;
-struct VN_RelAnimBoolData;
 struct VN_Vector;
-struct __VN_Model;
 
 // Solids united, cut from each other and cut by planes. All results are new meshes in the first one's space, linked,
 // with the sources' materials, normals, texture coordinates, colours and marked edges. What went in stays as it is.
+
+enum VN_BooleanOperation : int32_t { VN_BOOLEAN_UNION = 1, VN_BOOLEAN_INTERSECTION, VN_BOOLEAN_DIFFERENCE };
 
 enum VN_BooleanResult : int32_t {
     VN_BOOLEAN_ONE_MESH,
@@ -19,12 +19,11 @@ enum VN_BooleanResult : int32_t {
     VN_BOOLEAN_SECOND_ONLY
 };
 
-constexpr const char *VN_BOOLEAN_GAPS =
-    "The result has gaps: move one of the models a little.";
+constexpr const char *VN_BOOLEAN_GAPS = "The result has gaps: move one of the models a little.";
 
 // settings, on the caller's stack
 struct VN_BoolSetup {
-    int32_t operation;        // VN_BooleanOperation (reldata.h); a difference is the first without the second
+    int32_t operation;        // VN_BooleanOperation; a difference is the first without the second
     int32_t resultMode;       // VN_BooleanResult
     int32_t materialMode;     // VN_BooleanMaterial; only the caller reads it
     int32_t facesCleanup;     // switch: polygons in one plane are joined where they have the same material
@@ -45,10 +44,6 @@ struct VN_BoolSetup {
 // Distances go by the size of both together: what is smaller than 1/50000 of it may vanish
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
                       VN_Mesh **result2);
-
-// A new model of the scene, selected, that stays the boolean of two others: it is made anew whenever they have changed, and
-// stands where the first one does. It gets copies of their materials. The data are taken over; null: refused
-__VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data);
 
 // The part where ax + by + cz + d <= 0 for all of them, open where it was cut; null = nothing left
 VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes);

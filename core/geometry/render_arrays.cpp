@@ -1,10 +1,9 @@
 #include "core/geometry/render_arrays.h"
 
+#include <new>
 #include <stdlib.h>
 
-#include "core/matter/render/framestate.h"
-#include "core/matter/render/messages.h"
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
@@ -17,7 +16,7 @@ void vn_RenderArrays::clear() const
     *triangles = nullptr;
 }
 
-bool vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_Material *material,
+void vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_Material *material,
                                int elem) const
 {
     clear();
@@ -27,8 +26,7 @@ bool vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_
     auto *newTriangles = static_cast<tn *>(newVertices ? VN_calloc(triangleCount, sizeof(tn)) : nullptr);
     if (!newTriangles) {
         free(newVertices);
-        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
-        return false;
+        throw std::bad_alloc();
     }
 
     VN_parallelFor(vertexCount, 8192, [&](int64_t first, int64_t last) {
@@ -46,5 +44,4 @@ bool vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_
     *vertices = newVertices;
     *nbTriangles = int(triangleCount);
     *triangles = newTriangles;
-    return true;
 }

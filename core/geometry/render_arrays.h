@@ -16,7 +16,6 @@ struct vn_RenderArrays {
 
     void clear() const;
 
-    // New arrays: grey vertices, and triangles of one model. Without memory the render is
-    // given up by vn_fatal; where that returns, the result is false and the arrays are empty.
-    bool allocate(int64_t vertexCount, int64_t triangleCount, __VN_Material *material, int elem) const;
+    // New arrays: grey vertices, and triangles of one model. std::bad_alloc without memory; they are empty then
+    void allocate(int64_t vertexCount, int64_t triangleCount, __VN_Material *material, int elem) const;
 };

@@ -8,20 +8,18 @@
 
 struct __VN_LclMap;
 struct __VN_Material;
-struct __VN_Model;
 struct tn;
 struct VN_Face;
 struct VN_Mesh;
-struct VN_MetaSystem;
 struct VN_NurbsSrf;
 struct VN_Patch;
 struct VN_RVertex;
 struct VN_Vector;
 
-// Geometry becomes triangles for the renderer and the shaded display (core/matter/render/rendertri.h): render vertices,
+// Geometry becomes triangles for the renderer and the shaded display (render_triangle.h): render vertices,
 // shared by the triangles between which the surface goes on smoothly, and triangles that point to them. The
 // arrays are the caller's, free; those passed in are overwritten, not freed. `ref` is the same geometry at rest,
-// where textures are projected from; `elem` the model's element index. Without memory there are no triangles.
+// where textures are projected from; `elem` the model's element index. Without memory there are no triangles, or std::bad_alloc.
 
 struct VN_Itriangle {
     int32_t a, b, c; // indexes into the caller's points. Arrays are the caller's, free
@@ -43,6 +41,10 @@ struct VN_NodeRVertex {
 // repeated indexes. 0: a hole can't be reached
 int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *indices, int *nbTriangles,
                           VN_Itriangle **triangles, int unused);
+
+// Does a material show a picture beside `map`? Asked once for each of several materials. = none does: geometry doesn't know what a
+// material is, the scene tells
+extern bool (*vn_hasOwnTexture)(const __VN_Material *material, const __VN_LclMap *map);
 
 // A vertex gets one render vertex for each run of polygons around it, cut at hard edges and borders, at steps in
 // texture coordinates or colours, and between two materials if one has a texture other than `map`. `flat`: at every
@@ -89,10 +91,3 @@ void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int unused, __VN_Material
 // step above 0 replaces the surface's
 void VN_nurbs2Triangle(VN_NurbsSrf *ref, VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt,
                        VN_RVertex **vrt, int *nbTri, tn **tri, int step);
-void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int *nbVrt, VN_RVertex **vrt,
-                      int *nbTri, tn **tri, int fine);
-
-// mat: one for all, or null
-void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int elem, int *nbVrt,
-                              VN_RVertex **vrt, int *nbTri, tn **tri, int fine);
-void VN_bounding2triangle(__VN_Model *model); // its box, into its own four fields

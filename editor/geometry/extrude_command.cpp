@@ -7,6 +7,7 @@
 #include <string>
 
 #include "core/construction/extrusion.h"
+#include "core/construction/solid_parts.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "core/construction/revolution.h"
+#include "core/construction/solid_parts.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"

@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "core/construction/live_trim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"

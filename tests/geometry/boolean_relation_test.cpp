@@ -3,6 +3,7 @@
 #include <set>
 #include <utility>
 
+#include "core/construction/boolean_relation.h"
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/primitive.h"

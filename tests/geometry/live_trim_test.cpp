@@ -1,3 +1,4 @@
+#include "core/construction/live_trim.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"

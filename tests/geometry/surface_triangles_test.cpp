@@ -5,6 +5,7 @@
 #include <stdlib.h>
 
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/metaball_triangles.h"
 #include "core/deform/metaball_engine.h"
 #include "core/geometry/face.h"
 #include "core/geometry/triangles.h"

@@ -1,6 +1,7 @@
 // Faces and surfaces with curves on them, triangles, and the looks of single polygons
 
 #include "core/anim/updlist.h"
+#include "core/construction/live_trim.h"
 #include "core/database/elemdict.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"

@@ -10,6 +10,7 @@
 #include "core/anim/plot.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/four_sided.h"
+#include "core/construction/live_trim.h"
 #include "core/construction/revolution.h"
 #include "core/construction/skinning.h"
 #include "core/database/elemdict.h"

@@ -1,8 +1,9 @@
+#include "core/deform/metaball/metaball_triangles.h"
+
 #include "core/deform/metaball.h"
 #include "core/deform/metaball_engine.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/render_arrays.h"
-#include "core/geometry/triangles.h"
 #include "core/matter/render/rendertri.h"
 
 // The surface of a metaball system turns the other way round than render triangles and meshes do: corner k of a
@@ -21,8 +22,7 @@ void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int 
         return;
 
     const vn_RenderArrays out = {nbVrt, vrt, nbTri, tri};
-    if (!out.allocate(system->nbVertices, system->nbPolygons, mat ? *mat : nullptr, elem))
-        return;
+    out.allocate(system->nbVertices, system->nbPolygons, mat ? *mat : nullptr, elem);
 
     for (int i = 0; i < system->nbVertices; ++i) {
         VN_RVertex &vertex = (*vrt)[i];

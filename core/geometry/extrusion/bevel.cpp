@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/construction/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "core/geometry/extrusion/path_frames.h"
@@ -8,10 +7,12 @@
 #include "core/geometry/patch.h"
 
 struct VN_NurbsSrf;
-struct __VN_ExtrusionData;
 struct __VN_NurbsCrv;
 
-// Builders of the extrusions in extrusion.h. All is in the world; results are new.
+// A contour moves along an axis or a path and leaves polygons or surfaces. Results are new.
+
+// PATH: along a path, only stored
+enum VN_ExtrudeAxis : int32_t { VN_EXTRUDE_X, VN_EXTRUDE_Y, VN_EXTRUDE_Z, VN_EXTRUDE_PATH };
 
 VN_Vector vn_extrusionStep(int axis, float distance);
 
@@ -39,7 +40,21 @@ VN_Mesh *vn_sweep(const vn_Profile &profile, VN_Spline *path, int steps, bool ca
 VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *path);
 VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path);
 
-// ---- A model. *result null: a new one, "extru". `path` only along a path. False as vn_SolidBuilder
+// ---- Others
 
-bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Model **result,
-                     const __VN_ExtrusionData &data, std::string *why);
+// axis 0 X, 1 Y, 2 Z; along V
+VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,
+                                    int vSteps);
+
+// type of the new direction, which is U
+VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float depth, int steps, int axis,
+                                  int uSteps);
+
+// null also beyond VN_nbPolMax
+VN_Mesh *VN_meshExtrudeSplineOnSpline(VN_Spline *profile, int subdivision, VN_Spline *path, int steps,
+                                      int caps);
+
+// The stretch that keeps a profile's width round a corner of its path. axis: the corner's, square to it; direction: the way
+// out of it; angle: half of that between its sides, radians. Unit vectors
+void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
+                                         float maxScale);

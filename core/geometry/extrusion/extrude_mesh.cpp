@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/construction/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/system/vector_operators.h"
 

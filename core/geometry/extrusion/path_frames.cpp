@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/construction/extrusion.h"
 #include "core/geometry/curve_frames.h"
+#include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 

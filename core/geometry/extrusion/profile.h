@@ -8,18 +8,12 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 
-struct __VN_Model;
-
 // What extrusions and revolutions make of a contour: straight pieces, and from them polygons.
 
 struct vn_FaceDisposer {
     void operator()(VN_Face *face) const { VN_faceDispose(&face); }
 };
 using vn_FacePtr = std::unique_ptr<VN_Face, vn_FaceDisposer>;
-
-// The curves of a spline, a NURBS curve or a face, in the world, as one face. Null: another kind of model, or no
-// contour that can be drawn. Empty holes are left out, the others run against the contour
-vn_FacePtr vn_worldFace(const __VN_Model *model);
 
 // The corners of some loops, one loop after the other
 struct vn_Profile {

@@ -1,5 +1,4 @@
 #include "core/geometry/mesh/mesh_edit.h"
-#include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
 void VN_removeFaceted(VN_Mesh *mesh)
@@ -37,43 +36,4 @@ VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int number)
                 sum += polygon.nodes[k].normal;
     }
     return count ? sum * (1.0f / float(count)) : sum;
-}
-
-// ---- Other definitions of the same model
-
-enum { TEXTURE = 1, COLOR = 2 };
-
-static bool copyCorners(int what, const VN_Mesh *from, VN_Mesh *to)
-{
-    if (!(what & (TEXTURE | COLOR)) || from->nbPolygons != to->nbPolygons)
-        return false;
-    for (int i = 0; i < from->nbPolygons; ++i)
-        if (from->polygons[i].nbNodes != to->polygons[i].nbNodes)
-            return false;
-
-    vn_meshNormalsChanged(to);
-    for (int i = 0; i < from->nbPolygons; ++i)
-        for (int k = 0; k < from->polygons[i].nbNodes; ++k) {
-            const VN_Node &source = from->polygons[i].nodes[k];
-            VN_Node &target = to->polygons[i].nodes[k];
-            if (what & TEXTURE) {
-                target.u = source.u;
-                target.v = source.v;
-            }
-            if (what & COLOR)
-                target.color = source.color;
-        }
-    return true;
-}
-
-int VN_meshUpdateDefinitions(__VN_Model *model, VN_Mesh *mesh, int what)
-{
-    if (model->type != VN_MODELTYPE_MESH)
-        return 0;
-
-    int iterator = 0;
-    while (void *definition = VN_modelNextDefGet(model, &iterator))
-        if (definition != mesh && !copyCorners(what, mesh, static_cast<VN_Mesh *>(definition)))
-            return 0;
-    return 1;
 }

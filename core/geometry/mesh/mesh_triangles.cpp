@@ -11,9 +11,8 @@
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh_changes.h"
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
-#include "core/matter/material.h"
-#include "core/matter/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
@@ -25,32 +24,38 @@
 static constexpr uint16_t split = VN_EDGE_MARKED;
 static constexpr int64_t edgePiece = 8192, vertexPiece = 4096, polygonPiece = 2048;
 
-struct Materials {
-    __VN_Material *const *list; // may be null
-    int count;
-    const __VN_LclMap *map;
+static bool hasNone(const __VN_Material *, const __VN_LclMap *)
+{
+    return false;
+}
 
-    __VN_Material *of(int index) const { return index >= 0 && index < count ? list[index] : first(); }
-    __VN_Material *first() const { return list && count > 0 ? list[0] : nullptr; }
+constinit bool (*vn_hasOwnTexture)(const __VN_Material *material, const __VN_LclMap *map) = hasNone;
 
-    bool hasOwnTexture(int index) const
-    {
-        const __VN_Material *material = of(index);
-        return material && material->texture2D && material->texture2D != map;
-    }
-    bool canPart() const
+class Materials
+{
+  public:
+    Materials(__VN_Material *const *materials, int number, const __VN_LclMap *map)
+        : list(materials), count(materials ? number : 0)
     {
         for (int i = 0; count > 1 && i < count; ++i)
-            if (hasOwnTexture(i))
-                return true;
-        return false;
+            haveTexture.push_back(list[i] && vn_hasOwnTexture(list[i], map));
     }
+
+    __VN_Material *of(int index) const { return index >= 0 && index < count ? list[index] : first(); }
+    bool canPart() const { return std::find(haveTexture.begin(), haveTexture.end(), 1) != haveTexture.end(); }
     bool part(int a, int b) const
     {
         a = a >= 0 && a < count ? a : 0;
         b = b >= 0 && b < count ? b : 0;
-        return a != b && (hasOwnTexture(a) || hasOwnTexture(b));
+        return a != b && (haveTexture[size_t(a)] || haveTexture[size_t(b)]);
     }
+
+  private:
+    __VN_Material *first() const { return list && count > 0 ? list[0] : nullptr; }
+
+    __VN_Material *const *list; // may be null
+    int count;
+    std::vector<char> haveTexture; // of several: beside that of the model
 };
 
 // ---- Edges

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/model/model_types.h"
 #include "core/system/errors.h"
 
 // Everything that moves control points. It runs for each point of an animated model in each frame: nothing is

@@ -1,14 +1,12 @@
 #include <stdlib.h>
 
-#include "core/construction/surface_of_curves.h"
+#include "core/geometry/curve_pointers.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/render_triangle.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/tessellation.h"
-#include "core/matter/render/rendertri.h"
-#include "core/matter/texture2d.h"
-#include "core/model/model.h"
-#include "core/system/genlist.h"
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
@@ -143,27 +141,14 @@ static bool makeTriangles(VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     return made;
 }
 
-// The surface's own coordinates show where a texture has this method.
-static bool showsOwnCoordinates(__VN_Model *model)
+VN_Mesh *vn_nurbsSurfaceMesh(VN_NurbsSrf *srf, bool textured)
 {
-    constexpr int OWN_COORDINATES = 4;
-    GenList *textures = VN_mdlGetMatAndTxt2D(model, OWN_COORDINATES);
-    if (!textures)
-        return false;
-    VN_genListDestroy(&textures, VN_matAndTxt2DDestroy);
-    return true;
-}
-
-VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf)
-{
-    vn_freeRenderArrays(model);
     if (VN_nurbsSrfNoTriangles(srf) <= 0)
         return nullptr;
     vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh)
         return nullptr;
 
-    const bool textured = showsOwnCoordinates(model);
     if (!(srf->noTrims > 0 ? makeTriangles(srf, textured, mesh.get()) : makeQuads(srf, textured, mesh.get())))
         return nullptr;
 

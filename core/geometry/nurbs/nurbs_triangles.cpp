@@ -2,9 +2,9 @@
 #include <utility>
 
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/tessellation.h"
-#include "core/matter/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"

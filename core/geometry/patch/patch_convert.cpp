@@ -5,20 +5,10 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/point_numbers.h"
-#include "core/matter/texture2d.h"
-#include "core/system/genlist.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/system/long_work.h"
 
 // ---- To a mesh
-
-static bool hasTextures(__VN_Model *model)
-{
-    GenList *materials = model ? VN_mdlGetMatAndTxt2D(model, 4) : nullptr;
-    if (!materials)
-        return false;
-    VN_genListDestroy(&materials, VN_matAndTxt2DDestroy);
-    return true;
-}
 
 static bool takeSamples(VN_Patch *patch, VN_Mesh *mesh, int *nU, int *nV)
 {
@@ -32,7 +22,7 @@ static bool takeSamples(VN_Patch *patch, VN_Mesh *mesh, int *nU, int *nV)
     return mesh->vertices;
 }
 
-VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
+VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
 {
     // An open direction has one row of vertices more than of polygons.
     const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
@@ -47,14 +37,13 @@ VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
     if (!mesh || !mesh->polygons)
         return nullptr;
 
-    const bool isTextured = hasTextures(model);
     for (int i = 0; i < rows; ++i) {
         vn_leaveIfGivenUp();
         for (int j = 0; j < columns; ++j) {
             VN_Polygon &polygon = mesh->polygons[mesh->nbPolygons++];
             const int row = i * nV, next = (i + 1) % nU * nV, right = (j + 1) % nV;
             VN_polygonInitialize(&polygon, 4, row + j, row + right, next + right, next + j);
-            for (int k = 0; isTextured && k < polygon.nbNodes; ++k) {
+            for (int k = 0; textured && k < polygon.nbNodes; ++k) {
                 polygon.nodes[k].u = 1 - float(i + (k > 1)) / rows;
                 polygon.nodes[k].v = float(j + (k == 1 || k == 2)) / columns;
             }

@@ -5,8 +5,8 @@
 
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/render_arrays.h"
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
-#include "core/matter/render/rendertri.h"
 #include "core/system/parallel.h"
 
 struct FreeBlock {
@@ -147,8 +147,7 @@ void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat,
         return;
 
     const Reference reference(ref, patch, u, v);
-    if (out.allocate(u.rows() * v.rows(), 2 * u.cells() * v.cells(), mat ? *mat : nullptr, elem)) {
-        fillVertices(grid, reference, *vrt);
-        fillTriangles(grid, *vrt, *tri);
-    }
+    out.allocate(u.rows() * v.rows(), 2 * u.cells() * v.cells(), mat ? *mat : nullptr, elem);
+    fillVertices(grid, reference, *vrt);
+    fillTriangles(grid, *vrt, *tri);
 }

@@ -2,10 +2,10 @@
 #include <cmath>
 #include <vector>
 
-#include "core/construction/revolution.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/revolution/revolve.h"
 #include "core/geometry/spline.h"
 #include "core/system/alloc.h"
 
@@ -129,6 +129,8 @@ VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int 
 
 static constexpr float HALF_TURN = float(M_PI), FULL_TURN = float(2 * M_PI);
 
+static const vn_RevolutionAxis yAxis = {VN_REVOL_Y, {0, 0, 0}, {0, 1, 0}, {}};
+
 static int displaySteps(bool linear)
 {
     return linear ? 1 : 3;
@@ -140,8 +142,8 @@ static VN_Patch *revolve(VN_Spline *profile, int steps, VN_SplineType type)
     if (!profile)
         return nullptr;
     profile->step = displaySteps(profile->type == VN_SPLINETYPE_LINEAR);
-    VN_Patch *patch = VN_splineRevolutionToPatch(profile, type, steps, FULL_TURN, VN_REVOL_Y, nullptr, 1,
-                                                 displaySteps(type == VN_SPLINETYPE_LINEAR));
+    VN_Patch *patch = vn_revolveToPatch(profile, type, steps, FULL_TURN, yAxis, true,
+                                        displaySteps(type == VN_SPLINETYPE_LINEAR));
     VN_splineDispose(&profile);
     return patch;
 }
@@ -151,10 +153,9 @@ static VN_NurbsSrf *revolve(__VN_NurbsCrv *profile, int steps, int order)
     if (!profile)
         return nullptr;
     profile->noStep = displaySteps(profile->dir.order == 2);
-    VN_NurbsSrf *srf = order >= 2 && order <= 4
-                           ? VN_revolveNurbs(profile, steps, order - 1, FULL_TURN, VN_REVOL_Y, nullptr, 1,
-                                             displaySteps(order == 2))
-                           : nullptr;
+    VN_NurbsSrf *srf = order >= 2 && order <= 4 ? vn_revolveToNurbs(profile, steps, order - 1, FULL_TURN,
+                                                                    yAxis, true, displaySteps(order == 2))
+                                                : nullptr;
     VN_nurbsCrvDispose(&profile);
     return srf;
 }

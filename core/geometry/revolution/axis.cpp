@@ -2,16 +2,16 @@
 
 #include <cmath>
 
-#include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/spline.h"
-#include "core/model/model.h"
-#include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
 void vn_RevolutionAxis::rotation(float angle, float matrix[4][4]) const
 {
     VN_matrixAxisRotation(angle, &direction, matrix);
-    VN_correctTransOfRefMatrix(origin, matrix);
+    VN_Vector turned; // the matrix turns about the scene's origin so far
+    VN_vectorMultiplyMatrix(&origin, matrix, &turned, 1);
+    matrix[3][0] = origin.x - turned.x;
+    matrix[3][1] = origin.y - turned.y;
+    matrix[3][2] = origin.z - turned.z;
 }
 
 // The longer a curve, the nearer to it a point must lie.
@@ -24,31 +24,7 @@ bool vn_RevolutionAxis::meets(const VN_Vector &point) const
     return kind == VN_REVOL_X ? y && z : kind == VN_REVOL_Y ? x && z : x && y;
 }
 
-static bool firstPoints(const __VN_Model *model, VN_Vector points[2])
-{
-    if (model->type == VN_MODELTYPE_SPLINE) {
-        const auto *spline = static_cast<const VN_Spline *>(model->definition);
-        const bool hasOuterKeys = spline->phantom && (spline->type == VN_SPLINETYPE_BSPLINE ||
-                                                      spline->type == VN_SPLINETYPE_CARDINAL);
-        const int first = hasOuterKeys ? 1 : 0;
-        if (spline->nbKey < first + 2)
-            return false;
-        for (int i = 0; i < 2; ++i)
-            points[i] = spline->keys[first + i].position;
-        return true;
-    }
-    if (model->type == VN_MODELTYPE_NURBS_CURVE) {
-        const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
-        if (curve->dir.noPoints < 2)
-            return false;
-        for (int i = 0; i < 2; ++i)
-            points[i] = toFloat(vn_cartesian(curve->points[i]));
-        return true;
-    }
-    return false;
-}
-
-bool vn_revolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis *axis)
+bool vn_revolutionAxis(int kind, const VN_Vector *line, vn_RevolutionAxis *axis)
 {
     axis->kind = VN_RevolAxis(kind);
     axis->origin = VN_origin;
@@ -69,17 +45,15 @@ bool vn_revolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis 
         return false;
     }
 
-    VN_Vector points[2];
-    if (!axisModel || !axisModel->definition || !firstPoints(axisModel, points))
+    if (!line)
         return false;
-    VN_vectorMultiplyMatrix(points, axisModel->latdep->gmat, points, 2);
-    const VN_Vector line = points[1] - points[0];
-    const float size = length(line);
+    const VN_Vector way = line[1] - line[0];
+    const float size = length(way);
     if (!(size > 0))
         return false;
-    axis->origin = points[0];
-    axis->end = points[1];
-    axis->direction = line * (1 / size);
+    axis->origin = line[0];
+    axis->end = line[1];
+    axis->direction = way * (1 / size);
     return true;
 }
 

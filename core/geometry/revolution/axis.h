@@ -1,7 +1,11 @@
 #pragma once
 
-#include "core/construction/revolution.h"
+#include <stdint.h>
+
 #include "core/system/vector.h"
+
+// Through the origin, or along a curve: the line through its first two points
+enum VN_RevolAxis : int32_t { VN_REVOL_X, VN_REVOL_Y, VN_REVOL_Z, VN_REVOL_NEW_CURVE, VN_REVOL_PICKED_CURVE };
 
 // The line that a revolution turns about
 struct vn_RevolutionAxis {
@@ -13,8 +17,7 @@ struct vn_RevolutionAxis {
     bool meets(const VN_Vector &point) const;             // it hardly moves when it turns
 };
 
-// The line of an axis curve runs through its first two points; keys that only shape its ends don't count. False: it has
-// no two points that tell a direction, or there is no such kind
-bool vn_revolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis *axis);
+// `line`: two points of it in the world, only for those along a curve. False: they tell no direction, or there is no such kind
+bool vn_revolutionAxis(int kind, const VN_Vector *line, vn_RevolutionAxis *axis);
 
 bool vn_isFullTurn(float angle);

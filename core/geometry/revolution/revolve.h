@@ -1,9 +1,10 @@
 #pragma once
 
-#include <string>
-
 #include "core/geometry/extrusion/profile.h"
 #include "core/geometry/revolution/axis.h"
+
+struct VN_NurbsSrf;
+struct VN_Patch;
 
 // A ring of vertices for each step; points on the axis are poles, shared by all rings. Caps close a part of a turn, where
 // the profile is closed or begins and ends on the axis. Null: fewer than three
@@ -11,6 +12,10 @@
 VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, const vn_RevolutionAxis &axis,
                           bool caps, bool *tooMany);
 
-// *result null: a new one, "revol". `axis` only for those along a curve. False as vn_SolidBuilder
-bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **result,
-                     const __VN_RevolutionData &data, std::string *why);
+// Widened: where the rows aren't passed through, the profile is moved away from the axis, so that the surface keeps its radius
+VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle,
+                            const vn_RevolutionAxis &axis, bool widened, int uSteps);
+
+// reverses the profile: pass a copy
+VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle,
+                               const vn_RevolutionAxis &axis, bool widened, int uSteps);

@@ -7,7 +7,7 @@
 #include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/primitive.h"
-#include "core/geometry/revolution/axis.h"
+#include "core/geometry/revolution/revolve.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
@@ -20,12 +20,10 @@ static void widen(const vn_RevolutionAxis &axis, float step, float matrix[4][4])
     VN_matrixScaling(&scaling, matrix);
 }
 
-VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle,
-                                     int axisKind, __VN_Model *axisModel, int correction, int uSteps)
+VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle,
+                            const vn_RevolutionAxis &axis, bool widened, int uSteps)
 {
-    vn_RevolutionAxis axis;
-    if (profile->nbKey <= 0 || steps < 1 || steps > VN_MOST_ROWS ||
-        !vn_revolutionAxis(axisKind, axisModel, &axis))
+    if (profile->nbKey <= 0 || steps < 1 || steps > VN_MOST_ROWS)
         return nullptr;
     const vn_PatchCurve curve(profile);
     if (!curve.get())
@@ -47,7 +45,7 @@ VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int
     float start[4][4], turn[4][4];
     axis.rotation(hasOuterRows ? angle - step : angle, start);
     axis.rotation(step, turn);
-    if (correction && type == VN_SPLINETYPE_BSPLINE) {
+    if (widened && type == VN_SPLINETYPE_BSPLINE) {
         float wider[4][4];
         widen(axis, step, wider);
         VN_matrixMultiply(wider, start, start);
@@ -56,12 +54,11 @@ VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int
     return patch;
 }
 
-VN_NurbsSrf *VN_revolveNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle, int axisKind,
-                             __VN_Model *axisModel, int correction, int uSteps)
+VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle,
+                               const vn_RevolutionAxis &axis, bool widened, int uSteps)
 {
     vn_nurbsCrvReverse(profile, nullptr, true);
-    vn_RevolutionAxis axis;
-    if (profile->dir.noPoints <= 0 || !vn_revolutionAxis(axisKind, axisModel, &axis))
+    if (profile->dir.noPoints <= 0)
         return nullptr;
     if (steps < profile->dir.order - 1) {
         char text[64];
@@ -89,7 +86,7 @@ VN_NurbsSrf *VN_revolveNurbs(__VN_NurbsCrv *profile, int steps, int degree, floa
 
     float start[4][4], turn[4][4];
     VN_matrixCopy(VN_identite, start);
-    if (full && correction && degree > 1)
+    if (full && widened && degree > 1)
         widen(axis, step, start);
     axis.rotation(step, turn);
     vn_moveRows(srf, *profile, start, turn);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <new>
 #include <optional>
 #include <stdlib.h>
 #include <string.h>
@@ -12,6 +13,7 @@
 
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/metaball_triangles.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -20,6 +22,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
 #include "core/matter/render/shape_state.h"
 #include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
@@ -35,10 +38,8 @@ static void *restGeometry(const __VN_Model *model)
     return fits ? rest : model->definition;
 }
 
-void VN_makeVertices(__VN_Model *model, int detail)
+static void makeShape(__VN_Model *model, int detail)
 {
-    if (!model)
-        return;
     model->renSource = 0;
     const bool canFillAgain = model->type == VN_MODELTYPE_MESH && model->definition && !model->bboxDisp;
     if (!canFillAgain)
@@ -75,6 +76,22 @@ void VN_makeVertices(__VN_Model *model, int detail)
         return;
     }
 }
+
+void VN_makeVertices(__VN_Model *model, int detail)
+try {
+    if (model)
+        makeShape(model, detail);
+} catch (const std::bad_alloc &) {
+    vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+}
+
+// Where the materials of a mesh have textures of their own, its polygons part there.
+static const bool isTextureKnown = [] {
+    vn_hasOwnTexture = [](const __VN_Material *material, const __VN_LclMap *map) {
+        return material->texture2D && material->texture2D != map;
+    };
+    return true;
+}();
 
 static void turnNormals(__VN_Model *model)
 {

@@ -5,51 +5,13 @@
 #include <stdint.h>
 #include <vector>
 
-#include "core/system/vector.h"
+#include "core/geometry/render_triangle.h"
 
-struct __VN_Material;
 struct __VN_Model;
-struct __VN_Tcoord;
 
 // A model as the renderer sees it: vertices and triangles, whatever kind of geometry it is. They are arrays of the model
 // (renVrt, renTri), freed with free. VN_collect makes them; their places in camera space and on the picture, planes and
 // flags follow for each frame (geometry.h).
-
-struct VN_Pspoint {
-    float x, y;
-};
-
-// There are millions. What only texture pairs are made from gives its place to what a frame needs.
-struct VN_RVertex {
-    VN_Vector position; // model space
-    VN_Vector normal;
-    union {
-        VN_Vector refPosition; // rest position, from which textures are projected
-        VN_Vector camPosition; // frame: camera space
-    };
-    union {
-        struct {
-            float u, v; // on the surface itself
-        };
-        VN_Pspoint screen; // frame: column and row in samples
-    };
-    VN_Vector camNormal;  // frame: unit
-    uint32_t color;       // = 0xB2B2B2; red lowest byte
-    float moment;         // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
-    __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
-};
-
-constexpr int vn_shutterMoments = 64; // that ghosts tell apart while the shutter is open
-
-// There are millions: what can be worked out from the vertices as fast as it would be fetched isn't kept
-struct tn {
-    VN_RVertex *vertex[3];
-    __VN_Material *material;
-    int32_t elemIndex;    // of the model
-    uint16_t renderFlags; // VN_RenderFlag
-    // Of the open shutter, in which an opaque ghost of a model that changes its shape is there; 0 of them: in all
-    int8_t firstMoment, nbMoments;
-};
 
 // Render vertices, triangles and texture pairs; none for hidden or matte models. A model with the same shape, materials
 // and textures as when they were made keeps them from frame to frame
@@ -64,6 +26,8 @@ void VN_makeVertices(__VN_Model *model, int detail);
 
 // Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move
 void VN_textureVerts(__VN_Model *model);
+
+void VN_bounding2triangle(__VN_Model *model); // only its box, into its own four fields
 
 void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect
 
@@ -81,4 +45,4 @@ uint64_t vn_renderSource(const __VN_Model *model);
 // same gets them
 void vn_saveRenderArrays(__VN_Model *first);
 extern std::shared_ptr<void> vn_keptForNextFrame; // by the renderer, of the last one
-void vn_dropSavedArrays(); // those that nobody got
+void vn_dropSavedArrays();                        // those that nobody got

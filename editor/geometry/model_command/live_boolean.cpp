@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/construction/boolean_relation.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"

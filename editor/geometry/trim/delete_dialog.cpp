@@ -1,4 +1,5 @@
 #include "core/construction/live_surface.h"
+#include "core/construction/live_trim.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"

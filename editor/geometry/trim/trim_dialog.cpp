@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "core/construction/live_surface.h"
+#include "core/construction/live_trim.h"
 #include "core/construction/model_digest.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/elemdict.h"

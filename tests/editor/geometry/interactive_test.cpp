@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/construction/live_trim.h"
 #include "core/database/reldata.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh/mesh_topology.h"

@@ -7,6 +7,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/live_surface.h"
+#include "core/construction/solid_parts.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/parenting.h"

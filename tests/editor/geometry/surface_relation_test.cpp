@@ -2,11 +2,14 @@
 
 #include <numeric>
 
+#include "core/construction/boolean_relation.h"
 #include "core/construction/curve_extraction.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/four_sided.h"
+#include "core/construction/live_trim.h"
 #include "core/construction/revolution.h"
 #include "core/construction/skinning.h"
+#include "core/construction/solid_parts.h"
 #include "core/construction/surface_zip.h"
 #include "core/database/reldata.h"
 #include "core/deform/point_remap.h"

@@ -9,6 +9,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/construction/boolean_relation.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
