@@ -4,6 +4,7 @@ FLOORS = {
     'platform': ('platform',),
     'system': ('core/system', 'core/editor_calls.h'),  # by which all of the core calls the editor
     'picture': ('core/picture', 'core/tt'),
+    'geometry': ('core/geometry',),
     'scene': ('core',),  # all else of it
     'render': ('core/render', 'core/mrTrans'),
     'draw': ('draw',),

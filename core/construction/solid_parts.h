@@ -9,6 +9,7 @@
 #include "core/model/model_types.h"
 
 struct __VN_ExtrusionData;
+struct __VN_Model;
 struct __VN_RevolutionData;
 
 // The curves of a spline, a NURBS curve or a face, in the world, as one face. Null: another kind of model, or no

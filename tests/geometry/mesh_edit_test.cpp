@@ -4,10 +4,9 @@
 #include <random>
 #include <string.h>
 
-#include "core/deform/point_remap.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
-#include "core/model/model.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 
@@ -257,26 +256,6 @@ TEST(MeshLists, AWholeMeshIsOneGroupAndOppositeNormalsGiveTheWorldsAxes)
 }
 
 // ---- Corners
-
-TEST(MeshCorners, OtherDefinitionsTakeTextureCoordinatesAndColours)
-{
-    VN_Mesh *shapes[3] = {makeGrid(2, 1).release(), makeGrid(2, 1).release(), makeGrid(3, 1).release()};
-    __VN_Model *model = VN_modelAllocate("grid");
-    for (VN_Mesh *shape : shapes)
-        ASSERT_EQ(VN_modelAddDefinition(model, VN_MODELTYPE_MESH, shape), 1);
-
-    shapes[0]->polygons[1].nodes[2].u = 0.5f;
-    shapes[0]->polygons[1].nodes[2].color = 0xFF;
-    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 1), 0); // the last has another number of polygons
-    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].u, 0.5f);
-    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xB2B2B2u);
-
-    VN_modelDeleteIDefinition(model, 2);
-    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 2), 1);
-    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xFFu);
-    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 0), 0);
-    VN_modelDispose(&model, 0);
-}
 
 TEST(MeshCorners, AVertexNormalIsTheMeanOfItsCorners)
 {

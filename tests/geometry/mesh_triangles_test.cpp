@@ -5,6 +5,7 @@
 #include <set>
 #include <stdlib.h>
 #include <string.h>
+#include <utility>
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
@@ -88,6 +89,10 @@ TEST(MeshTriangles, SeamsPartTheVertices)
     __VN_Material plain = {}, textured = {};
     __VN_LclMap map = {};
     textured.texture2D = &map;
+    const auto none =
+        std::exchange(vn_hasOwnTexture, [](const __VN_Material *material, const __VN_LclMap *own) {
+            return material->texture2D && material->texture2D != own; // as the scene tells it
+        });
     const struct {
         float u;
         uint32_t color;
@@ -116,6 +121,7 @@ TEST(MeshTriangles, SeamsPartTheVertices)
         EXPECT_EQ(rendered.nbVertices, vertices) << what;
         EXPECT_EQ(rendered.triangles[3].material, material == 1 ? &textured : &plain) << what;
     }
+    vn_hasOwnTexture = none;
 }
 
 // A smooth mesh needs no edges to be rendered. What is rendered must be the same as with them, whatever is wrong with it.

@@ -7,7 +7,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/model/model.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
@@ -280,12 +280,7 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
         const double a = i % 6 * M_PI / 3, b = i / 6 * 2 * M_PI / 5, r = 3 + std::cos(b);
         torus->points[i] = {r * std::cos(a), r * std::sin(a), std::sin(b), 1, 0};
     }
-    __VN_Model *model = VN_modelAllocate("torus");
-    model->renVrt = static_cast<VN_RVertex *>(VN_malloc(100)); // of the last render
-    model->renSource = 1;
-    VN_Mesh *mesh = VN_nurbsConvertToMesh(model, torus.get());
-    EXPECT_FALSE(model->renVrt);
-    EXPECT_EQ(model->renSource, 0u) << "the next render would go without them";
+    VN_Mesh *mesh = vn_nurbsSurfaceMesh(torus.get(), false);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->nbVertices, 18 * 15);
     EXPECT_EQ(mesh->nbPolygons, 18 * 15);
@@ -299,11 +294,10 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
     VN_meshDispose(&mesh);
 
     torus->uNoStep = torus->vNoStep = 50;
-    mesh = VN_nurbsConvertToMesh(model, torus.get());
+    mesh = vn_nurbsSurfaceMesh(torus.get(), false);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->nbPolygons, 75000) << "only what a user makes is limited";
     VN_meshDispose(&mesh);
     torus->uNoStep = torus->vNoStep = 5000; // of a damaged file
-    EXPECT_FALSE(VN_nurbsConvertToMesh(model, torus.get()));
-    VN_modelDispose(&model, 0);
+    EXPECT_FALSE(vn_nurbsSurfaceMesh(torus.get(), false));
 }

@@ -5,8 +5,8 @@
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/geometry/trim/composite.h"
-#include "core/model/model.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
@@ -236,9 +236,8 @@ TEST(NurbsReverse, UAndVChangePlaces)
 TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
 {
     enum Way { IN_U, IN_V, SWAPPED };
-    __VN_Model *model = VN_modelAllocate("surface");
     const auto areaOf = [&](VN_NurbsSrf *srf) {
-        const MeshPtr mesh(VN_nurbsConvertToMesh(model, srf));
+        const MeshPtr mesh(vn_nurbsSurfaceMesh(srf, false));
         float volume = 0, area = 0;
         if (mesh)
             VN_meshComputesVolumeSurface(mesh.get(), &volume, &area);
@@ -305,7 +304,6 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                         }
                 }
             }
-    VN_modelDispose(&model, 0);
 }
 
 TEST(NurbsReverse, DisplayLinesOfTheOldDirectionsGo)

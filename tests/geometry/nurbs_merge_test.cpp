@@ -7,12 +7,9 @@
 #include <stdlib.h>
 #include <string>
 
-#include "core/deform/point_remap.h"
-#include "core/geometry/fitting.h"
-#include "core/model/scene_valid.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/genmatrix.h"
 #include "core/system/vector_operators.h"
-#include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_nurbs.h"
 
 static Layout randomOpen(std::mt19937 &random, int order = 0)
@@ -252,53 +249,4 @@ TEST(NurbsMerge, AnInnerKnotMayLieOnAnEndOfTheRange)
             ASSERT_TRUE(whole && vn_nurbsDirValid(&whole->uDir));
             expectShows(whole.get(), whole->uDir.start, c.get());
         }
-}
-
-// A stroke of the mouse, as the fitted curve that is made of it
-static CurvePtr stroke(std::mt19937 &random)
-{
-    std::uniform_real_distribution<double> turn(-0.5, 0.5), step(0.05, 0.4);
-    const int count = 10 + int(random() % 40);
-    const CurvePtr row(makeCurve({2, count, 0, {}}));
-    double heading = 0, x = 0, y = 0;
-    for (int i = 0; i < count; ++i) {
-        row->points[i] = {x, y, 0, 1, 0};
-        heading += turn(random);
-        x += step(random) * std::cos(heading);
-        y += step(random) * std::sin(heading);
-    }
-    return CurvePtr(VN_fitNurbsCurve(row.get(), 4, 0.01, 60));
-}
-
-// Knots that are made of lengths have digits to round.
-TEST_F(CurveScene, WhateverIsMergedCanBeDrawn)
-{
-    std::mt19937 random(56);
-    std::uniform_real_distribution<double> uneven(0, 2);
-    const auto sheet = [&] {
-        SurfacePtr srf = makeSurface({4, 5 + int(random() % 6), 0, {}}, {3, 4, 0, {}});
-        for (int i = 0; i < srf->noPoints; ++i)
-            srf->points[i].x += uneven(random);
-        srf->uniformity = 3; // "CHORD LENGTH"
-        VN_knotsSrfReparametrization(srf.get());
-        return srf;
-    };
-    const struct {
-        std::function<__VN_NurbsCrv *(__VN_NurbsCrv *, __VN_NurbsCrv *)> curves;
-        std::function<VN_NurbsSrf *(VN_NurbsSrf *, VN_NurbsSrf *)> surfaces;
-    } ways[] = {
-        {[](auto *a, auto *b) { return VN_nurbsCrvMerge(a, b, 0.7, 1.1, 0.3); },
-         [](auto *a, auto *b) { return VN_nurbsSrfMerge(a, b, 0.7, 1.1, 0.3); }},
-        {[](auto *a, auto *b) { return VN_nurbsCrvBlend(a, b, 0.7, 0.5, 0.3); },
-         [](auto *a, auto *b) { return VN_nurbsSrfBlend(a, b, 0.7, 0.5, 0.3); }},
-        {[](auto *a, auto *b) { return VN_nurbsCrvMergeLinear(a, b, 1.1); },
-         [](auto *a, auto *b) { return VN_nurbsSrfMergeLinear(a, b, 1.1); }},
-        {VN_nurbsCrvMergeJoin, VN_nurbsSrfMergeJoin},
-    };
-    for (int i = 0; i < 1000; ++i) {
-        const auto &way = ways[i % 4];
-        add("curve", VN_MODELTYPE_NURBS_CURVE, way.curves(stroke(random).get(), stroke(random).get()));
-        add("surface", VN_MODELTYPE_NURBS_SURFACE, way.surfaces(sheet().get(), sheet().get()));
-    }
-    EXPECT_STREQ(vn_sceneFault(), nullptr);
 }

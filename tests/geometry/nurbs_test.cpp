@@ -5,7 +5,6 @@
 #include <stdlib.h>
 
 #include "core/geometry/trim/composite.h"
-#include "core/model/model_types.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 
@@ -426,13 +425,10 @@ TEST(NurbsPoints, PositionsAreWeightedOnce)
     const float up[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 10, 1}};
     VN_nurbsCrvApplyMatrix(curve.get(), up, 1);
 
-    VN_CtrlVertex vertex;
-    ASSERT_EQ(VN_nurbsCrvGetCtrlVertex(curve.get(), 1, &vertex), 0);
-    expectNear({vertex.x, vertex.y, vertex.z}, {2, 4, 16}, 1e-12);
-    EXPECT_EQ(vertex.w, 2);
+    const VN_NurbsPoint &moved = curve->points[1];
+    expectNear({moved.x / moved.w, moved.y / moved.w, moved.z / moved.w}, {2, 4, 16}, 1e-12);
+    EXPECT_EQ(moved.w, 2);
     EXPECT_EQ(curve->points[2].flags, 0u);
-    EXPECT_EQ(VN_nurbsCrvGetCtrlVertex(curve.get(), 4, &vertex), 59);
-    EXPECT_EQ(VN_nurbsCrvGetCtrlVertex(curve.get(), -1, &vertex), 59);
 }
 
 TEST(NurbsPoints, ACappedRowMovesAsOne)

@@ -7,10 +7,8 @@
 
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
-#include "core/model/model.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/system/vector_operators.h"
-#include "draw/geometry.h"
-#include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
@@ -338,22 +336,22 @@ TEST(PatchMesh, CoversThePatchOnce)
 {
     for (const PatchKind &kind : patchKinds) {
         PatchPtr patch = makePatch(kind);
-        MeshPtr mesh(VN_patchConvertToMesh(nullptr, patch.get()));
+        MeshPtr mesh(vn_patchMesh(patch.get(), false));
         ASSERT_TRUE(mesh);
         EXPECT_EQ(mesh->nbPolygons * 2, VN_patchNbTriangles(patch.get()));
         EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
     }
 
     PatchPtr bezier = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BEZIER, 4, 4, false, false});
-    MeshPtr mesh(VN_patchConvertToMesh(nullptr, bezier.get()));
+    MeshPtr mesh(vn_patchMesh(bezier.get(), false));
     const int corners[] = {0, 1, 5, 4};
     for (int i = 0; i < 4; ++i)
         EXPECT_EQ(mesh->polygons[0].nodes[i].vertex, corners[i]);
 
     bezier->uStep = bezier->vStep = 300;
-    EXPECT_EQ(MeshPtr(VN_patchConvertToMesh(nullptr, bezier.get()))->nbPolygons, 90000);
+    EXPECT_EQ(MeshPtr(vn_patchMesh(bezier.get(), false))->nbPolygons, 90000);
     bezier->uStep = bezier->vStep = 30000; // of a damaged file
-    EXPECT_EQ(VN_patchConvertToMesh(nullptr, bezier.get()), nullptr);
+    EXPECT_EQ(vn_patchMesh(bezier.get(), false), nullptr);
 }
 
 // A ball whose rows begin and end in a pole: only their points become one, whatever its size
@@ -371,7 +369,7 @@ TEST(PatchMesh, OnlyPolesAndSeamsCloseUp)
         ball->uStep = 10;
         ball->vStep = 40;
         VN_patchUpdateSurface(ball.get());
-        MeshPtr mesh(VN_patchConvertToMesh(nullptr, ball.get()));
+        MeshPtr mesh(vn_patchMesh(ball.get(), false));
         ASSERT_TRUE(mesh);
         EXPECT_EQ(mesh->nbPolygons, 60 * 320) << size;
         EXPECT_EQ(mesh->nbVertices, 59 * 320 + 2) << size;
@@ -379,36 +377,9 @@ TEST(PatchMesh, OnlyPolesAndSeamsCloseUp)
         const SurfacePtr srf(VN_patchConvertToNurbsSrf(ball.get()));
         srf->uNoStep = 10;
         srf->vNoStep = 40;
-        __VN_Model *model = VN_modelAllocate("ball");
-        mesh.reset(VN_nurbsConvertToMesh(model, srf.get()));
-        VN_modelDispose(&model, 0);
+        mesh.reset(vn_nurbsSurfaceMesh(srf.get(), false));
         ASSERT_TRUE(mesh);
         EXPECT_EQ(mesh->nbPolygons, 60 * 320) << size;
         EXPECT_EQ(mesh->nbVertices, 59 * 320 + 2) << size;
     }
-}
-
-// ---- Display
-
-TEST(PatchDisplay, DrawsTheLinesOrOnlyWhatHasChanged)
-{
-    PatchPtr patch = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BEZIER, 4, 4, false, false});
-    const auto count = [](const std::vector<std::string> &calls, const std::string &name) {
-        return std::count_if(calls.begin(), calls.end(),
-                             [&](const std::string &call) { return call.starts_with(name); });
-    };
-    const auto all = gl::record([&] { VN_patchDraw(patch.get()); });
-    EXPECT_EQ(count(all, "bgnline"), 5); // 3 along U, 2 along V
-    EXPECT_EQ(count(all, "v3f"), 3 * 5 + 2 * 4);
-
-    std::fill_n(patch->uLineFlags, 15, 0);
-    std::fill_n(patch->vLineFlags, 8, 0);
-    for (const int marked : {1, 2, 4, 5, 6}) // two runs on the first line, one on the second
-        patch->uLineFlags[marked] = 1;
-    const auto changed = gl::record([&] { VN_patchDrawModif(patch.get()); });
-    EXPECT_EQ(count(changed, "bgnline"), 3);
-    EXPECT_EQ(count(changed, "v3f"), 5);
-
-    const auto named = gl::record([&] { VN_patchHit(patch.get()); });
-    EXPECT_EQ(std::count(named.begin(), named.end(), "loadname(4)"), 1);
 }

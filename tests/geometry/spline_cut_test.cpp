@@ -2,10 +2,8 @@
 #include <numeric>
 #include <stdlib.h>
 
-#include "core/deform/point_remap.h"
+#include "core/geometry/point_numbers.h"
 #include "core/system/vector_operators.h"
-#include "draw/geometry.h"
-#include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_spline.h"
 
 using Numbers = std::vector<int32_t>;
@@ -155,25 +153,4 @@ TEST(SplineRandomize, ShakesAlikeWhenSeededAlike)
         }
         EXPECT_EQ(apart(curve->keys[0].position, {}) + apart(curve->keys[2].position, {}), 0);
     }
-}
-
-TEST(SplineDrawStart, ShowsTheFirstStep)
-{
-    const auto drawn = [](const SplinePtr &curve) {
-        return gl::record([&] { VN_splineDrawStart(curve.get()); });
-    };
-    SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}});
-    const std::vector<std::string> firstSide = drawn(line);
-    EXPECT_EQ(firstSide.size(), 4u);
-
-    SplinePtr bezier(VN_splineConvertToBezier(line.get()));
-    EXPECT_EQ(drawn(bezier), firstSide) << "a straight segment";
-    bezier->keys[1].segment = 1;
-    bezier->step = 1;
-    VN_splineUpdateMatrix(bezier.get());
-    EXPECT_EQ(drawn(bezier).size(), 4u);
-    bezier->step = 2;
-    VN_splineUpdateMatrix(bezier.get());
-    EXPECT_NE(drawn(bezier), firstSide) << "half of a curved one";
-    EXPECT_TRUE(drawn(makeSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}})).empty());
 }

@@ -4,53 +4,13 @@
 #include <map>
 #include <stdlib.h>
 
-#include "core/deform/metaball.h"
-#include "core/deform/metaball/metaball_triangles.h"
-#include "core/deform/metaball_engine.h"
 #include "core/geometry/face.h"
 #include "core/geometry/triangles.h"
-#include "core/matter/render/rendertri.h"
-#include "core/model/model.h"
 #include "core/system/vector_operators.h"
+#include "tests/geometry/made_triangles.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_patch.h"
 #include "tests/geometry/sample_spline.h"
-
-// The results of one conversion
-struct Triangles {
-    int nbVertices = -1, nbTriangles = -1;
-    VN_RVertex *vertices = nullptr;
-    tn *triangles = nullptr;
-
-    ~Triangles()
-    {
-        free(vertices);
-        free(triangles);
-    }
-
-    VN_Vector sumOfAreas() const // as vectors
-    {
-        VN_Vector sum{};
-        for (const tn *t = triangles; t < triangles + nbTriangles; ++t) {
-            const VN_Vector a = t->vertex[0]->position;
-            sum += 0.5f * cross(t->vertex[1]->position - a, t->vertex[2]->position - a);
-        }
-        return sum;
-    }
-
-    // 1: every triangle turns left seen from the side of its normals
-    bool looksAlongNormals() const
-    {
-        for (const tn *t = triangles; t < triangles + nbTriangles; ++t) {
-            const VN_Vector a = t->vertex[0]->position;
-            const VN_Vector side = cross(t->vertex[1]->position - a, t->vertex[2]->position - a);
-            for (const VN_RVertex *vertex : t->vertex)
-                if (dot(side, vertex->normal) < -1e-5f)
-                    return false;
-        }
-        return true;
-    }
-};
 
 static void convert(VN_Patch *ref, VN_Patch *patch, int step, Triangles &out)
 {
@@ -176,58 +136,4 @@ TEST(FaceTriangles, LeaveOutTheHole)
     EXPECT_TRUE(out.looksAlongNormals());
     EXPECT_EQ(out.triangles[0].elemIndex, 5);
     VN_faceDispose(&face);
-}
-
-TEST(MetaballTriangles, TurnTheSurfaceRound)
-{
-    // A surface as the system keeps it: a tetrahedron that looks inwards
-    vcVtxDataStruct vertices[4] = {{{0, 0, 0}, {-1, -1, -1}, {}},
-                                   {{3, 0, 0}, {1, 0, 0}, {}},
-                                   {{0, 3, 0}, {0, 1, 0}, {}},
-                                   {{0, 0, 3}, {0, 0, 1}, {}}};
-    int32_t corners[4][3] = {{0, 1, 2}, {0, 3, 1}, {0, 2, 3}, {1, 3, 2}};
-    vcPolyDataStruct polygons[4] = {};
-    for (int i = 0; i < 4; ++i)
-        polygons[i] = {3, corners[i], {}};
-    VN_MetaSystem system = {};
-    system.hasNormals = 1;
-    system.nbVertices = system.nbPolygons = 4;
-    system.vertices = vertices;
-    system.polygons = polygons;
-
-    Triangles out;
-    VN_convertMeta2Triangles(&system, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles,
-                             &out.triangles, 0);
-    ASSERT_EQ(out.nbTriangles, 4);
-    EXPECT_LT(length(out.sumOfAreas()), 1e-5);
-    EXPECT_TRUE(out.looksAlongNormals());
-
-    MeshPtr mesh(VN_meta2Mesh(&system));
-    float volume, surface;
-    VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
-    EXPECT_NEAR(volume, 4.5f, 1e-4);
-    EXPECT_EQ(mesh->polygons[0].nodes[2].normal.x, -1);
-}
-
-TEST(BoxTriangles, CloseTheBoxAndLookOutwards)
-{
-    __VN_Model *model = VN_modelAllocate(nullptr);
-    model->type = VN_MODELTYPE_MESH;
-    model->bmin = {0, 0, 0};
-    model->bmax = {1, 2, 3};
-
-    Triangles out;
-    VN_bounding2triangle(model);
-    std::swap(out.vertices, model->renVrt);
-    std::swap(out.triangles, model->renTri);
-    EXPECT_EQ(model->nbRenTri, 12);
-    out.nbTriangles = model->nbRenTri;
-    EXPECT_LT(apart(out.vertices[0].position, {0, 2, 0}), 1e-6);
-    EXPECT_LT(length(out.sumOfAreas()), 1e-5);
-    EXPECT_TRUE(out.looksAlongNormals());
-    float volume = 0;
-    for (const tn *t = out.triangles; t < out.triangles + out.nbTriangles; ++t)
-        volume += dot(t->vertex[0]->position, cross(t->vertex[1]->position, t->vertex[2]->position)) / 6;
-    EXPECT_NEAR(volume, 6, 1e-5);
-    VN_modelDispose(&model, 0);
 }

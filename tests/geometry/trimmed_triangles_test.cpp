@@ -6,11 +6,11 @@
 #include <stdlib.h>
 
 #include "core/geometry/mesh.h"
+#include "core/geometry/surface_mesh.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/tessellation.h"
 #include "core/matter/render/rendertri.h"
-#include "core/model/model.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 
@@ -354,14 +354,12 @@ TEST(TrimmedTriangles, ServeAllThatTakesSurfaces)
     free(vertices);
     free(triangles);
 
-    __VN_Model *model = VN_modelAllocate("sheet");
-    VN_Mesh *mesh = VN_nurbsConvertToMesh(model, srf.get());
+    VN_Mesh *mesh = vn_nurbsSurfaceMesh(srf.get(), false);
     ASSERT_TRUE(mesh);
     float volume = 0, area = 0;
     VN_meshComputesVolumeSurface(mesh, &volume, &area);
     EXPECT_NEAR(area, .84, 1e-4);
     VN_meshDispose(&mesh);
-    VN_modelDispose(&model, 0);
 }
 
 TEST(TrimmedTriangles, DamagedLoopsDoNoHarm)

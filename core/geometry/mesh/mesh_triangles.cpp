@@ -29,7 +29,7 @@ static bool hasNone(const __VN_Material *, const __VN_LclMap *)
     return false;
 }
 
-constinit bool (*vn_hasOwnTexture)(const __VN_Material *material, const __VN_LclMap *map) = hasNone;
+constinit decltype(&hasNone) vn_hasOwnTexture = hasNone;
 
 class Materials
 {

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/system/errors.h"
 
 // Everything that moves control points. It runs for each point of an animated model in each frame: nothing is
 // allocated, and what depends on the points is only marked.
@@ -44,27 +43,6 @@ void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, doubl
 {
     VN_nurbsSrfMovePointNoCap(srf, index, x, y, z, w);
     VN_nurbsCapping(srf);
-}
-
-static int readVertex(const VN_NurbsPoint *points, int count, int index, VN_CtrlVertex *vertex)
-{
-    if (index < 0 || index >= count)
-        return VN_ERR_VERTEX_INDEX;
-
-    const VN_NurbsPoint &point = points[index];
-    const VN_Dvector position = vn_cartesian(point);
-    *vertex = {position.x, position.y, position.z, point.w, point.flags};
-    return 0;
-}
-
-int VN_nurbsCrvGetCtrlVertex(const __VN_NurbsCrv *curve, int index, VN_CtrlVertex *vertex)
-{
-    return readVertex(curve->points, curve->dir.noPoints, index, vertex);
-}
-
-int VN_nurbsSrfGetCtrlVertex(const VN_NurbsSrf *srf, int index, VN_CtrlVertex *vertex)
-{
-    return readVertex(srf->points, srf->noPoints, index, vertex);
 }
 
 // --- through a matrix

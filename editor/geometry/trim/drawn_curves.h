@@ -8,6 +8,7 @@
 #include "core/system/textlist.h"
 
 struct __VN_Dialog;
+struct __VN_Model;
 
 // What dialogs about the curves on a NURBS surface have in common: they list the curves, show them on the surface, and put
 // the result into all shapes of its model.

@@ -13,7 +13,7 @@
 #include "core/system/thread.h"
 #include "draw/geometry.h"
 #include "editor/deform/metaball.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 // Two balls, 40 pixels a unit, at (60, 100) and (140, 100)
 class ShownMetaballs : public ViewOfCurves

@@ -38,11 +38,11 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
 #include "tests/editor/view/pointer.h"
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 using namespace dialogs;
 

@@ -13,7 +13,7 @@
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/geometry/sample_mesh.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
 {

@@ -39,7 +39,7 @@
 #include "draw/view_projection.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "tests/editor/dialog_user.h"
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 
 using namespace dialogs;
 

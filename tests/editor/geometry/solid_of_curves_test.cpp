@@ -14,7 +14,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/unsaved.h"
 #include "editor/geometry/solid_command.h"
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_patch.h"
 
 // Extrusions and revolutions as models of a scene, which follow their curves.

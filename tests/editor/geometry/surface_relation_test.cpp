@@ -24,7 +24,7 @@
 #include "core/model/history.h"
 #include "core/system/manipulation.h"
 #include "editor/geometry/nurbs_command.h"
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"

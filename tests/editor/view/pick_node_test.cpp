@@ -7,7 +7,7 @@
 #include "core/system/vector.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 namespace
 {

@@ -8,7 +8,7 @@
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "editor/view/pick.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 // A model that stands 20 pixels to the right, in a view of its own window that is shown shaded
 class PartPick : public ViewOfCurves

@@ -10,7 +10,7 @@
 #include "core/system/event.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 namespace
 {

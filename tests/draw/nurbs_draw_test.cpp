@@ -8,7 +8,7 @@
 #include "core/system/vector_operators.h"
 #include "draw/geometry.h"
 #include "tests/geometry/sample_nurbs.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 struct NurbsView : ViewOfCurves {
 };

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <random>
 
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 
 namespace
 {

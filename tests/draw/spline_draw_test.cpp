@@ -2,8 +2,9 @@
 #include <cmath>
 
 #include "draw/geometry.h"
+#include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_spline.h"
-#include "tests/geometry/view_of_curves.h"
+#include "tests/draw/view_of_curves.h"
 
 static Loop ring(int count)
 {
@@ -161,4 +162,25 @@ TEST(Bezier, IsTheSameCurveWithItsHandlesAsKeys)
     }
     const SplinePtr empty = makeSpline(VN_SPLINETYPE_BEZIER, {});
     EXPECT_EQ(VN_bezierExpand(empty.get()), nullptr);
+}
+
+TEST(SplineDrawStart, ShowsTheFirstStep)
+{
+    const auto drawn = [](const SplinePtr &curve) {
+        return gl::record([&] { VN_splineDrawStart(curve.get()); });
+    };
+    SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}});
+    const std::vector<std::string> firstSide = drawn(line);
+    EXPECT_EQ(firstSide.size(), 4u);
+
+    SplinePtr bezier(VN_splineConvertToBezier(line.get()));
+    EXPECT_EQ(drawn(bezier), firstSide) << "a straight segment";
+    bezier->keys[1].segment = 1;
+    bezier->step = 1;
+    VN_splineUpdateMatrix(bezier.get());
+    EXPECT_EQ(drawn(bezier).size(), 4u);
+    bezier->step = 2;
+    VN_splineUpdateMatrix(bezier.get());
+    EXPECT_NE(drawn(bezier), firstSide) << "half of a curved one";
+    EXPECT_TRUE(drawn(makeSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}})).empty());
 }

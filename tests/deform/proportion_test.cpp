@@ -7,7 +7,7 @@
 #include "core/geometry/patch.h"
 #include "core/model/control_points.h"
 #include "core/system/manipulation.h"
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
 
 class Proportions : public CurveScene

@@ -11,7 +11,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/system/manipulation.h"
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 
 struct AnimatedBoolean : CurveScene {
     void TearDown() override

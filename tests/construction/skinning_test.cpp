@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
 

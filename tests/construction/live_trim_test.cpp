@@ -2,7 +2,7 @@
 #include "core/geometry/primitive.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
-#include "tests/geometry/curve_scene.h"
+#include "tests/construction/curve_scene.h"
 
 struct LiveTrim : CurveScene {
     void SetUp() override

@@ -1,0 +1,39 @@
+#include <gtest/gtest.h>
+
+#include "core/geometry/nurbs.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "tests/geometry/sample_mesh.h"
+#include "tests/geometry/sample_nurbs.h"
+
+TEST(ModelMesh, TheNextRenderMakesItsTrianglesAnew)
+{
+    const SurfacePtr sheet = makeSurface({4, 6, 0, {}}, {4, 5, 0, {}});
+    __VN_Model *model = VN_modelAllocate("sheet");
+    model->renVrt = static_cast<VN_RVertex *>(VN_malloc(100)); // of the last one
+    model->renSource = 1;
+    EXPECT_TRUE(MeshPtr(VN_nurbsConvertToMesh(model, sheet.get())));
+    EXPECT_FALSE(model->renVrt);
+    EXPECT_EQ(model->renSource, 0u) << "it would go without them";
+    VN_modelDispose(&model, 0);
+}
+
+TEST(MeshCorners, OtherDefinitionsTakeTextureCoordinatesAndColours)
+{
+    VN_Mesh *shapes[3] = {makeGrid(2, 1).release(), makeGrid(2, 1).release(), makeGrid(3, 1).release()};
+    __VN_Model *model = VN_modelAllocate("grid");
+    for (VN_Mesh *shape : shapes)
+        ASSERT_EQ(VN_modelAddDefinition(model, VN_MODELTYPE_MESH, shape), 1);
+
+    shapes[0]->polygons[1].nodes[2].u = 0.5f;
+    shapes[0]->polygons[1].nodes[2].color = 0xFF;
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 1), 0); // the last has another number of polygons
+    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].u, 0.5f);
+    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xB2B2B2u);
+
+    VN_modelDeleteIDefinition(model, 2);
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 2), 1);
+    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xFFu);
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 0), 0);
+    VN_modelDispose(&model, 0);
+}
