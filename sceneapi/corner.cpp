@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "core/construction/model_mesh.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"

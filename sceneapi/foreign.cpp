@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <string>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model.h"
 #include "core/database/sceneelem.h"

@@ -7,6 +7,7 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/construction/model_mesh.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/triangles.h"
 #include "core/matter/render/rendertri.h"

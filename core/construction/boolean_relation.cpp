@@ -5,6 +5,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
+#include "core/construction/model_mesh.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"

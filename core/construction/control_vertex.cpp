@@ -1,8 +1,8 @@
+#include "core/construction/control_vertex.h"
+
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/model/model_types.h"
 #include "core/system/errors.h"
-
-// Points of NURBS geometry as clients get them
 
 static int readVertex(const VN_NurbsPoint *points, int count, int index, VN_CtrlVertex *vertex)
 {

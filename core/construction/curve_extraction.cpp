@@ -1,5 +1,5 @@
-#include "core/anim/updlist.h"
 #include "core/construction/curve_extraction.h"
+#include "core/anim/updlist.h"
 #include "core/construction/model_digest.h"
 
 #include <stdlib.h>

@@ -10,3 +10,6 @@ struct __VN_Model;
 void vn_curveNoteShown(__VN_Model *model);
 void vn_curveNoteBent(const __VN_Model *curve, const __VN_Model *model);
 void vn_curveForgetUsers(const void *used); // the curve or the model is about to be freed
+
+int VN_splineIsPath(__VN_Model *model);     // 1 = spline or NURBS curve in use as a path or for a deformation
+int VN_splineIsInExtRel(__VN_Model *model); // 1 = an extrusion runs along it

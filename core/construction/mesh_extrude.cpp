@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"

@@ -1,3 +1,5 @@
+#include "core/construction/model_mesh.h"
+#include "core/deform/metaball/metaball_triangles.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"

@@ -1,6 +1,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/construction/model_mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/model/model.h"

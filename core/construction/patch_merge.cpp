@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <stdlib.h>
 
+#include "core/construction/patch_merge.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/model/model.h"

@@ -29,7 +29,7 @@ struct __VN_SkinningData {
 };
 
 __VN_SkinningData *VN_skinningDataAllocate();
-void VN_skinningUpdate(VN_UpdNode *node, float time);       // VN_REL_SKINNED_SURFACE
+void VN_skinningUpdate(VN_UpdNode *node, float time); // VN_REL_SKINNED_SURFACE
 
 // As many sections as the data say. 1 = built; *model null: a new one, named "skin"
 int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data);

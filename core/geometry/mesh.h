@@ -6,15 +6,10 @@
 #include "core/system/check.h"
 #include "core/system/vector.h"
 
-struct __VN_Grafport;
 struct __VN_MeshListNode;
-struct __VN_Model;
-struct __VN_RepetitionData;
 struct VN_Edge;
-struct VN_MetaSystem;
 struct VN_Node;
 struct VN_Polygon;
-struct VN_Spline;
 struct vn_MadeTriangles;
 struct vn_StoredEdges;
 struct VN_Vector;
@@ -249,13 +244,8 @@ int VN_meshMoveVertex(VN_Mesh *mesh, int vertex, const VN_Vector *position); // 
 void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, int absolute,
                                       const float matrix[4][4]);
 
-// 0 translate, 1 rotate (radians), 2 scale; view may be null
-void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind, VN_Vector value,
-                                      __VN_Grafport *view, const float unused[4][4]);
 void VN_meshRandomize(VN_Mesh *mesh, const VN_Vector *amplitude, int passes, int taggedOnly);
 
-// copies corner u, v (what 1), colours (2) or both (3) to the model's other definitions; 0 = one does not match
-int VN_meshUpdateDefinitions(__VN_Model *model, VN_Mesh *mesh, int what);
 void VN_meshInitVertexColors(VN_Mesh *mesh); // grey
 void VN_removeFaceted(VN_Mesh *mesh);        // every corner takes its polygon's normal
 
@@ -266,16 +256,6 @@ void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge);
 // enough
 int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag);
 
-// -1 nothing selected; -2 beyond VN_nbPolMax
-int VN_meshDuplicatePolygonSelected(__VN_Model *model, VN_Mesh *mesh, int connected);
-
-// 0 or more: done; -1 nothing selected; -2 beyond VN_nbPolMax
-int VN_meshExtrudePolygonSelected(VN_Mesh *mesh);
-
-// matrix for the path; steps may be null
-void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path, const float matrix[4][4],
-                               __VN_RepetitionData *steps, int atPolygons);
-
 // new; null = beyond VN_nbPolMax; offset 1 distance (bevel), 0 factor (rounding)
 VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float unused[4][4], float width, int taggedOnly, int offset);
 
@@ -284,13 +264,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
                        int neighboursOnly);
 VN_Mesh *VN_orderMesh(VN_Mesh *mesh); // new, consistently oriented, not linked: run VN_meshUpdate on it
 
-// new, in the model's own space; null = no surface
-VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);
-VN_Mesh *vn_modelShownMesh(__VN_Model *model); // as deformed so far, in the space of latdep
-VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);
-bool vn_exceedsPolygonLimit(
-    __VN_Model *model);                // its surface as a mesh: who makes one for the user asks first
 void VN_maxNbPolWarning();             // request dialog on VN_nbPolMax
 void VN_polyGLLimitation(int nbNodes); // warns once above 255
 

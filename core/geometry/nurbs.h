@@ -7,10 +7,8 @@
 
 class vn_BezierTree;
 enum VN_SplineType : int32_t;
-struct __VN_Model;
 struct GenList;
 struct VN_Coordsys;
-struct VN_CtrlVertex;
 struct VN_Dvector;
 struct VN_Face;
 struct VN_GenMatrixDbl;
@@ -275,10 +273,6 @@ void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, d
 void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, double z, double w);
 void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, double z, double w);
 
-// 0 done, 59 = no such point
-int VN_nurbsCrvGetCtrlVertex(const __VN_NurbsCrv *curve, int index, VN_CtrlVertex *vertex);
-int VN_nurbsSrfGetCtrlVertex(const VN_NurbsSrf *srf, int index, VN_CtrlVertex *vertex);
-
 // points with a flag of mask; 0 all
 void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int mask);
 void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask);
@@ -385,8 +379,6 @@ __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve);
 // a reversed copy as the only contour: the curve stays the caller's
 void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face);
 
-// empties the model's render arrays
-VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf);
 int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf); // that VN_nurbs2Triangle makes
 
 // ---- Display

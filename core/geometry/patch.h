@@ -4,9 +4,7 @@
 #include <stdio.h>
 
 enum VN_SplineType : int32_t;
-struct __VN_Model;
 struct VN_Hvector;
-struct VN_Mesh;
 struct VN_NurbsSrf;
 struct VN_Spline;
 struct VN_Vector;
@@ -106,13 +104,6 @@ int VN_patchDeleteRow(VN_Patch *patch, int point, int direction, int *map);
 int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keepB, int pick, int *mapA,
                 int *mapB);
 
-// One new patch from two, in world space, joined at the borders next to two picked lines: directions 0 for U lines, else V;
-// lines are numbered as VN_patchHit does. Both borders have the same number of points and are open. B-spline and
-// cardinal ones may drop them, or let `overlap` rows of the second go over into the first by `weight`; bezier ones get
-// a straight segment in between. Null = they don't fit
-VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int direction2, int line2,
-                            int dropBorder, int overlap, float weight);
-
 // ---- Evaluation. Beyond an open border the surface runs on straight, round a closed one it goes on
 
 // 0 = no segment, nothing written
@@ -134,5 +125,4 @@ int VN_patchNbTriangles(VN_Patch *patch);
 
 // 0 along U at v = t, else along V at u = t
 VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t);
-VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch);
 VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch);

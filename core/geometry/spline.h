@@ -5,7 +5,6 @@
 #include "core/geometry/spline_types.h"
 #include "core/system/vector.h"
 
-struct __VN_Model;
 struct __VN_Textnode;
 struct VN_Hvector;
 struct VN_SplineKey;
@@ -183,7 +182,7 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
 
 // ---- Edits of a whole curve
 
-void VN_splineInverse(VN_Spline *spline);                                      // with its path keys
+void VN_splineInverse(VN_Spline *spline); // with its path keys
 void vn_splineToggleClosed(
     VN_Spline *spline); // keys beyond the ends come when it opens, and go when it closes
 void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4]); // transforms, then touches
@@ -196,11 +195,6 @@ void VN_bezierSetMaximumConstraint(VN_Spline *spline);
 // index 3k + 1 = key k, beside it its handles
 void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point);
 int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point); // 0 = no such key
-
-// ---- Use in the scene
-
-int VN_splineIsPath(__VN_Model *model);     // 1 = spline or NURBS curve in use as a path or for a deformation
-int VN_splineIsInExtRel(__VN_Model *model); // 1 = an extrusion runs along it
 
 // ---- Crossings
 

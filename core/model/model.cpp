@@ -1,5 +1,5 @@
-#include "core/construction/curve_users.h"
 #include "core/model/model.h"
+#include "core/construction/curve_users.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/foreign_model.h"
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/dialog/dialog.h"

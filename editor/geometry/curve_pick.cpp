@@ -1,6 +1,7 @@
 #include "editor/geometry/curve_pick.h"
 
 #include "core/construction/extrusion.h"
+#include "core/construction/model_mesh.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_span.h"

@@ -8,6 +8,7 @@
 #include <tuple>
 #include <vector>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/construction/model_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_picture.h"

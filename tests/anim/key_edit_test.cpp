@@ -6,6 +6,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
+#include "core/construction/curve_users.h"
 #include "core/database/attdict.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"

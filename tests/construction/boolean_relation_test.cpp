@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/construction/boolean_relation.h"
+#include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/primitive.h"

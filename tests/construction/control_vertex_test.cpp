@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/construction/control_vertex.h"
 #include "core/model/model_types.h"
 #include "tests/geometry/sample_nurbs.h"
 

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "core/construction/model_mesh.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/construction/model_mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
+#include "core/construction/patch_merge.h"
 #include "core/deform/cluster.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "core/construction/curve_users.h"
 #include "core/construction/skinning.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"

@@ -7,8 +7,8 @@
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/vector_operators.h"
 #include "draw/geometry.h"
-#include "tests/geometry/sample_nurbs.h"
 #include "tests/draw/view_of_curves.h"
+#include "tests/geometry/sample_nurbs.h"
 
 struct NurbsView : ViewOfCurves {
 };

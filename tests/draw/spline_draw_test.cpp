@@ -3,8 +3,8 @@
 
 #include "draw/geometry.h"
 #include "platform/gl/gl_test.h"
-#include "tests/geometry/sample_spline.h"
 #include "tests/draw/view_of_curves.h"
+#include "tests/geometry/sample_spline.h"
 
 static Loop ring(int count)
 {

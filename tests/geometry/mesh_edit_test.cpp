@@ -4,8 +4,8 @@
 #include <random>
 #include <string.h>
 
-#include "core/geometry/point_numbers.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/point_numbers.h"
 #include "core/geometry/primitive.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"

@@ -6,6 +6,7 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist/update_node.h"
+#include "core/construction/curve_users.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"

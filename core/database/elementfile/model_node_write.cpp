@@ -1,12 +1,14 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/metaball_triangles.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"

@@ -8,6 +8,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/geometry/mesh/mesh_edit.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+struct VN_Mesh;
 struct VN_MetaSystem;
 struct VN_RVertex;
 struct __VN_Material;
@@ -13,3 +14,5 @@ void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int 
 // mat: one for all, or null
 void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int elem, int *nbVrt,
                               VN_RVertex **vrt, int *nbTri, tn **tri, int fine);
+
+VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system); // new

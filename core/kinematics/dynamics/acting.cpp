@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/construction/model_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/kinematics/dynamic_constraint.h"

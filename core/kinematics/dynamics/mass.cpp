@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/construction/model_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"

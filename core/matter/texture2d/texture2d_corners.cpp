@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/bound.h"
 #include "core/geometry/mesh/mesh_edit.h"

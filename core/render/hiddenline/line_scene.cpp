@@ -7,6 +7,7 @@
 #include <memory>
 #include <numeric>
 
+#include "core/construction/model_mesh.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh.h"

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/construction/curve_users.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"

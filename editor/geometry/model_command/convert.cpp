@@ -8,10 +8,12 @@
 #include <vector>
 
 #include "core/anim/path.h"
+#include "core/construction/model_mesh.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/metaball_triangles.h"
 #include "core/deform/point_remap.h"
 #include "core/deform/shape.h"
 #include "core/dialog/dialog.h"

@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "core/construction/patch_merge.h"
 #include "core/deform/cluster.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"

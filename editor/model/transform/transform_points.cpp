@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
+#include "core/construction/model_mesh.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"

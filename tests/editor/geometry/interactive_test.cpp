@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/construction/live_trim.h"
+#include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh/mesh_topology.h"
@@ -35,14 +36,14 @@
 #include "editor/geometry/revolve_command.h"
 #include "editor/geometry/trim/trim_command.h"
 #include "editor/geometry/zip_command.h"
+#include "tests/construction/curve_scene.h"
+#include "tests/draw/view_of_curves.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
 #include "tests/editor/view/pointer.h"
-#include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
-#include "tests/draw/view_of_curves.h"
 
 using namespace dialogs;
 

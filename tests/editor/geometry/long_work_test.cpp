@@ -5,6 +5,7 @@
 #include <functional>
 #include <utility>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/construction/model_mesh.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
@@ -11,9 +12,9 @@
 #include "editor/geometry/mesh_command.h"
 #include "editor/ui/event.h"
 #include "tests/deform/deformed_scene.h"
+#include "tests/draw/view_of_curves.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/geometry/sample_mesh.h"
-#include "tests/draw/view_of_curves.h"
 
 TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
 {

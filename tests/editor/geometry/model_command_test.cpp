@@ -38,8 +38,8 @@
 #include "core/model/view.h"
 #include "draw/view_projection.h"
 #include "editor/geometry/primitive_dialogs.h"
-#include "tests/editor/dialog_user.h"
 #include "tests/construction/curve_scene.h"
+#include "tests/editor/dialog_user.h"
 
 using namespace dialogs;
 

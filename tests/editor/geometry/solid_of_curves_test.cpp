@@ -7,6 +7,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/live_surface.h"
+#include "core/construction/model_mesh.h"
+#include "core/construction/revolution.h"
 #include "core/construction/solid_parts.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
