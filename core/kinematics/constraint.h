@@ -192,7 +192,12 @@ void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement
 
 // ---- Each constraint by itself. mode as in VN_sceneConstrUpdate ----
 
-void vn_poslimConstraint(__VN_Model *model, VN_Vector reference, int mode);
+// The position limits of one model: each is about the item at its own other end
+struct vn_PositionLimit {
+    VN_RelPosLimData *data;
+    VN_Vector reference; // where that item is
+};
+void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int count, int mode);
 void vn_rotlimConstraint(__VN_Model *model, int mode);
 int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode); // 1 moved
 

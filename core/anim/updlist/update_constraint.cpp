@@ -1,11 +1,13 @@
 // Constrained models take their place from the items at the other end of their constraints.
 
 #include <cmath>
+#include <vector>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -308,6 +310,25 @@ static void constrainModel(VN_UpdNode *node, __VN_Model *model, const Items &ite
     }
 }
 
+static void limitPosition(const VN_UpdNode *node, __VN_Model *model, float time, int mode)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = VN_elemdictGetElem(dict, node->chapter, node->element);
+    std::vector<vn_PositionLimit> limits;
+    for (int i = 0; i < node->nbInputs; ++i) {
+        const VN_UpdElem &input = node->inputs[i];
+        const VN_Vector *location =
+            input.object && vn_inputIsOn(input, time) ? locationOf(input.object, typeOf(input)) : nullptr;
+        const VN_ARelation *tie = location ? VN_elemdictGetRelationFromIds(dict, elem, node->relation,
+                                                                           input.chapter, input.element, -1)
+                                           : nullptr;
+        if (tie && tie->data)
+            limits.push_back({static_cast<VN_RelPosLimData *>(tie->data), *location});
+    }
+    if (!limits.empty())
+        vn_poslimConstraint(model, limits.data(), int(limits.size()), mode);
+}
+
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
@@ -324,7 +345,7 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
             model->vrot = rotation;
         VN_modelSetGlobalRotation(model, &rotation, BRANCH, 0);
     } else if (node->relation == VN_REL_POSITION_LIMIT) {
-        vn_poslimConstraint(model, items.location, mode);
+        limitPosition(node, model, time, mode);
     } else if (node->relation == VN_REL_ROTATION_LIMIT) {
         vn_rotlimConstraint(model, mode);
     } else if (isJointOrEffector(model)) {

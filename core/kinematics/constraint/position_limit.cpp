@@ -1,6 +1,7 @@
 // Models stay inside a box or a sphere, about the world's origin or about another item.
 
 #include <algorithm>
+#include <span>
 
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -48,29 +49,36 @@ static VN_Vector keepInBox(VN_Vector position, VN_Vector centre, const VN_RelPos
     return {keep(position.x, centre.x, 0), keep(position.y, centre.y, 1), keep(position.z, centre.z, 2)};
 }
 
-void vn_poslimConstraint(__VN_Model *model, VN_Vector reference, int mode)
+static VN_Vector centreOf(const vn_PositionLimit &limit)
 {
-    const VN_ARelation *rel = vn_constraintOf(model, VN_REL_POSITION_LIMIT);
-    auto *limit = rel ? static_cast<VN_RelPosLimData *>(rel->data) : nullptr;
-    if (!limit)
-        return;
+    return limit.data->isRefWorld ? VN_origin : limit.reference;
+}
 
+// Where limits contradict each other, the last one wins.
+void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int count, int mode)
+{
     // A chain that has reached its goal may have been carried on since: what counts is where it ends now.
     const bool goesByGoal = model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
     const bool hasGoal = goesByGoal && model->invKin && model->invKin->goalState == VN_IKGOAL_SET;
     const VN_Vector current = hasGoal ? model->invKin->goal : model->gtrs;
-    const VN_Vector centre = limit->isRefWorld ? VN_origin : reference;
+    const bool isDragged = vn_isDragged(model, mode, VN_CNSMODE_TRANSLATION);
 
-    vn_LimitBand band;
-    const bool isDriven = hasGoal || (!goesByGoal && !vn_isSettled(*limit, current - centre));
-    if (isDriven && !vn_isDragged(model, mode, VN_CNSMODE_TRANSLATION))
-        band = {limit->dampingWidth, limit->dampingStrength};
-    const VN_Vector position = limit->isAreaBox ? keepInBox(current, centre, *limit, band)
-                                                : keepInSphere(current, centre, limit->limitRadius, band);
+    VN_Vector position = current;
+    for (const vn_PositionLimit &each : std::span(limits, size_t(count))) {
+        const VN_RelPosLimData &limit = *each.data;
+        const VN_Vector centre = centreOf(each);
+        vn_LimitBand band;
+        const bool isDriven = hasGoal || (!goesByGoal && !vn_isSettled(limit, current - centre));
+        if (isDriven && !isDragged)
+            band = {limit.dampingWidth, limit.dampingStrength};
+        position = limit.isAreaBox ? keepInBox(position, centre, limit, band)
+                                   : keepInSphere(position, centre, limit.limitRadius, band);
+    }
 
     if (!goesByGoal) {
         VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, 0);
-        vn_settle(limit, model->gtrs - centre);
+        for (const vn_PositionLimit &each : std::span(limits, size_t(count)))
+            vn_settle(each.data, model->gtrs - centreOf(each));
     } else if (hasGoal || length(position - current) > 0.0f) {
         VN_invKinSetGoal(model, position);
     }

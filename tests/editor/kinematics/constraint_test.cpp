@@ -195,6 +195,36 @@ TEST_F(Constraints, PositionsStayInTheirLimits)
         }
 }
 
+// Each of two is about its own reference, and neither damps anew what the other has left in its band.
+TEST_F(Constraints, AllLimitsOfAPositionHold)
+{
+    __VN_Model *ship = show("ship"), *harbour = show("harbour"), *island = show("island");
+    place(harbour, {100, 0, 0});
+    place(island, {0, 50, 0});
+    const struct {
+        __VN_Model *reference;
+        int axis;
+        float width, expected;
+    } limits[] = {{harbour, 0, 0, 110}, {island, 1, 2, 60 - 2 * std::exp(-1.5f)}};
+    for (const auto &[reference, axis, width, expected] : limits)
+        constrain(ship, VN_REL_POSITION_LIMIT, reference);
+    for (int i = 0; i < 2; ++i) {
+        const VN_ARelation *tie =
+            VN_elemdictGetRelation(dict, elemOf(ship), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), i);
+        ASSERT_TRUE(tie && tie->data);
+        auto &limit = *static_cast<VN_RelPosLimData *>(tie->data);
+        vn_poslimSetDefault(&limit);
+        limit.maxActive[limits[i].axis] = 1;
+        limit.maxLimit[limits[i].axis] = 10;
+        limit.dampingWidth = limits[i].width;
+    }
+    place(ship, {120, 64, 0});
+    for (const float time : {0.0f, 1.0f, 2.0f}) {
+        at(time);
+        EXPECT_TRUE(near({limits[0].expected, limits[1].expected, 0}, ship->gtrs)) << time;
+    }
+}
+
 TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
 {
     __VN_Model *door = show("door"), *hand = show("hand");
