@@ -8,6 +8,7 @@
 #include <set>
 
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -124,6 +125,19 @@ struct Curves {
 };
 } // namespace
 
+// A formula gives such a parameter its own number again, whatever it is changed to.
+static bool isSetByFormula(const __VN_Elem *elem, int firstType, int count)
+{
+    return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+                                 [=](const __VN_Elem *, const VN_ARelation &rel, int) {
+                                     const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
+                                                              ? static_cast<VN_ExprRelData *>(rel.data)
+                                                              : nullptr;
+                                     return driven && driven->fcvType >= firstType &&
+                                            driven->fcvType < firstType + count;
+                                 });
+}
+
 static VN_Vector diagonal(const Matrix &matrix)
 {
     return {matrix.m[0][0], matrix.m[1][1], matrix.m[2][2]};
@@ -175,7 +189,9 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
     const Curves scaling(elem, VN_FCV_WAVE_SCALING_X), rotation(elem, VN_FCV_WAVE_ROTATION_X),
         translation(elem, VN_FCV_WAVE_TRANSLATION_X);
     const bool turns = !change.isAlongAxes() || change.mirrors() || change.m[0][0] < 0 || change.m[1][1] < 0;
-    if (icon->path || (turns && (rotation.any() || translation.any())))
+    const int nbPlaceTypes = VN_FCV_WAVE_TRANSLATION_Z + 1 - VN_FCV_WAVE_SCALING_X;
+    if (icon->path || (turns && (rotation.any() || translation.any())) ||
+        isSetByFormula(elem, VN_FCV_WAVE_SCALING_X, nbPlaceTypes))
         return false;
     if (!apply)
         return true;
@@ -270,6 +286,10 @@ static bool placeFollows(Place *place, const Matrix &before, const Matrix &after
     const __VN_Elem *elem = VN_edGetElemFromModel(place->model, nullptr);
     const Curves scaling(elem, place->firstType), rotation(elem, place->firstType + 3, place->nbAngles),
         translation(elem, place->firstType + 3 + place->nbAngles);
+    if (isSetByFormula(elem, place->firstType, 6 + place->nbAngles) &&
+        !(before.isNear({}) && after.isNear({})))
+        return false;
+
     const Place former = *place;
     VN_Vector factor = {1, 1, 1}, offset = {};
     if (scaling.any() || rotation.any()) {

@@ -3,6 +3,8 @@
 
 #include <functional>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -76,6 +78,13 @@ struct Freezes : DeformedScene {
         VN_waveInitDecay(wave);
         VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
         VN_waveAddMdl(wave, model, branch, 0);
+    }
+
+    static void drive(const std::string &formula)
+    {
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
     }
 
     // A hand that moves holds its first points.
@@ -175,6 +184,18 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
              fill(animate(m, VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X), {{0, 0}, {1, 0.5f}});
          },
          SCALING | TRANSLATION, ALL, NONE},
+        {"wave that a formula moves",
+         [&](__VN_Model *m) {
+             sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, 0);
+             drive(std::string("WAV ") + vn_waveStatus.waves->name + ".wvtrnx = 0.1 * Fc");
+         },
+         NONE, NONE, NONE},
+        {"curve with a formula for the place on it",
+         [&](__VN_Model *m) {
+             ASSERT_TRUE(vn_modelFitToCurve(m, curve("way", {1, 0, 2}), 0));
+             drive(std::string(m->name) + ".nsftry = 0.2 * Fc");
+         },
+         NONE, NONE, NONE},
         {"held cluster", [&](__VN_Model *m) { holdTip(m); }, ALL | SCALING | ROTATION | TRANSLATION, ALL,
          SCALING | ROTATION | TRANSLATION},
         {"stretch", [&](__VN_Model *m) { stretch(m); }, SCALING, NONE, SCALING | ROTATION | TRANSLATION},
