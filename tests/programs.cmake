@@ -119,8 +119,8 @@ target_link_libraries(reshape PRIVATE core_open)
 add_dependencies(test_opensyst faulty reshape)
 add_dependencies(test_editor_effects custom_effects faulty)
 add_dependencies(test_editor_picture lumahost lumacast sample_scene)
-add_dependencies(test_host lumahost lumacast bent_models custom_effects fountain gear_train ripples sample_scene
-    shape_shifters)
+add_dependencies(test_host lumahost lumacast bent_models custom_effects flat_tracer fountain gear_train ripples
+    sample_scene shape_shifters)
 add_dependencies(test_vant driver_recorded_motion sample_scene twist)
 add_dependencies(test_walk carved_models custom_effects driver_mouse fairground potted_plant ripples sailing_boat
     shape_shifters skinned_limbs twist walking_figure workshop wrecking_ball)

@@ -54,7 +54,8 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<Given> 
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setsigmask(&attributes, &none);
     posix_spawnattr_setsigdefault(&attributes, &all);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    const int group = isApart ? POSIX_SPAWN_SETPGROUP : 0; // one of its own
+    posix_spawnattr_setflags(&attributes, short(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | group));
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     for (const Given &one : given)

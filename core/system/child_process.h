@@ -26,6 +26,10 @@ class ChildProcess
     bool start(const char *const *arguments, const std::vector<Given> &given = {},
                const std::vector<std::string> &settings = {});
 
+    // Before the start: Ctrl-C in a terminal reaches this process alone, which decides what becomes of the program. That may
+    // not read from the terminal then, which would stop it
+    void setApart() { isApart = true; }
+
     bool isRunning();             // false also before it was started
     int wait();                   // until it ends. Its exit status; -1: killed, or never started
     double processorTime() const; // seconds that it has used, with all that it has started
@@ -53,4 +57,5 @@ class ChildProcess
     std::optional<StatusKept> kept;
     pid_t id = -1; // -1: none, or its end is known
     int status = -1;
+    bool isApart = false;
 };

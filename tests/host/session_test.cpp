@@ -452,6 +452,29 @@ TEST_F(Signals, EndTheExternalTracerToo)
     EXPECT_TRUE(isGone());
 }
 
+// The keys of a terminal reach all processes that it runs.
+TEST_F(Signals, LeaveTheExternalTracerItsFrame)
+{
+    const std::string tracer = fs::absolute("tracer");
+    std::ofstream(tracer) << "#!/bin/sh\ntouch begun\nsleep 1\nexec " << built("flat_tracer") << " \"$@\"\n";
+    fs::permissions(tracer, fs::perms::owner_all);
+    setenv("VN_MI_TRACER", tracer.c_str(), 1);
+    const pid_t host = fork();
+    if (host == 0) {
+        setpgid(0, 0);
+        execl(built("lumahost").c_str(), "lumahost", "--frames", "1-9", "--size", "32x18", "--output",
+              "traced", "--set", "_renderMethod=9", "db", "sample", nullptr);
+        _exit(127);
+    }
+    for (int i = 0; i < 3000 && !fs::exists("begun"); ++i)
+        usleep(10000);
+    unsetenv("VN_MI_TRACER");
+    kill(-host, SIGINT);
+    waitpid(host, nullptr, 0);
+    EXPECT_TRUE(fs::exists("traced.0001.png"));
+    EXPECT_FALSE(fs::exists("traced.0002.png"));
+}
+
 TEST_F(Signals, ThatNobodyCanAnswerLeaveSomethingForTheNextRun)
 {
     EXPECT_EQ(stop("8000x8000 --antialias 4", {SIGKILL}), SIGKILL);

@@ -37,10 +37,15 @@ int vn_mrRunOnFile(const std::vector<std::string> &words)
         arguments.push_back(word.c_str());
     arguments.push_back(nullptr);
 
-    Pipe output, errors;
+    Pipe input, output, errors;
     ChildProcess tracer;
-    if (!output.make() || !errors.make() ||
-        !tracer.start(arguments.data(), {{output.writeEnd, STDOUT_FILENO}, {errors.writeEnd, STDERR_FILENO}}))
+    tracer.setApart(); // the first Ctrl-C leaves it the frame under way
+    if (!input.make() || !output.make() || !errors.make())
+        return -1;
+    input.closeWriteEnd(); // it has the file
+    if (!tracer.start(arguments.data(), {{input.readEnd, STDIN_FILENO},
+                                         {output.writeEnd, STDOUT_FILENO},
+                                         {errors.writeEnd, STDERR_FILENO}}))
         return -1;
     output.closeWriteEnd(); // ours: the pipes end with the tracer
     errors.closeWriteEnd();
