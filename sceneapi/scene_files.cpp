@@ -16,6 +16,7 @@
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/matter/texture2d.h"
+#include "core/model/schematic.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "sceneapi/database.h"
@@ -78,6 +79,7 @@ static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
     // Files say what the scene's animation and constraints make of it, as a load finds it. Effects may save within an evaluation
     if (!VN_glbAnim.evaluating)
         VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 1, nullptr, 0);
+    vn_schematicPlaceMade(dict);
     VN_globalMapListBuild();
     vn_dbListPictures(dict);
     const int saved = VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck);

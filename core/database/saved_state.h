@@ -14,6 +14,10 @@ struct vn_SavedState {
     // Sections of the setup file that are about the editor, as they stand there. Programs without one only pass them on
     std::string editorSetup;
 
+    // The setup file as it was loaded or saved last, and what the editor would write in its place since then. They differ
+    // where the file comes from a screen of another size, or from a program without an editor
+    std::string setupFile, setupHere;
+
     // Nothing: nobody knows, as in programs without an editor before their first save
     std::optional<vn_SceneDigest> digest;
     vn_KnownValues values;

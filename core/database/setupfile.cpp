@@ -8,6 +8,7 @@
 #include <initializer_list>
 #include <sstream>
 #include <string>
+#include <utility>
 
 #include "core/database/elemdict.h"
 #include "core/database/saved_state.h"
@@ -16,6 +17,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/active_module.h"
+#include "core/system/caught_files.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
@@ -222,4 +224,47 @@ int VN_setupFileSavePath(const char *path)
         return 0;
     writeSetup(target.file());
     return target.keep();
+}
+
+// ---- Of the open scene ----
+
+static std::string setupNow()
+{
+    CaughtFiles written;
+    VN_setupFileSavePath("");
+    return written.bytes;
+}
+
+int vn_sceneSetupLoad(const char *path)
+{
+    const bool wasCut = std::exchange(vn_fileWasCut, false); // another one
+    const int loaded = VN_setupFileLoadPath(path);
+    if (!VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict()) {
+        std::string &file = vn_savedState(vn_currentDict()).setupFile;
+        if (!loaded || vn_fileWasCut || !vn_readFile(path, &file))
+            file.clear();
+    }
+    vn_fileWasCut |= wasCut;
+    return loaded;
+}
+
+void vn_sceneSetupLoaded()
+{
+    vn_savedState(vn_currentDict()).setupHere = setupNow();
+}
+
+int vn_sceneSetupSave(const char *path)
+{
+    if (VN_standaloneRenderer || VN_pipedFiles || !vn_currentDict())
+        return VN_setupFileSavePath(path);
+
+    vn_SavedState &state = vn_savedState(vn_currentDict());
+    std::string now = setupNow();
+    const std::string &text = !state.setupFile.empty() && now == state.setupHere ? state.setupFile : now;
+    NewFile target(path);
+    if (!target.file() || fwrite(text.data(), 1, text.size(), target.file()) != text.size() || !target.keep())
+        return 0;
+    state.setupFile = text;
+    state.setupHere = std::move(now);
+    return 1;
 }

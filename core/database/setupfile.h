@@ -7,7 +7,13 @@
 // VN_defaultControl; what a file lacks stays as it was.
 
 int VN_setupFileLoadPath(const char *path);
-int VN_setupFileSavePath(const char *path);     // 1: the file is whole
+int VN_setupFileSavePath(const char *path); // 1: the file is whole
+
+// That of the open scene. In the editor it stays as it was until something that it tells has changed since the load
+int vn_sceneSetupLoad(const char *path);
+void vn_sceneSetupLoaded(); // with the scene: all it changes has changed
+int vn_sceneSetupSave(const char *path);
+
 bool vn_setupScalesOtherwise(const char *path); // than the scene that is open; the file isn't read into it
 void VN_asceneLoadSetup(FILE *file, float version); // the sections behind the header
 

@@ -24,6 +24,7 @@ void vn_schematicLetGo(const __VN_Elem *elem); // it is hung elsewhere, and the 
 
 // places loaded elements; 0 keeps stored positions
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);
+void vn_schematicPlaceMade(VN_ElemDict *dict); // while nobody looked; before a save
 void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node); // places a new one
 
 enum VN_SchematicOperation : int32_t {

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <stdlib.h>
 #include <unistd.h>
 
@@ -645,6 +646,33 @@ TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
     EXPECT_EQ(area.xmax, view->viewport.xmax);
     EXPECT_EQ(area.ymax, view->viewport.ymax);
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+}
+
+// Each new version would push out an old one. This scene comes from a program, which knows nothing of views and schematic.
+TEST_F(Vant, LeavesFilesAloneThatSayWhatIsThere)
+{
+    const auto save = [] {
+        vn_pushQE(VN_EVENT_MENU, 25, 0, 0, 0, nullptr);
+        const VN_Scroll &button = VN_dialogGet(10009)->items[0];
+        work({pointer((button.x1 + button.x2) / 2, (button.y1 + button.y2) / 2), press(LEFTMOUSE),
+              release(LEFTMOUSE), polls(50)});
+        std::set<std::string> names;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(database))
+            names.insert(file.path().lexically_relative(database));
+        return names;
+    };
+    options.scene = "close_up";
+    VN_sceneDeleteAllNotInHistory();
+    ASSERT_TRUE(loadScene(options));
+    const std::set<std::string> unchanged = save();
+    EXPECT_TRUE(unchanged.contains("SCENES/close_up.1-0.dsc"));
+    EXPECT_FALSE(unchanged.contains("SCENES/close_up.2-0.dsc"));
+    EXPECT_FALSE(unchanged.contains("SETUP_VANT/close_up.2-0.sts"));
+
+    VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
+    EXPECT_TRUE(save().contains("SETUP_VANT/close_up.2-0.sts"));
+    EXPECT_TRUE(save().contains("SCENES/close_up.2-0.dsc"));
+    EXPECT_FALSE(save().contains("SCENES/close_up.3-0.dsc"));
 }
 
 } // namespace

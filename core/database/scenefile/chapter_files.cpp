@@ -196,12 +196,12 @@ int VN_elemdictWriteClusters(const char *path, __VN_Model *model, kluster *clust
 
 int VN_elemdictReadSetup(const char *path)
 {
-    return VN_setupFileLoadPath(path);
+    return vn_sceneSetupLoad(path);
 }
 
 int VN_elemdictWriteSetup(const char *path)
 {
-    return VN_setupFileSavePath(path);
+    return vn_sceneSetupSave(path);
 }
 
 void VN_elemdictReadChannelSetup(const char *path)

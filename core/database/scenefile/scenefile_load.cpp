@@ -509,8 +509,10 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!isGuest)
         dict->db = db;
     vn_endEditedRelations(); // notes those that came
-    if (!joinsOthers && !VN_standaloneRenderer)
+    if (!joinsOthers && !VN_standaloneRenderer) {
+        vn_sceneSetupLoaded();
         vn_noteAllSaved();
+    }
     vn_checkScene(1);
     tellWhatIsWrong(troubles.texts);
     return 1;

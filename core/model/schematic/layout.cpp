@@ -128,6 +128,27 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     }
 }
 
+void vn_schematicPlaceMade(VN_ElemDict *dict)
+{
+    __VN_Elem *scene = dict && vn_schematicNoRefreshFlag ? sceneOf(dict) : nullptr;
+    if (!scene)
+        return;
+    std::vector<vn_SchematicTree> made, others;
+    for (vn_SchematicTree &tree : vn_SchematicWalk(dict).allTrees()) {
+        const bool isMade = tree[0].chapter != VN_cid.id[VN_CHAP_CAMERAS] &&
+                            tree[0].elem->isNew == VN_ELEM_MADE && !hasPlaces({tree});
+        (isMade ? made : others).push_back(std::move(tree));
+    }
+    for (const vn_SchematicTree &tree : others)
+        vn_schematicBoxTree(tree);
+    vn_schematicBoxScene(dict, others);
+    for (const vn_SchematicTree &tree : made)
+        if (tree[0].elem->grafNode) {
+            vn_schematicPlaceBeside(tree, scene);
+            vn_schematicAddBox(scene, tree[0].elem);
+        }
+}
+
 // ---- All places, for the undo history
 
 static constexpr VN_ChapKind kindsWithPlaces[] = {
