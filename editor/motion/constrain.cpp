@@ -8,6 +8,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -90,8 +91,13 @@ static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *refer
     const __VN_Model *model = vn_grafnodeModel(&node);
     switch (relation) {
     case VN_REL_POSITION_CONSTRAINT:
+        return model || VN_relGetConsRelFromGrafType(node.type) >= 0
+                   ? faultOfCamera(node, reference)
+                   : "This constraint must be applied to a model, a camera or a light other than a sun.";
     case VN_REL_UP_VECTOR_CONSTRAINT:
-        return faultOfCamera(node, reference);
+        return model || node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST
+                   ? faultOfCamera(node, reference)
+                   : "This constraint must be applied to a model or a camera.";
     case VN_REL_BOUND_PLANE:
     case VN_REL_PIVOT_PLANE:
         return model && !model->father ? nullptr : "Plane constr must be applied to root models only.";

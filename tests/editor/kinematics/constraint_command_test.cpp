@@ -6,6 +6,7 @@
 #include "core/anim/savekey.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/deform/wave.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "dialogs/position_limit.h"
@@ -88,7 +89,17 @@ TEST_F(ConstraintCommands, TheSelectedSpotIsNamedOrRefused)
     EXPECT_TRUE(told(vn_tellConstrained).starts_with("\"" + name + "\" will be"));
     VN_tellsProgress = 0;
     EXPECT_FALSE(name.ends_with("_int"));
-    EXPECT_NE("", told([] { EXPECT_TRUE(vn_refusesConstraint(VN_REL_DIRECTION_CONSTRAINT)); }));
+    for (const int relation : {VN_REL_DIRECTION_CONSTRAINT, VN_REL_UP_VECTOR_CONSTRAINT})
+        EXPECT_NE("", told([=] { EXPECT_TRUE(vn_refusesConstraint(relation)) << relation; }));
+
+    wave_list_struct *wave = vn_waveAllocate();
+    vn_waveCreateIconMdl(wave);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    __VN_GrafNode *ripple = VN_findGlData(list, wave, VN_GRAF_WAVE);
+    std::swap(node->selected, ripple->selected);
+    EXPECT_NE("", told([] { EXPECT_TRUE(vn_refusesConstraint(VN_REL_POSITION_CONSTRAINT)); }));
+    VN_graflistDeleteGrafnode(list, ripple);
+    node->selected = VN_SELECTED_NODE;
 
     select(model("a")); // some of them will do
     EXPECT_FALSE(vn_refusesConstraint(VN_REL_DIRECTION_CONSTRAINT));
