@@ -18,6 +18,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/setupfile/setup_sections.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
@@ -328,6 +329,15 @@ std::map<std::string, std::string> writtenScene()
             for (int32_t *value : {&dict->chapters[chapter].elems[i]->schemHidden,
                                    &dict->chapters[chapter].elems[i]->schemFlags})
                 folded.push_back({value, std::exchange(*value, 0)});
+    char *text = nullptr;
+    size_t size = 0;
+    if (FILE *file = open_memstream(&text, &size)) {
+        vn_pictureFormatWrite(file);
+        vn_renderAsciiWrite(file, &VN_defaultControl);
+        fclose(file);
+        files["RENDERS"] = text;
+        free(text);
+    }
     files["SCENES"] = streamed([&] {
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         const int isNew = scene->isNew, dirty = scene->dirty;

@@ -546,6 +546,7 @@ std::vector<Setting> history::copySettings()
     settings.push_back({std::make_unique<Atmosphere>(), isOfEffect(VN_edGetElemFromScene(nullptr))});
     settings.push_back({std::make_unique<ParticleSettings>(), false});
     settings.push_back({copyColours(), false});
+    settings.push_back({copyRenderSettings(), false});
     return settings;
 }
 

@@ -32,5 +32,6 @@ std::vector<Setting> copySettings();
 std::unique_ptr<State> copyLight(const __VN_GrafNode *node);
 std::unique_ptr<State> copyCamera(const __VN_GrafNode *node);
 std::unique_ptr<State> copyColours(); // of all nodes
+std::unique_ptr<State> copyRenderSettings();
 
 } // namespace history

@@ -9,6 +9,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball/grouping.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/unsaved.h"
@@ -98,6 +99,15 @@ struct Scene : ItemScene {
     }
     void play() { VN_frameEnd = 77; }
     void paint() { nodeOf(ball)->colour = VN_color10 + VN_select7WM; }
+    void takeOtherPictures()
+    {
+        VN_Camera *camera = VN_procData->camera;
+        camera->pictureFormat = 14;
+        camera->customWidth = 30;
+        VN_defaultControl.xres = 300;
+        VN_strSet(&VN_defaultControl.rleprefx, "pictures/of_today");
+        VN_defaultControl.tracer.mrmaxsmp = 5;
+    }
     void nothing() {}
 
     static int models() { return chapter(VN_CHAP_MODELS); }
@@ -175,4 +185,5 @@ INSTANTIATE_TEST_SUITE_P(
                     Change{"the first device is connected", &Scene::nothing, &Scene::connect},
                     Change{"a model stands for another one", &Scene::nothing, &Scene::substitute},
                     Change{"lines get another colour", &Scene::nothing, &Scene::paint},
-                    Change{"the scene gets longer", &Scene::nothing, &Scene::play}));
+                    Change{"the scene gets longer", &Scene::nothing, &Scene::play},
+                    Change{"renders get other settings", &Scene::nothing, &Scene::takeOtherPictures}));

@@ -1,0 +1,135 @@
+// How the scene is rendered, and the format of its pictures. What it looks like belongs to others: the air (looks.cpp), and
+// shaders. Previews have settings of the user's own.
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <string>
+#include <tuple>
+#include <utility>
+
+#include "core/database/setupfile/setup_sections.h"
+#include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+
+using namespace history;
+
+namespace
+{
+
+constexpr int CUSTOM_ASPECT = 13; // the first format that the user fills in
+
+// Fields that a renderer writes while it works only count in its own copy.
+VN_RenControl settingsOf(VN_RenControl control, const VN_RenControl &kept)
+{
+    control.fade = kept.fade;
+    control.fog = kept.fog;
+    for (float VN_RenControl::*part :
+         {&VN_RenControl::ambiencr, &VN_RenControl::ambiencg, &VN_RenControl::ambiencb})
+        control.*part = kept.*part;
+    control.tracer.mrrefrr = kept.tracer.mrrefrr;
+    control.tracer.mrnotshd = kept.tracer.mrnotshd;
+    control.tracer.mrnlnshd = kept.tracer.mrnlnshd;
+    control.tracer.mroutshd = kept.tracer.mroutshd;
+    control.tracer.mrlenshd = kept.tracer.mrlenshd;
+    control.tracer.mratmshd = kept.tracer.mratmshd;
+    control.prv = kept.prv;
+    control.statfile = kept.statfile;
+    return control;
+}
+
+std::array<char **, 5> textsOf(VN_RenControl &control)
+{
+    return {&control.rleprefx, &control.prescrpt, &control.pstscrpt, &control.tracer.mrlnkstr,
+            &control.tracer.mroutnam};
+}
+
+struct PictureFormat {
+    int32_t number = 0;
+    float customAspect = 0, customWidth = 0, customHeight = 0;
+    std::array<float, 2> given = {VN_fmtAspect[CUSTOM_ASPECT], VN_fmtAspect[CUSTOM_ASPECT + 1]};
+
+    explicit PictureFormat(const VN_Camera *camera)
+    {
+        if (camera)
+            std::tie(number, customAspect, customWidth, customHeight) = std::tie(
+                camera->pictureFormat, camera->customAspect, camera->customWidth, camera->customHeight);
+    }
+    void give(VN_Camera *camera) const
+    {
+        std::ranges::copy(given, VN_fmtAspect + CUSTOM_ASPECT);
+        if (!camera)
+            return;
+        std::tie(camera->pictureFormat, camera->customAspect, camera->customWidth, camera->customHeight) =
+            std::tie(number, customAspect, customWidth, customHeight);
+        VN_changeCameraAspect(camera, number);
+    }
+};
+
+class RenderSettings : public State
+{
+  public:
+    RenderSettings()
+    {
+        const std::array texts = textsOf(VN_defaultControl);
+        std::ranges::transform(texts, words.begin(), [](char **text) { return *text ? *text : ""; });
+    }
+
+    bool isIdle() const override { return written == writtenNow(); }
+    bool exchange(Changes &changes) override
+    {
+        RenderSettings now;
+        const std::array texts = textsOf(VN_defaultControl);
+        std::array<char *, 5> own;
+        std::ranges::transform(texts, own.begin(), [](char **text) { return *text; });
+        VN_defaultControl = settingsOf(control, VN_defaultControl);
+        for (size_t i = 0; i < texts.size(); ++i) {
+            *texts[i] = own[i];
+            VN_strSet(texts[i], words[i].c_str());
+        }
+        format.give(VN_procData->camera);
+        std::swap(control, now.control);
+        std::swap(words, now.words);
+        std::swap(format, now.format);
+        std::swap(written, now.written);
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    // As files have them
+    static std::string writtenNow()
+    {
+        static const VN_RenControl none{};
+        const VN_RenControl own = settingsOf(VN_defaultControl, none);
+        char *text = nullptr;
+        size_t size = 0;
+        if (FILE *file = open_memstream(&text, &size)) {
+            vn_pictureFormatWrite(file);
+            vn_renderAsciiWrite(file, &own);
+            fclose(file);
+        }
+        const std::string all(text ? text : "", size);
+        free(text);
+        return all;
+    }
+
+    VN_RenControl control = VN_defaultControl;
+    std::array<std::string, 5> words;
+    PictureFormat format{VN_procData->camera};
+    std::string written = writtenNow();
+};
+
+} // namespace
+
+std::unique_ptr<State> history::copyRenderSettings()
+{
+    return std::make_unique<RenderSettings>();
+}
