@@ -82,7 +82,7 @@ static VN_GrafType nodeTypeOf(int relation)
 
 static bool mayKey(light *lit, int relation)
 {
-    if (!vn_lightHas(*lit, relation)) {
+    if (!vn_lightHas(lit->type, relation)) {
         VN_displayStatusError("Incorrect light type for this property.");
         return false;
     }
@@ -126,7 +126,7 @@ void VN_savekeyLightMatter(light *lit)
     for (const int attribute :
          {VN_ATTR_SPOT_CONE, VN_ATTR_SPOT_SPREAD, VN_ATTR_LIGHT_COLOUR, VN_ATTR_LIGHT_START,
           VN_ATTR_LIGHT_END, VN_ATTR_LIGHT_UMBRA, VN_ATTR_SUN_TIME})
-        if (vn_lightHas(*lit, attribute))
+        if (vn_lightHas(lit->type, attribute))
             vn_keyAttributes(elem, lit, {attribute});
 }
 
@@ -141,8 +141,8 @@ void vn_savekeyLight(light *lit, __VN_GrafNode *node)
     VN_savekeyLightMatter(lit);
     VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), 0);
 
-    if (vn_lightHas(*lit, VN_ATTR_LIGHT_POSITION))
+    if (vn_lightHas(lit->type, VN_ATTR_LIGHT_POSITION))
         keyPlace(lit, VN_GRAF_SPOT, elem, VN_ATTR_LIGHT_POSITION);
-    if (vn_lightHas(*lit, VN_ATTR_LIGHT_INTEREST))
+    if (vn_lightHas(lit->type, VN_ATTR_LIGHT_INTEREST))
         keyPlace(lit, VN_GRAF_SPOT_INTEREST, elem, VN_ATTR_LIGHT_INTEREST);
 }

@@ -10,6 +10,7 @@
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
+#include "core/matter/light.h"
 #include "core/matter/light/kinds.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
@@ -88,7 +89,7 @@ static bool fits(const __VN_Elem *elem, int chapter, const Curve &curve)
     if (!hasWhatItDrives(elem, curve))
         return refuse("Object state incompatible. Cannot copy ", VN_SEVERITY_MESSAGE);
     if (chapter == VN_cid.id[VN_CHAP_LIGHTS] && elem->data &&
-        !vn_lightHas(*static_cast<const light *>(elem->data), curve.relid))
+        !vn_lightHas(static_cast<const light *>(elem->data)->type, curve.relid))
         return refuse("Object incompatibility. Cannot copy ", VN_SEVERITY_WARNING);
     return true;
 }

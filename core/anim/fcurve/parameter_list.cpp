@@ -20,7 +20,10 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
+#include "core/matter/light/kinds.h"
+#include "core/matter/light_types.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/system/alloc.h"
@@ -63,27 +66,14 @@ static constexpr Types ofCameras[] = {
     {VN_FCV_PLANE_ACTIVE},
 };
 
-static constexpr Types ofSpots[] = {
+// But for those that a kind of light doesn't have
+static constexpr Types ofLights[] = {
     {VN_FCV_LIGHT_POSITION_X, VN_FCV_LIGHT_INTEREST_Z},
     {VN_FCV_LIGHT_PATH, VN_FCV_LIGHT_INTEREST_PATH},
     {VN_FCV_LIGHT_VISIBLE},
     {VN_FCV_LIGHT_COLOUR_RED, VN_FCV_SPOT_SPREAD},
     {VN_FCV_LIGHT_START, VN_FCV_LIGHT_UMBRA},
     {VN_FCV_AREA_ROTATION_X, VN_FCV_AREA_SCALING_Z},
-};
-
-static constexpr Types ofPointLights[] = {
-    {VN_FCV_LIGHT_POSITION_X, VN_FCV_LIGHT_POSITION_Z},
-    {VN_FCV_LIGHT_PATH},
-    {VN_FCV_LIGHT_VISIBLE},
-    {VN_FCV_LIGHT_COLOUR_RED, VN_FCV_LIGHT_COLOUR_BLUE},
-    {VN_FCV_LIGHT_START, VN_FCV_LIGHT_UMBRA},
-    {VN_FCV_AREA_ROTATION_X, VN_FCV_AREA_SCALING_Z},
-};
-
-static constexpr Types ofInfiniteLights[] = {
-    {VN_FCV_LIGHT_POSITION_X, VN_FCV_LIGHT_POSITION_Z},  {VN_FCV_LIGHT_PATH},  {VN_FCV_LIGHT_VISIBLE},
-    {VN_FCV_LIGHT_COLOUR_RED, VN_FCV_LIGHT_COLOUR_BLUE}, {VN_FCV_LIGHT_UMBRA},
 };
 
 static constexpr Types ofSuns[] = {
@@ -98,53 +88,52 @@ static constexpr Types ofWaves[] = {
     {VN_FCV_WAVE_PATH},
 };
 
-static std::span<const Types> typesOf(VN_GrafType kind)
+static std::vector<int> eachOf(std::span<const Types> some)
 {
-    switch (kind) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
-        return ofModels;
-    case VN_GRAF_CAMERA:
-    case VN_GRAF_CAMERA_INTEREST:
-        return ofCameras;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-        return ofSpots;
-    case VN_GRAF_POINT:
-        return ofPointLights;
-    case VN_GRAF_INFINITE:
-        return ofInfiniteLights;
-    case VN_GRAF_SUN:
-        return ofSuns;
-    case VN_GRAF_WAVE:
-        return ofWaves;
+    std::vector<int> each;
+    for (const Types &types : some)
+        for (int type = types.first; type <= types.last; ++type)
+            each.push_back(type);
+    return each;
+}
+
+static std::vector<int> typesOfLight(VN_GrafType node)
+{
+    const int light = node == VN_GRAF_POINT      ? VN_LIGHT_POINT
+                      : node == VN_GRAF_INFINITE ? VN_LIGHT_INFINITE
+                                                 : VN_LIGHT_SPOT;
+    std::vector<int> types = eachOf(ofLights);
+    std::erase_if(types, [=](int type) {
+        int attribute, rule, serial;
+        VN_fcvGetRelInfo(type, &attribute, &rule, &serial);
+        return !vn_lightHas(light, attribute);
+    });
+    return types;
+}
+
+static std::vector<int> typesOf(VN_GrafType node)
+{
+    switch (const VN_ChapKind kind = vn_kindOfNode(node)) {
+    case VN_CHAP_MODELS:
+        return eachOf(ofModels);
+    case VN_CHAP_CAMERAS:
+        return eachOf(ofCameras);
+    case VN_CHAP_LIGHTS:
+        return node == VN_GRAF_SUN ? eachOf(ofSuns) : typesOfLight(node);
+    case VN_CHAP_WAVES:
+        return eachOf(ofWaves);
+    case VN_CHAP_MATERIALS:
+    case VN_CHAP_TEXTURES2D:
+    case VN_CHAP_TEXTURES3D:
+        return vn_curveTypesOf(kind);
     default:
         return {};
     }
 }
 
-static std::vector<int> allTypesOf(VN_GrafType kind)
-{
-    switch (kind) {
-    case VN_GRAF_MATERIAL:
-        return vn_curveTypesOf(VN_CHAP_MATERIALS);
-    case VN_GRAF_TEXTURE2D:
-        return vn_curveTypesOf(VN_CHAP_TEXTURES2D);
-    case VN_GRAF_TEXTURE3D:
-        return vn_curveTypesOf(VN_CHAP_TEXTURES3D);
-    default:
-        break;
-    }
-    std::vector<int> all;
-    for (const Types &types : typesOf(kind))
-        for (int type = types.first; type <= types.last; ++type)
-            all.push_back(type);
-    return all;
-}
-
 int VN_isValidFcv(VN_GrafType kind, int fcvType)
 {
-    const std::vector<int> types = allTypesOf(kind);
+    const std::vector<int> types = typesOf(kind);
     return std::find(types.begin(), types.end(), fcvType) != types.end();
 }
 
@@ -277,7 +266,7 @@ void VN_fcvBuildList(VN_GrafType kind, void *data, VN_Textlist *list)
 {
     Choices choices;
     if (kind != VN_GRAF_CAMERA_INTEREST)
-        for (const int type : allTypesOf(kind))
+        for (const int type : typesOf(kind))
             choices.push_back({type, {}});
     if (choices.empty()) {
         printf("Channels fcurveBuildList: Unknown graphics type \n");

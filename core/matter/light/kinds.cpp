@@ -1,7 +1,7 @@
 #include "core/matter/light/kinds.h"
 
 #include "core/database/relation_types.h"
-#include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/graflist.h"
 
 const vn_LightKind &vn_lightKind(int type)
@@ -13,24 +13,24 @@ const vn_LightKind &vn_lightKind(int type)
     return kinds[(type >= VN_LIGHT_POINT && type <= VN_LIGHT_SUN ? type : VN_LIGHT_SPOT) - VN_LIGHT_POINT];
 }
 
-bool vn_lightHas(const light &lit, int attribute)
+bool vn_lightHas(int type, int attribute)
 {
     switch (attribute) {
     case VN_ATTR_SUN_TIME:
-        return lit.type == VN_LIGHT_SUN;
+        return type == VN_LIGHT_SUN;
     case VN_REL_LIGHT_INTEREST_PATH:
     case VN_ATTR_LIGHT_INTEREST:
     case VN_ATTR_SPOT_CONE:
     case VN_ATTR_SPOT_SPREAD:
-        return lit.type == VN_LIGHT_SPOT;
+        return type == VN_LIGHT_SPOT;
     case VN_ATTR_LIGHT_START:
     case VN_ATTR_LIGHT_END:
     case VN_ATTR_AREA_ROTATION:
     case VN_ATTR_AREA_SCALING:
-        return vn_lightHasPlace(&lit);
+        return type == VN_LIGHT_POINT || type == VN_LIGHT_SPOT;
     case VN_REL_LIGHT_PATH:
     case VN_ATTR_LIGHT_POSITION:
-        return lit.type != VN_LIGHT_SUN;
+        return type != VN_LIGHT_SUN;
     default:
         return true;
     }

@@ -5,7 +5,6 @@
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
-struct light;
 
 // What tells the kinds of light apart, beside how they shine
 struct vn_LightKind {
@@ -16,4 +15,4 @@ struct vn_LightKind {
 const vn_LightKind &vn_lightKind(int type); // VN_LightType; any other is shown as a spot
 
 // attribute: an animated one, or the relation with a path (core/database/relation_types.h)
-bool vn_lightHas(const light &lit, int attribute);
+bool vn_lightHas(int type, int attribute);
