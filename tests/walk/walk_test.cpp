@@ -281,6 +281,7 @@ Written withoutNumbers(Written written)
 std::string lostBySaving()
 {
     VN_ElemDict *dict = vn_currentDict();
+    VN_elemdictCheckSetupElem(dict);                            // as the save command does
     const int former = std::exchange(VN_standaloneRenderer, 1); // nobody answers
     std::string lost = " refused";
     if (VN_dbSaveScene(VN_pDbiout, dict, 0, 0, nullptr, 0)) {
@@ -288,6 +289,7 @@ std::string lostBySaving()
         evaluate();
         const Written saved = writtenScene();
         VN_deleteAll();
+        VN_standaloneRenderer = former; // a load asks nothing
         lost = VN_dbLoadScene(dict, VN_pDbiin, name.c_str()) ? "" : " can't be loaded";
         evaluate();
         lost += difference(withoutNumbers(writtenScene()), withoutNumbers(saved));

@@ -96,12 +96,12 @@ static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCo
     int ask = 1;
     AllOrNone files;
     VN_edGetSelectedElements(dict);
-    if (!VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask))
-        return 0;
-    files.keep();
-    if (isCopy) {
+    const int saved = VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask);
+    if (saved)
+        files.keep();
+    if (!saved || isCopy) {
         names.restore(true);
-        return 1;
+        return saved;
     }
     names.settle();
     vn_edResetDirtyFlags();

@@ -252,6 +252,15 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     return result;
 }
 
+// With its animation, its lattices and all else that is called after it, which may be in the same save
+static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::string &prefix,
+                   const std::string &name)
+{
+    const std::string former = elem->listNode->name ? elem->listNode->name : "";
+    if (VN_elemdictChangeName(dict, chapter, elem, prefix.c_str(), name.c_str()))
+        vn_edAnimElemChangeName(elem, chapter, former.c_str(), elem->listNode->prefix, elem->listNode->name);
+}
+
 static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several,
                        bool canMove)
 {
@@ -282,7 +291,7 @@ static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem 
                 continue;
             if (several)
                 VN_setTexed(dialog, PREFIX, "");
-            VN_elemdictChangeName(dict, chapter, elem, vn_typedText(dialog, PREFIX).c_str(), name.c_str());
+            rename(dict, chapter, elem, vn_typedText(dialog, PREFIX), name);
             result = 1;
             open = false;
         } else if (event == CANCEL) {

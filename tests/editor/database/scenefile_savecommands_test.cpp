@@ -159,6 +159,37 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
               filesOf("db/MODELS"));
 }
 
+// The database has files of these names, so the user gives another one: once, as the animation is called after its model. Who
+// then gives up has renamed nothing.
+TEST_F(SaveCommands, OfRenamedElementsTakeTheirAnimationAlong)
+{
+    __VN_Model *car = show("car");
+    show("bus");
+    animate(car, VN_FCV_MODEL_ROTATION_Y, 90);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    constexpr int RENAME = 0, CANCEL_ALL = 3;
+    const struct {
+        const char *name;
+        std::deque<int> answers;
+        std::string models, animation;
+    } cases[] = {{"bus1", {RENAME, CANCEL_ALL}, "town-bus1.1-0.hrc town-car1.1-0.hrc", "town-car1"},
+                 {"van", {RENAME}, "town-bus1.1-0.hrc town-car1.1-0.hrc town-van.1-0.hrc", "town-van"}};
+    for (const auto &[name, answers, models, animation] : cases) {
+        SCOPED_TRACE(name);
+        dict->db = nullptr;
+        confirm(2, answers);
+        user.dialogs[1] = {{save::SAVE, -1, name, save::NAME}};
+        VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+        EXPECT_EQ(user.asked.size(), answers.size());
+        EXPECT_EQ(models, filesOf("db/MODELS"));
+        EXPECT_EQ(animation + ".1-0", elemOf(car)->listNode->fullName);
+        EXPECT_NE(names(VN_CHAP_ANIMATION).find(animation.substr(5)), std::string::npos)
+            << names(VN_CHAP_ANIMATION);
+    }
+}
+
 // What is selected becomes a scene of its own, with all that moves it. The open one stays what it was, and where it was.
 TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
 {
