@@ -130,6 +130,8 @@ static size_t mostBytes()
     return most;
 }
 
+static size_t fewestTold = SIZE_MAX; // steps that the user knows to be left
+
 // The newest step is complete.
 static void limitBytes()
 {
@@ -142,8 +144,11 @@ static void limitBytes()
     for (auto step = steps.rbegin(); step != steps.rend(); ++step, ++kept)
         if ((sum += step->bytes) > mostBytes() && kept > 0) {
             dropOldest(kept);
-            vn_printMessage(VN_SEVERITY_MESSAGE, "Older steps needed too much memory: the last %s be undone.",
-                            kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
+            if (kept < fewestTold)
+                vn_printMessage(VN_SEVERITY_MESSAGE,
+                                "Older steps needed too much memory: the last %s be undone.",
+                                kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
+            fewestTold = std::min(fewestTold, kept);
             return;
         }
 }
@@ -161,7 +166,6 @@ int VN_historyCloseCluster()
 // The step that a state goes into
 static Step &openStep()
 {
-
     // What was undone can't be done again after a new change. The newest first: an older step may hold what it needs.
     while (steps.size() > done) {
         Step undone = std::move(steps.back());
@@ -331,6 +335,7 @@ void VN_historyDispose()
     settingsBefore.clear();
     forgetMade();
     dropNet();
+    fewestTold = SIZE_MAX;
     groupHasStep = false; // an open group begins anew
 }
 
