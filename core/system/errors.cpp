@@ -155,7 +155,7 @@ constexpr Message messages[] = {
     {error, "%s Shader is incompatible with 2D Texture mapping method"},
     {error, "%s"},
     {error, "%s"},
-    {error, "What deforms the object can't follow its CENTER so: freeze that first."},
+    {error, "The object's deformation can't follow this change of its CENTER: freeze the deformation first."},
 };
 // clang-format on
 static_assert(sizeof messages / sizeof *messages == 125);
