@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/expression.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
@@ -86,8 +87,11 @@ static int replayNext(int redo)
         if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
             selected->restore();
         const std::optional<int> &frame = redo ? step->frameAfter : step->frameBefore;
-        if (frame && *frame != VN_frameCurrent)
+        std::optional<vn_DopeZoneAside> wholeScene;
+        if (frame && *frame != VN_frameCurrent) { // all that the step holds comes from there
             vn_savedState(vn_currentDict()).values.noteOtherTime();
+            wholeScene.emplace();
+        }
         if (frame && step->frameBefore != step->frameAfter)
             VN_frameCurrent = std::clamp(*frame, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
         countReplayed(redo);

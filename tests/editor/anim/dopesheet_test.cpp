@@ -10,6 +10,7 @@
 #include "core/anim/updlist.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "editor/dopesheet/draw.h"
@@ -301,4 +302,33 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+// It comes from another frame, where nothing beside the zone would leave it.
+TEST_F(DopeSheet, WhatIsUndoneComesToThePresentFrameBesideTheZone)
+{
+    __VN_Model *leg = moving("leg", {0, 40});
+    selectOnly(nodeOf(moving("arm", {0, 40})));
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneRefresh();
+    };
+    at(1);
+    vn_noteAllSaved();
+    at(5);
+    vn_historyBeginCommand("Move");
+    VN_modelSaveHistoryTransform(nodeOf(leg), 1, 0, VN_TRSFTARGET_MODEL);
+    leg->trans.y = 3;
+    VN_sceneRefresh();
+    vn_historyEndCommand();
+    update();
+    drag(10, 20);
+    ASSERT_TRUE(VN_dopeSh.zoneShown);
+    at(30);
+    ASSERT_NE(x(leg), 30) << "it isn't in the zone";
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_TRUE(VN_historyUndoRedo(redo));
+        EXPECT_NEAR(x(leg), 30, 1e-3f);
+        EXPECT_EQ(vn_hasUnsavedWork(), redo != 0);
+    }
 }
