@@ -356,9 +356,10 @@ inline int sidesBeyond(const Point &p)
            (p.z > p.w) << 5;
 }
 
-// False: nothing in there leaves a pixel in the target. place(x, y, z): in clip space; spare: pixels beside it
-template <class Place>
-bool reachesInto(const Box &target, const Box &viewport, const Reach &reach, int spare, const Place &place)
+// False: nothing in there, from its min to its max, leaves a pixel in the target. place(x, y, z): in clip space; spare: pixels
+// beside it
+template <class Space, class Place>
+bool reachesInto(const Box &target, const Box &viewport, const Space &reach, int spare, const Place &place)
 {
     const auto side = [](int at, int first, int size) {
         return 2 * static_cast<float>(at - first) / static_cast<float>(size) - 1;

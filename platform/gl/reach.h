@@ -11,13 +11,15 @@ namespace gl
 using Reach = Arrays::Reach;
 
 constexpr size_t REACH_SIZE = 1 << 12; // of a part: triangles, or steps of a line's course
+constexpr size_t CELL_SIZE = 1 << 6;   // triangles
 constexpr Reach NOWHERE_YET = {{1e38f, 1e38f, 1e38f}, {-1e38f, -1e38f, -1e38f}, ~0u, 0};
 
-inline void addPlace(Reach *reach, const float *place)
+template <class Space>
+void addPlace(Space *space, const float *place)
 {
     for (int i = 0; i < 3; i++) {
-        reach->min[i] = std::min(reach->min[i], place[i]);
-        reach->max[i] = std::max(reach->max[i], place[i]);
+        space->min[i] = std::min(space->min[i], place[i]);
+        space->max[i] = std::max(space->max[i], place[i]);
     }
 }
 

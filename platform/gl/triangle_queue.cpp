@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <atomic>
+#include <bit>
 
 #include "platform/gl/call.h"
 #include "platform/gl/extent.h"
@@ -232,16 +233,29 @@ static GivenVertex given(const Arrays::Vertex &vertex, int colouring, uint32_t c
     return out;
 }
 
+static constexpr size_t PIECE = REACH_SIZE; // triangles or vertices
+static_assert(REACH_SIZE == 64 * CELL_SIZE);
+
 // A part of an array, as much as one processor takes at a time
 namespace
 {
 struct Part {
     const ArrayDraw *draw;
     size_t first, from, end; // first: number of the array's first corner among the shared ones
+    bool isSmall = false;    // only what lies in some cells is drawn: those of `cells`, of triangles
+    uint64_t cells = ~uint64_t{0};
 };
 } // namespace
 
-static constexpr size_t PIECE = REACH_SIZE; // triangles or vertices
+template <class Visit>
+static void eachTriangle(const Part &part, const Visit &visit)
+{
+    for (uint64_t left = part.cells; left; left &= left - 1) {
+        const size_t from = part.from + CELL_SIZE * static_cast<size_t>(std::countr_zero(left));
+        for (size_t i = from; i < std::min(from + CELL_SIZE, part.end); i++)
+            visit(i);
+    }
+}
 
 // ---- What of a large array is seen
 
@@ -257,6 +271,30 @@ static void makeReaches(const Arrays &arrays)
     arrays.reaches = std::move(reaches);
 }
 
+static void makeCells(const Arrays &arrays)
+{
+    const size_t count = arrays.corners.size() / 3;
+    std::vector<Arrays::Cell> cells((count + CELL_SIZE - 1) / CELL_SIZE,
+                                    {{1e38f, 1e38f, 1e38f}, {-1e38f, -1e38f, -1e38f}});
+    shareOut((count + PIECE - 1) / PIECE, [&](size_t piece) {
+        for (size_t i = piece * PIECE; i < std::min((piece + 1) * PIECE, count); i++)
+            for (const uint32_t number : arrays.corners.subspan(3 * i, 3))
+                addPlace(&cells[i / CELL_SIZE], arrays.vertices[number].place);
+    });
+    arrays.cells = std::move(cells);
+}
+
+// The first small part is drawn sooner without them.
+static bool isWorthCells(const Arrays &arrays, const Box &target, const Box &viewport)
+{
+    const auto area = [](const Box &box) { return int64_t{box.width()} * box.height(); };
+    if (4 * area(target) > area(viewport))
+        return false;
+    if (arrays.cells.empty() && ++arrays.nbSmallParts > 1)
+        makeCells(arrays);
+    return !arrays.cells.empty();
+}
+
 static bool isWholeInView(const ArrayDraw &draw, const Box &target)
 {
     const Box &view = draw.frame.viewport;
@@ -270,24 +308,28 @@ static bool isWholeInView(const ArrayDraw &draw, const Box &target)
     return !any;
 }
 
-static void addPieces(std::vector<Part> &parts, const ArrayDraw &draw, size_t first, size_t count,
-                      const std::vector<char> &isSeen)
+static void addPieces(std::vector<Part> &parts, const Part &all, const std::vector<char> &isSeen)
 {
-    for (size_t from = 0; from < count; from += PIECE)
-        if (isSeen.empty() || isSeen[from / PIECE])
-            parts.push_back({&draw, first, from, std::min(from + PIECE, count)});
+    for (size_t from = 0; from < all.end; from += PIECE)
+        if (isSeen.empty() || isSeen[from / PIECE]) {
+            parts.push_back(all);
+            parts.back().from = from;
+            parts.back().end = std::min(from + PIECE, all.end);
+        }
 }
 
 // first: number of the first corner of the first array among the shared ones
+static constexpr int SPARE = 2; // pixels
+
 static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &vertices,
                     std::vector<Part> &triangles)
 {
-    constexpr size_t LARGE = 16 * PIECE;
-    constexpr int SPARE = 2; // pixels
+    constexpr size_t LARGE = 8 * PIECE;
     for (const ArrayDraw &draw : waiting.arrays) {
         const Arrays &arrays = *draw.arrays;
         const Box &target = waiting.targets[static_cast<size_t>(draw.target)].box;
         std::vector<char> seenTriangles, seenVertices;
+        bool isSmall = false;
         if (arrays.corners.size() / 3 >= LARGE && !isWholeInView(draw, target)) {
             if (arrays.reaches.empty())
                 makeReaches(arrays);
@@ -299,20 +341,39 @@ static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &ver
                     std::fill(seenVertices.begin() + reach.first / PIECE,
                               seenVertices.begin() + (reach.end - 1) / PIECE + 1, 1);
             }
+            isSmall = isWorthCells(arrays, target, draw.frame.viewport);
         }
-        addPieces(vertices, draw, first, arrays.vertices.size(), seenVertices);
-        addPieces(triangles, draw, first, arrays.corners.size() / 3, seenTriangles);
+        addPieces(vertices, {&draw, first, 0, arrays.vertices.size(), isSmall}, seenVertices);
+        addPieces(triangles, {&draw, first, 0, arrays.corners.size() / 3, isSmall}, seenTriangles);
         first += arrays.vertices.size();
     }
+}
+
+// Finds the cells that are seen, and marks their vertices.
+static void findCells(Part &part, Waiting &waiting)
+{
+    const ArrayDraw &draw = *part.draw;
+    const Box &target = waiting.targets[static_cast<size_t>(draw.target)].box;
+    const std::span<const Arrays::Cell> cells = draw.arrays->cells;
+    const auto place = [&](float x, float y, float z) { return draw.stage.place(x, y, z); };
+    part.cells = 0;
+    for (size_t i = part.from / CELL_SIZE, bit = 0; i * CELL_SIZE < part.end; i++, bit++)
+        part.cells |= uint64_t{reachesInto(target, draw.frame.viewport, cells[i], SPARE, place)} << bit;
+    eachTriangle(part, [&](size_t i) {
+        for (const uint32_t number : draw.arrays->corners.subspan(3 * i, 3))
+            std::atomic_ref(waiting.codes[part.first + number]).store(WANTED, std::memory_order_relaxed);
+    });
 }
 
 static void placeVertices(const Part &part, Waiting &waiting)
 {
     const ArrayDraw &draw = *part.draw;
     for (size_t i = part.from; i < part.end; i++) {
+        uint8_t &code = waiting.codes[part.first + i];
+        if (part.isSmall && code != WANTED)
+            continue;
         const float *at = draw.arrays->vertices[i].place;
         const Point place = draw.stage.place(at[0], at[1], at[2]);
-        uint8_t &code = waiting.codes[part.first + i];
         code = outcode(place);
         if (!code && !placeCorner(draw.frame, place, waiting.shared[part.first + i]))
             code = NOWHERE;
@@ -338,22 +399,22 @@ static void collectTriangles(const Part &part, Waiting &waiting, Run &run)
     const auto codeOf = [own](uint32_t number) { // others may mark it at the same time
         return std::atomic_ref(own[number]).load(std::memory_order_relaxed) & ~WANTED;
     };
-    for (size_t i = part.from; i < part.end; i++) {
+    eachTriangle(part, [&](size_t i) {
         const uint32_t *corners = &draw.arrays->corners[3 * i];
         const int a = codeOf(corners[0]), b = codeOf(corners[1]), c = codeOf(corners[2]), some = a | b | c;
         if (a & b & c || some & NOWHERE)
-            continue;
+            return;
         if (!some) {
             if (collector.collect(base + corners[0], base + corners[1], base + corners[2], 0))
                 for (size_t k = 0; k < 3; k++)
                     std::atomic_ref(own[corners[k]]).store(WANTED, std::memory_order_relaxed);
-            continue;
+            return;
         }
         const auto vertex = [&](uint32_t number) {
             return draw.stage(given(draw.arrays->vertices[number], draw.colouring, draw.colour));
         };
         collector.cut(vertex(corners[0]), vertex(corners[1]), vertex(corners[2]));
-    }
+    });
 }
 
 void placeArrays(Window &window)
@@ -371,6 +432,15 @@ void placeArrays(Window &window)
     waiting.codes.resize(end);
     std::vector<Part> vertices, triangles;
     partsOf(waiting, first, vertices, triangles);
+    if (std::ranges::any_of(triangles, &Part::isSmall)) {
+        for (const Part &part : vertices)
+            if (part.isSmall)
+                std::fill_n(waiting.codes.data() + part.first + part.from, part.end - part.from, uint8_t{0});
+        shareOut(triangles.size(), [&](size_t i) {
+            if (triangles[i].isSmall)
+                findCells(triangles[i], waiting);
+        });
+    }
     shareOut(vertices.size(), [&](size_t i) { placeVertices(vertices[i], waiting); });
 
     const size_t firstRun = waiting.nbRuns;

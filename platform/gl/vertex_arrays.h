@@ -27,6 +27,13 @@ struct Arrays {
         uint32_t first, end;
     };
     mutable std::vector<Reach> reaches; // whoever draws only a part makes them, under the screen's lock
+
+    // The same of the few triangles of a cell, for whoever draws small parts of large arrays again and again
+    struct Cell {
+        float min[3], max[3];
+    };
+    mutable std::vector<Cell> cells;
+    mutable int nbSmallParts = 0; // drawn so far without cells
 };
 
 // With the rows that they are made of, vectors of any kind

@@ -253,7 +253,7 @@ void vn_meshForgetLineReaches(const VN_Mesh *mesh)
 
 std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh)
 {
-    constexpr size_t LARGE = 16 * gl::REACH_SIZE;
+    constexpr size_t LARGE = 8 * gl::REACH_SIZE;
     if (size_t(std::max(mesh->nbDisplayIndices, 0)) < LARGE)
         return {};
 

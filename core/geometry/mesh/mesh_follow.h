@@ -12,6 +12,6 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons);
 bool vn_meshHasChangedPolygons(const VN_Mesh *mesh); // VN_POLYGON_CHANGED
 
 bool vn_meshIsAsComputed(VN_Mesh *mesh); // its normals and hard edges: computing all anew would change none
-void vn_meshNoteSettled(VN_Mesh *mesh); // vn_meshIsSettled, from now on: everything has just been computed
+void vn_meshNoteSettled(VN_Mesh *mesh);  // vn_meshIsSettled, from now on: everything has just been computed
 void vn_meshForgetChanges(const VN_Mesh *mesh);
 void vn_meshForgetLineReaches(const VN_Mesh *mesh); // its lines take another course

@@ -82,7 +82,7 @@ class ArrayMaker
 // Of small ones all is drawn.
 static size_t nbReaches(int64_t triangles)
 {
-    constexpr size_t FEWEST = 16;
+    constexpr size_t FEWEST = 8;
     const size_t count = (size_t(triangles) + gl::REACH_SIZE - 1) / gl::REACH_SIZE;
     return count < FEWEST ? 0 : count;
 }
@@ -384,8 +384,6 @@ class PartRenewer
 
     void set(size_t place, const tn &triangle)
     {
-        gl::Reach *const reach =
-            rows.arrays.reaches.empty() ? nullptr : &rows.arrays.reaches[place / gl::REACH_SIZE];
         for (size_t i = 0; i < 3; ++i) {
             const VN_RVertex &vertex = *triangle.vertex[i];
             const uint32_t number = isFlat ? uint32_t(3 * place + i)
@@ -399,8 +397,10 @@ class PartRenewer
                 rows.arrays.min[k] = std::min(rows.arrays.min[k], shown.place[k]);
                 rows.arrays.max[k] = std::max(rows.arrays.max[k], shown.place[k]);
             }
-            if (reach)
-                gl::addPlace(reach, shown.place);
+            if (!rows.arrays.reaches.empty())
+                gl::addPlace(&rows.arrays.reaches[place / gl::REACH_SIZE], shown.place);
+            if (!rows.arrays.cells.empty())
+                gl::addPlace(&rows.arrays.cells[place / gl::CELL_SIZE], shown.place);
         }
     }
 

@@ -89,6 +89,15 @@ struct Refresh : CurrentScene {
         return planes;
     }
 
+    // The view of surfaces, near enough to see them
+    static __VN_Grafport &shadedView()
+    {
+        __VN_Grafport &view = VN_template.views[3];
+        EXPECT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_SHADE));
+        view.camera->position = {0, 0, 14};
+        return view;
+    }
+
     std::optional<FourViews> views;
     __VN_GrafNode *node = nullptr;
 };
@@ -222,8 +231,7 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
 // A new selection is drawn where it is seen alone, and comes out as if all were drawn.
 TEST_F(Refresh, DrawsPartsAsTheWhole)
 {
-    __VN_Grafport &shaded = VN_template.views[3];
-    ASSERT_EQ(1, VN_dispModeToggle(&shaded, VN_DISPLAY_SHADE));
+    __VN_Grafport &shaded = shadedView();
     std::vector<__VN_GrafNode *> nodes = {node};
     for (int i = 0; i < 9; ++i) {
         __VN_Model *ball = VN_modelGetNode(VN_meshSphere(2, 8, 12), VN_MODELTYPE_MESH, "ball");
@@ -340,8 +348,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
 TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
 {
     constexpr int SIDE = 160;
-    __VN_Grafport &shaded = VN_template.views[3];
-    ASSERT_EQ(1, VN_dispModeToggle(&shaded, VN_DISPLAY_SHADE));
+    __VN_Grafport &shaded = shadedView();
     const std::pair tags(VN_shwTag, VN_shwPol);
     VN_shwTag = VN_shwPol = 1;
     VN_Mesh *mesh = VN_meshGrid(SIDE, SIDE, 10.0f / SIDE, 10.0f / SIDE);
@@ -353,7 +360,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     models.push_back(sheet);
     const VN_Vector one = {1, 1, 1}, turn = {0.9f, 0.2f, 0}, place = {0, 0, 1};
     VN_modelSetState(sheet, &one, &turn, &place);
-    VN_graflistAddData(list, sheet, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    __VN_GrafNode *sheetNode = VN_graflistAddData(list, sheet, VN_GRAF_MODEL, 0);
 
     const auto look = [] {
         vn_refreshChanged();
@@ -388,6 +395,17 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     } steps[] = {{"a point", [&] { move(middle, 1, 0.05f); }},
                  {"further, so that edges turn hard", [&] { move(middle, 1, 0.6f); }},
                  {"back", [&] { move(middle, 1, -0.65f); }},
+                 {"what lies behind points that were drawn out",
+                  [&] {
+                      move(middle, 1, 0.01f);
+                      dragged();
+                      move(middle - 10 * (SIDE + 2), 20, 5);
+                      for (int i = 0; i < 25; ++i) {
+                          dragged();
+                          move(20 + i / 5 * 30 + (20 + i % 5 * 30) * (SIDE + 1), 1, 0.01f);
+                      }
+                  }},
+                 {"they go back", [&] { move(middle - 10 * (SIDE + 2), 20, -5); }},
                  {"a hundred", [&] { move(middle + 30, 10, 0.3f); }},
                  {"at the border", [&] { move(0, 2, 0.5f); }},
                  {"a tag", [&] { mesh->vertices[middle + 9].flags |= VN_VERTEX_TAGGED; }},
@@ -396,12 +414,14 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
                  {"a zoomed view", [&] { zoom(0.2f, 0); }},
                  {"a point in it", [&] { move(middle, 1, 0.1f); }},
                  {"a hundred beside it", [&] { move(20, 10, 0.1f); }},
-                 {"a mesh that reaches behind the eye", [&] { zoom(5, 2000); }},
+                 {"a mesh that reaches behind the eye", [&] { zoom(5, 12); }},
                  {"a point of it", [&] { move(middle, 1, 0.1f); }},
-                 {"as before", [&] { zoom(1, -2000); }},
+                 {"as before", [&] { zoom(1, -12); }},
                  {"most of it", [&] { move(0, SIDE - 10, 0.2f); }},
                  {"a point after that", [&] { move(middle, 1, 0.2f); }}};
     for (const int nbMaterials : {0, 3}) {
+        sheetNode->selected =
+            nbMaterials ? VN_SELECTED_NOT : VN_SELECTED_NODE; // lines hide much of a surface
         for (int i = 0; i < nbMaterials; ++i) {
             __VN_Material *material = VN_materialAllocate();
             material->diffuse.green = 0.3f * float(i);
@@ -416,6 +436,8 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         look();
         for (const auto &[what, change] : steps) {
             SCOPED_TRACE(what);
+            move(middle, 1, 0.01f); // who draws a small part again looks closer at the mesh
+            dragged();
             change();
             dragged();
             look();
@@ -428,6 +450,8 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
             EXPECT_TRUE(drawn.first == whole.first) << "lines";
             EXPECT_TRUE(drawn.second == whole.second) << "surfaces";
         }
+        sheetNode->selected = VN_SELECTED_NODE;
+        look();
         move(middle, 1, 0.1f);
         int parts = 0;
         for (const std::string &call : gl::record(dragged))
