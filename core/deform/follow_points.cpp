@@ -481,6 +481,25 @@ static void heldClustersFollow(__VN_Model *model, const Matrix &change)
             });
 }
 
+// ---- A live trim has its source's points, but axes of its own
+
+static const __VN_Model *liveTrimOf(__VN_Model *source)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem =
+        dict && source->type == VN_MODELTYPE_NURBS_SURFACE ? VN_edGetElemFromModel(source, nullptr) : nullptr;
+    for (int group = 0; elem && group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation &rel = *elem->backward.groups[group].rels[i];
+            const __VN_Elem *trimmed = rel.id == VN_REL_TRIM_OR_PROJECTION
+                                           ? VN_elemdictGetElem(dict, rel.chapter, rel.elem)
+                                           : nullptr;
+            if (trimmed)
+                return static_cast<const __VN_Model *>(trimmed->data);
+        }
+    return nullptr;
+}
+
 // ---- All of them
 
 static std::string of(const std::string &what, const __VN_Model *model)
@@ -508,6 +527,9 @@ static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
     for (const VN_WaveLink *link = model->waves; link; link = link->next)
         note(waveFollows(link->wave, change, apply),
              [=] { return std::string("the wave \"") + (link->wave->name ? link->wave->name : "") + "\""; });
+
+    const __VN_Model *trimmed = liveTrimOf(model);
+    note(!trimmed, [=] { return of("the construction", trimmed); });
 
     if (const float size = change.uniformSize(); mayCarry(model))
         eachOn(model, [&](__VN_Model *rider, int branch, auto *fitting, const __VN_Model *carrier) {

@@ -7,6 +7,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/construction/live_trim.h"
 #include "core/database/playctrl.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
@@ -318,6 +319,37 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
             EXPECT_LT(farthest(before, seen({rider})), 1e-3f) << "after undo";
         }
         VN_historyDispose();
+    }
+}
+
+TEST_F(Freezes, OfASurfaceWaitForItsLiveTrims)
+{
+    const auto sheet = [](double x, double y) { return vector(6 * x, sin(3 * x), 5 * y); };
+    __VN_Model *source = add("source", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 6, sheet)),
+               *trimmed = add("trimmed", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 6, sheet));
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    curve->dir.order = 2;
+    curve->dir.closed = 1;
+    curve->dir.noPoints = 3;
+    curve->points = VN_nurbsPointsAllocate(3);
+    for (int i = 0; i < 3; ++i)
+        curve->points[i] = {3 + cos(2 * i), sin(2 * i), 0, 1, 0};
+    VN_knotsCrvReparametrization(curve);
+    vn_trimAddRelation(trimmed, source, add("cutter", VN_MODELTYPE_NURBS_CURVE, curve),
+                       VN_trimmingDataAllocate());
+    const VN_Vector place = {7, 4, 0};
+    for (__VN_Model *model : {source, trimmed})
+        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+
+    const std::vector<VN_Vector> before = seen({source, trimmed});
+    VN_graflistUnselectAll(list);
+    VN_findGlData(list, source, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    for (const bool isLive : {true, false}) {
+        if (!isLive)
+            VN_edFreezeConstructFromModel(trimmed, VN_REL_TRIM_OR_PROJECTION, 0);
+        vn_freezeSelection(VN_FREEZE_ALL);
+        EXPECT_EQ(isLive ? 7 : 0, source->trans.x);
+        EXPECT_LT(farthest(before, seen({source, trimmed})), 1e-3f);
     }
 }
 
