@@ -24,6 +24,7 @@
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/model/model.h"
@@ -535,8 +536,12 @@ void Net::restore(bool redo, Changes &told)
     if (isTied)
         VN_modelUpdateDep();
     vn_modelRecordsRestore(records);
-    if (isAnimated) // the keys of simulations came or went
-        vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynaSimulationCheckExistence(chain); });
+    if (isAnimated) // the keys of simulations came or went, and what tells when they run
+        vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
+            if (!vn_dynaTransitionCurve(chain))
+                VN_dynaAlgoTypeSet(chain, 0);
+            VN_dynaSimulationCheckExistence(chain);
+        });
     if (times)
         (redo ? times->second : times->first).give();
     if (devices && vn_vantChn)

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/model/history.h"
 #include "platform/gl/gl_test.h"
@@ -57,6 +58,21 @@ TEST_F(SimulationUndo, BringsBackWhatAnEarlierRunHasKeyed)
     EXPECT_EQ(heightAt(15), 500);
     ASSERT_TRUE(VN_historyUndoRedo(1));
     EXPECT_EQ(heightAt(30), end);
+}
+
+// Else constraints would leave it alone, and its next transition would be an end.
+TEST_F(SimulationUndo, LeavesABodyToItsAnimationAgain)
+{
+    VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    VN_frameCurrent = 5;
+    command([] { vn_simulateSaveKey(); });
+    at(10);
+    ASSERT_TRUE(vn_isSimulated(box));
+    for (const int redo : {0, 1, 0}) {
+        ASSERT_TRUE(VN_historyUndoRedo(redo));
+        at(10);
+        EXPECT_EQ(vn_isSimulated(box), redo);
+    }
 }
 
 // The scene still shows the last frame of the former run.
