@@ -504,6 +504,76 @@ static void TagPoint(benchmark::State &state)
 }
 BENCHMARK(TagPoint)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
+// A ball beside the mesh, or the mesh, in place of the ball that was selected
+static void SelectBesideLarge(benchmark::State &state)
+{
+    __VN_GrafNode *large = fillLarge(true);
+    if (!large)
+        return state.SkipWithError("the resources aren't there");
+    __VN_GrafNode *const balls[] = {someModel(0), someModel(1)}; // the newest come first
+    selectOnly(balls[0]);
+    lookAsTheProgram();
+    int number = 0;
+    for (auto _ : state) {
+        ++number;
+        asCommand([&] { selectOnly(state.range(0) && number % 2 ? large : balls[number % 2]); });
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(SelectBesideLarge)
+    ->ArgName("mesh")
+    ->Arg(0)
+    ->Arg(1) // in turns with a ball
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
+// "step" is one step of the drag
+static void DragLarge(benchmark::State &state)
+{
+    if (!fillLarge(true))
+        return state.SkipWithError("the resources aren't there");
+    drag(state, &VN_template.views[0], moveSelected);
+}
+BENCHMARK(DragLarge)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
+static void MoveAllPoints(benchmark::State &state)
+{
+    const __VN_GrafNode *node = fillLarge(true);
+    if (!node)
+        return state.SkipWithError("the resources aren't there");
+    const auto *mesh = static_cast<VN_Mesh *>(static_cast<__VN_Model *>(node->data)->definition);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].flags |= VN_VERTEX_TAGGED;
+    lookAsTheProgram();
+    const VN_Vector way = {0.1f, 0, 0};
+    for (auto _ : state) {
+        asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &way, '+'); });
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(MoveAllPoints)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
+// "Randomize..." without its dialog
+static void Randomize(benchmark::State &state)
+{
+    __VN_GrafNode *node = fillLarge(true);
+    if (!node)
+        return state.SkipWithError("the resources aren't there");
+    auto *model = static_cast<__VN_Model *>(node->data);
+    const VN_Vector size = {0.01f, 0.01f, 0.01f};
+    for (auto _ : state) {
+        asCommand([&] {
+            vn_modelSaveHistoryPoints(node);
+            VN_meshRandomize(static_cast<VN_Mesh *>(model->data[0]), &size, 1, 0);
+            VN_modelTouchGeometry(model);
+            vn_refreshSelected();
+        });
+        lookAsTheProgram();
+    }
+}
+BENCHMARK(Randomize)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
 // Nothing is animated
 static void NextFrame(benchmark::State &state)
 {

@@ -21,6 +21,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
+#include "core/system/parallel.h"
 #include "draw/colours.h"
 #include "draw/geometry.h"
 #include "draw/overlay.h"
@@ -247,11 +248,16 @@ static void drawMeshPoints(VN_Mesh *mesh, const vn_PointRun &run, bool selected)
     const bool showsTags = selected ? VN_shwTag : VN_shwTagUns,
                showsPoints = selected ? VN_shwPnt : VN_shwPntUns;
     std::vector<std::array<float, 3>> tagged;
-    if (showsTags)
-        for (const int32_t vertex : vn_meshTaggedVertices(mesh)) {
-            const VN_Vector &at = mesh->vertices[vertex].position;
-            tagged.push_back({at.x, at.y, at.z});
-        }
+    if (showsTags) {
+        const std::vector<int32_t> &numbers = vn_meshTaggedVertices(mesh);
+        tagged.resize(numbers.size());
+        VN_parallelFor(int64_t(numbers.size()), 1 << 14, [&](int64_t first, int64_t last) {
+            for (auto i = size_t(first); i < size_t(last); ++i) {
+                const VN_Vector &at = mesh->vertices[numbers[i]].position;
+                tagged[i] = {at.x, at.y, at.z};
+            }
+        });
+    }
     if (selected)
         VN_winColour(VN_select1WM);
     if (showsPoints)

@@ -371,6 +371,7 @@ void drawWaiting(Window &window)
         run.clear();
     waiting.nbRuns = 1;
     waiting.shared.clear();
+    waiting.sharedLooks.clear();
     waiting.codes.clear();
     waiting.targets.clear();
     window.stale = true;

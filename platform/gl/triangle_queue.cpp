@@ -427,6 +427,11 @@ void placeArrays(Window &window)
     size_t end = first;
     for (const ArrayDraw &draw : waiting.arrays)
         end += draw.arrays->vertices.size();
+    if (end > waiting.shared.capacity()) { // a mesh whose points move gets a few vertices now and then
+        waiting.shared.reserve(end + end / 8);
+        waiting.sharedLooks.reserve(end + end / 8);
+        waiting.codes.reserve(end + end / 8);
+    }
     waiting.shared.resize(end);
     waiting.sharedLooks.resize(end);
     waiting.codes.resize(end);

@@ -84,9 +84,13 @@ static std::vector<int32_t> numbersOf(int count, const Test &test)
             if (test(i))
                 found[size_t(first / piece)].push_back(int32_t(i));
     });
-    std::vector<int32_t> all;
+    std::vector<size_t> starts = {0};
     for (const std::vector<int32_t> &part : found)
-        all.insert(all.end(), part.begin(), part.end());
+        starts.push_back(starts.back() + part.size());
+    std::vector<int32_t> all(starts.back());
+    VN_parallelFor(all.empty() ? 0 : int64_t(found.size()), 1, [&](int64_t i, int64_t) {
+        std::ranges::copy(found[size_t(i)], all.begin() + ptrdiff_t(starts[size_t(i)]));
+    });
     return all;
 }
 

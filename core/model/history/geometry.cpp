@@ -243,7 +243,8 @@ class MovedPoints : public State
             vn_meshFindSettled(mesh);
         followPoints = vn_meshIsSettled(mesh);
         pieces.resize(size_t(std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges}) / PIECE) + 1);
-        const bool staysElsewhere = followPoints && !moving.empty() && !vn_meshHasChangedPolygons(mesh);
+        const bool areFew = !moving.empty() && moving.size() <= size_t(mesh->nbVertices) / 8 + 64;
+        const bool staysElsewhere = followPoints && areFew && !vn_meshHasChangedPolygons(mesh);
         for (Piece &piece : pieces)
             piece.mayChange = !staysElsewhere;
         if (staysElsewhere)

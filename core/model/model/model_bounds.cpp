@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
@@ -12,6 +13,7 @@
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
+#include "core/system/parallel.h"
 
 namespace
 {
@@ -40,6 +42,16 @@ struct Box {
         aboutOrigin = std::max(aboutOrigin, horizontal + point.y * point.y);
     }
 
+    // As if its points came next
+    void join(const Box &next)
+    {
+        empty &= next.empty;
+        min = {std::min(min.x, next.min.x), std::min(min.y, next.min.y), std::min(min.z, next.min.z)};
+        max = {std::max(max.x, next.max.x), std::max(max.y, next.max.y), std::max(max.z, next.max.z)};
+        aboutY = std::max(aboutY, next.aboutY);
+        aboutOrigin = std::max(aboutOrigin, next.aboutOrigin);
+    }
+
     void storeRadii(__VN_Model *model) const
     {
         model->hradius = float(std::sqrt(double(aboutY)));
@@ -53,8 +65,16 @@ struct Box {
 
 static void addMesh(Box &box, const VN_Mesh &mesh)
 {
-    for (int i = 0; i < mesh.nbVertices; ++i)
-        box.add(mesh.vertices[i].position);
+    constexpr int64_t PIECE = 1 << 14;
+    std::vector<Box> pieces(size_t((mesh.nbVertices + PIECE - 1) / PIECE), Box{box.first, box.then});
+    VN_parallelFor(mesh.nbVertices, PIECE, [&](int64_t first, int64_t last) {
+        Box piece = pieces[size_t(first / PIECE)];
+        for (int64_t i = first; i < last; ++i)
+            piece.add(mesh.vertices[i].position);
+        pieces[size_t(first / PIECE)] = piece;
+    });
+    for (const Box &piece : pieces)
+        box.join(piece);
 }
 
 static void addControlPoints(Box &box, const VN_Patch &patch)

@@ -425,7 +425,8 @@ static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Pictu
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     const std::optional<vn_MeshChange> change = changedPoints(was, is, mesh);
     const float apart = pixelsApart(view, *is.node, is.selected);
-    if (!change || !looksAsApart(view, before.pixelsApart, apart))
+    constexpr size_t MANY = 1 << 14; // points: all is drawn sooner than their places are found
+    if (!change || change->vertices.size() > MANY || !looksAsApart(view, before.pixelsApart, apart))
         return {};
 
     constexpr int WIDEST = 9; // pixels of a point's mark
