@@ -22,7 +22,9 @@
 #include "dialogs/database_set_up.h"
 #include "dialogs/lights_or_models_list.h"
 #include "dialogs/name_prompt.h"
+#include "dialogs/save.h"
 #include "dialogs/search_in_a_list.h"
+#include "dialogs/share_elements.h"
 #include "dialogs/spreadsheet_query.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
@@ -168,7 +170,7 @@ TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
     setup.name = "mine";
     setup.modified = 1;
     vn_sprdSetQuery(&setup.root.query, vn_sprdAllElements);
-    user.dialogs = {{{spreadsheet_query::SAVE}}, {{OK}}, {{spreadsheet_query::OK}}};
+    user.dialogs = {{{spreadsheet_query::SAVE}}, {{save::SAVE}}, {{spreadsheet_query::OK}}};
     user.answers = {1}; // there are no attributes here: the query is "Ignore"d
     VN_sprdQueryDialogue(&shown);
     EXPECT_EQ(1, setup.saved);
@@ -291,12 +293,12 @@ TEST_F(DatabaseManager, DeletesAndSharesFiles)
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
     EXPECT_TRUE(exists("one/MODELS/car.1-0.hrc"));
 
-    manage(2, {{{ROWS, 1}, {SHARE}}, {{OK}}, {{CANCEL}}});
+    manage(2, {{{ROWS, 1}, {SHARE}}, {{share_elements::APPLY}}, {{CANCEL}}});
     EXPECT_TRUE(exists("one/MODELS/SHARE/car.1-0.hrc"));
     EXPECT_FALSE(exists("one/MODELS/car.1-0.hrc"));
 
     write("one/MODELS/car.1-0.hrc", "another");
-    manage(2, {{{ROWS, 2}, {SHARE}}, {{OK}}, {{CANCEL}}});
+    manage(2, {{{ROWS, 2}, {SHARE}}, {{share_elements::APPLY}}, {{CANCEL}}});
     EXPECT_EQ("content", read("one/MODELS/SHARE/car.1-0.hrc"));
     EXPECT_EQ("another", read("one/MODELS/car.1-0.hrc"));
 }

@@ -1,5 +1,6 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
+#include "dialogs/save.h"
 #include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
@@ -82,12 +83,12 @@ TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)
         user.dialogs = {{{event}}};
         return VN_dialogSaveElement(dict, db, VN_cid.id[VN_CHAP_MODELS], model, several);
     };
-    EXPECT_EQ(0, saveModel(2, 0));
-    EXPECT_EQ(2, saveModel(13, 1));
-    EXPECT_EQ("Next", user.seen.back()[SAVE_SELECTED]);
-    EXPECT_EQ(1, saveModel(1, 0));
+    EXPECT_EQ(0, saveModel(dialogs::save::CANCEL, 0));
+    EXPECT_EQ(2, saveModel(dialogs::save::CANCEL_ALL, 1));
+    EXPECT_EQ("Next", user.seen.back()[dialogs::save::CANCEL]);
+    EXPECT_EQ(1, saveModel(dialogs::save::SAVE, 0));
     EXPECT_STREQ("car", model->listNode->prefix);
-    EXPECT_EQ(1, saveModel(1, 1));
+    EXPECT_EQ(1, saveModel(dialogs::save::SAVE, 1));
     EXPECT_TRUE(!model->listNode->prefix || !model->listNode->prefix[0]);
     EXPECT_STREQ("wheel", model->listNode->name);
 }

@@ -8,9 +8,10 @@
 #include "core/geometry/primitive.h"
 #include "dialogs/channel_connections.h"
 #include "dialogs/channel_drivers.h"
+#include "dialogs/database_browser.h"
 #include "dialogs/expression.h"
 #include "dialogs/load_a_take.h"
-#include "dialogs/record_takes.h"
+#include "dialogs/save.h"
 #include "editor/anim/expression.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/dialogs.h"
@@ -129,7 +130,7 @@ TEST_F(ChannelDialogs, RowsTellTheParameters)
 // Into the database, and back. What the setup drives is selected, as a run wants it.
 TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
 {
-    using enum dialogs::record_takes::Item;
+    using enum dialogs::database_browser::Item;
     VN_elemdictInit(&VN_dbed);
     VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
     VN_DbInfo *database = nullptr;
@@ -140,7 +141,7 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     *vn_vantChn = {};
     addInstalled("mouse");
     ASSERT_TRUE(connect("ball.etrnx = CHN mouse.x"));
-    user.dialogs = {{{OK}}};
+    user.dialogs = {{{dialogs::save::SAVE}}};
     VN_dialogChnSetupSave();
     VN_dialogChnReset(0);
     selectOnly(nullptr);

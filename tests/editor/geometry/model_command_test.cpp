@@ -102,7 +102,7 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
         VN_ModelType type;
         size_t points;
     };
-    const User::Action ok = {1};
+    const User::Action ok = {cube::OK}; // the others have it there, too
     const auto set = [](int item, const char *text, int click) {
         return User::Action{click, -1, text, item};
     };
@@ -437,10 +437,10 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {9, 1, 0}, {0, 1, 0}});
     const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    for (const int item : {5, 4}) {
+    for (const int item : {CHORD_LENGTH, PARAMETRISATIONS}) {
         person.dialogs = {{{item}, {OK}}};
         vn_nurbsParametrization();
-        EXPECT_EQ(nurbs->uniformity, item == 5 ? 3 : 0);
+        EXPECT_EQ(nurbs->uniformity, item == CHORD_LENGTH ? 3 : 0);
         EXPECT_TRUE(vn_nurbsDirValid(&nurbs->dir));
     }
 }
@@ -496,12 +496,12 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
     VN_Face *face = VN_faceAllocate();
     VN_splineTransfer(square.get(), &face->contour);
     __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
-    for (const int item : {7, 8, 9}) {
+    for (const int item : {FIRST_TARGET, LINEAR_FACE, NURBS_FACE}) {
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {{{item}, {OK}}};
         const __VN_Model *fresh = made(vn_convert);
         ASSERT_TRUE(fresh);
-        EXPECT_EQ(fresh->type, item == 7 ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
+        EXPECT_EQ(fresh->type, item == FIRST_TARGET ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
         EXPECT_EQ(pointsOf(fresh).size(), 4u);
     }
 }

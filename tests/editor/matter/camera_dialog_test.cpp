@@ -92,11 +92,11 @@ TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
     }
     const std::deque<User::Action> edits = {
         {SHADERS, 2}, {MOVE_UP}, {SHADERS, 0}, {DELETE}, {SHADERS, 0}, User::typed(NAME, "mist"), {SET_NAME}};
-    for (const int end : {40, 41}) {
+    for (const int end : {CANCEL, OK}) {
         user.dialogs = {edits};
         user.dialogs[0].push_back({end});
         VN_setCamera(camera);
-        EXPECT_EQ(names(), end == 40 ? "fish star fog" : "mist star");
+        EXPECT_EQ(names(), end == CANCEL ? "fish star fog" : "mist star");
     }
     while (tracer.mrnlnshd) {
         __VN_UDF *last = tracer.mrlenshd[tracer.mrnlnshd - 1];

@@ -267,10 +267,10 @@ TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
         VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0');
         return body->trans;
     };
-    EXPECT_TRUE(near(type(3), {1, 1, 1})) << "cancelled";
+    EXPECT_TRUE(near(type(CANCEL), {1, 1, 1})) << "cancelled";
     EXPECT_EQ(0, VN_historyUndoRedo(0));
-    EXPECT_TRUE(near(type(1), {4, 1, 1}));
-    EXPECT_TRUE(near(type(2), {3, 0, 0}));
+    EXPECT_TRUE(near(type(RELATIVE), {4, 1, 1}));
+    EXPECT_TRUE(near(type(ABSOLUTE), {3, 0, 0}));
 }
 
 TEST_F(MouseTransform, MovesAndTurnsLights)

@@ -88,7 +88,7 @@ TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
         {{NEW_CLIP}},
         {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "32"), {new_clip::OK}}, // its size
         {{TOOLS + int(VN_PAINT_PEN)}, paintBlack, {CLIP_LIST}, {OK}},
-        {{OK}}};
+        {{save::SAVE}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     vn_PaintPicture picture;
     ASSERT_TRUE(vn_paintTextureLoad(folder / "db/PICTURES/New_clip", &picture));
@@ -136,7 +136,7 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
          {TOOLS + int(VN_PAINT_FLOOD_FILL)},
          {PICTURE},
          {OK}},
-        {{OK}}};
+        {{save::SAVE}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(folder / "db/PICTURES/tiles", roof->picName);

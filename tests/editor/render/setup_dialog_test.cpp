@@ -210,9 +210,9 @@ TEST_F(RenderSetup, LinksOfTheTracerAreLines)
 {
     using enum dialogs::link_string::Item;
     user.dialogs = {{{LINES, 1}, {ADD}},
-                    {User::typed(edit_selected_line::LINE, "between"), {OK}},
+                    {User::typed(edit_selected_line::LINE, "between"), {edit_selected_line::OK}},
                     {{LINES, 0}, {EDIT}},
-                    {User::typed(edit_selected_line::LINE, "top"), {OK}},
+                    {User::typed(edit_selected_line::LINE, "top"), {edit_selected_line::OK}},
                     {{LINES, 3}, {DELETE}, {OK}}};
     EXPECT_EQ(vn_linkStringEdit("first\n\nsecond\nthird"), "top\nbetween\nsecond");
     user.dialogs = {{{LINES, 0}, {DELETE}, {CANCEL}}};
