@@ -14,6 +14,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/setup.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/chunks.h"
@@ -517,14 +518,32 @@ bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b)
     return true;
 }
 
+// Whether something that a model is made from differs, which shapes it anew. generations: a curve may be made from a surface
+static bool isMadeFrom(VN_ElemDict *dict, const __VN_Elem *elem, const auto &differs, int generations = 8)
+{
+    for (int group = 0; generations > 0 && group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation &relation = *elem->forward.groups[group].rels[i];
+            const __VN_Elem *source = std::ranges::count(vn_madeFromOthers, relation.id) > 0
+                                          ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
+                                          : nullptr;
+            if (source && (differs(source) || isMadeFrom(dict, source, differs, generations - 1)))
+                return true;
+        }
+    return false;
+}
+
 bool vn_elementDiffers(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const vn_SceneDigest &a,
                        const vn_SceneDigest &b)
 {
-    const auto differs = [&](const __VN_Elem *node) {
+    const auto isOther = [&](const __VN_Elem *node) {
         return a.of(chapter, node->index) != b.of(chapter, node->index);
     };
     if (chapter != VN_cid.id[VN_CHAP_MODELS])
-        return differs(elem);
+        return isOther(elem);
+    const auto differs = [&](const __VN_Elem *node) {
+        return isOther(node) || isMadeFrom(dict, node, isOther);
+    };
     const std::vector<VN_TreeElem> tree = vn_elemdictTree(dict, elem);
     return std::any_of(tree.begin(), tree.end(), [&](const VN_TreeElem &node) { return differs(node.elem); });
 }
