@@ -141,6 +141,7 @@ Sample loadSample(const std::string &name)
     VN_tellsProgress = 0;
     VN_deleteAll();
     VN_standaloneRenderer = 0;
+    fs::remove_all(folder); // another test's
     if (VN_runProgram(arguments) != 0)
         return {};
     std::string scene;

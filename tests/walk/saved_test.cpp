@@ -321,6 +321,7 @@ TEST(Exit, AsksNothingWhenSceneWasOnlyPlayed)
                 VN_tellsProgress = 0;
                 VN_deleteAll();
                 VN_standaloneRenderer = 0;
+                std::filesystem::remove_all(folder); // another test's
                 if (VN_runProgram(arguments) != 0)
                     text << "no scene";
                 VN_pDbiin = VN_dbDirAddDatabase(&VN_dbdir, strdup(sample), strdup(folder.c_str()));
