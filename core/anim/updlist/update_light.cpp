@@ -20,18 +20,11 @@ void vn_animLigConstrUpdate(VN_UpdNode *node, float time)
 
     const int index =
         node->relation == VN_REL_LIGHT_CONSTRAINT ? VN_edGetLigFromLigInt(node->element) : node->element;
-    switch (VN_dbChapter2GrafType(node->chapter, index)) {
-    case VN_GRAF_SPOT:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-        vn_meanLocation(node, time, &lit->position);
-        return;
-    case VN_GRAF_SPOT_INTEREST:
+    const VN_GrafType type = VN_dbChapter2GrafType(node->chapter, index);
+    if (type == VN_GRAF_SPOT_INTEREST)
         vn_meanLocation(node, time, &lit->interest);
-        return;
-    default:
-        return;
-    }
+    else if (vn_graftypeIsLight(type) && type != VN_GRAF_SUN)
+        vn_meanLocation(node, time, &lit->position);
 }
 
 static void updateArea(light *lit)

@@ -2,6 +2,7 @@
 
 #include "core/database/sceneelem.h"
 
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -27,23 +28,8 @@ VN_GrafType VN_dbChapter2GrafType(int chapter, int index)
 
 int VN_relGetConsRelFromGrafType(VN_GrafType type)
 {
-    switch (type) {
-    case VN_GRAF_MODEL:
-    case VN_GRAF_SUBMODEL:
-        return VN_REL_POSITION_CONSTRAINT;
-    case VN_GRAF_CAMERA:
-        return VN_REL_CAMERA_CONSTRAINT;
-    case VN_GRAF_CAMERA_INTEREST:
-        return VN_REL_INTEREST_CONSTRAINT;
-    case VN_GRAF_SPOT:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-        return VN_REL_LIGHT_CONSTRAINT;
-    case VN_GRAF_SPOT_INTEREST:
-        return VN_REL_LIGHT_INTEREST_CONSTRAINT;
-    default:
-        return -1;
-    }
+    const VN_PathKind *kind = type == VN_GRAF_WAVE ? nullptr : vn_pathKind(type); // a wave isn't constrained
+    return kind ? kind->constraint : -1;
 }
 
 static __VN_Elem *findObject(VN_ChapKind kind, void *object, int *index)
