@@ -12,6 +12,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
@@ -481,6 +482,33 @@ static void heldClustersFollow(__VN_Model *model, const Matrix &change)
             });
 }
 
+// ---- A skeleton hangs on the skin that it moves, and so does the place where it rested
+
+static bool skeletonFollows(__VN_Model *skin, const Matrix &change, bool apply)
+{
+    if (skin->envRole != VN_ENV_GLOBAL || !VN_mainGlobEnv(skin))
+        return true;
+    const float size = change.uniformSize();
+    if (!(size > 0) || change.mirrors())
+        return false;
+    for (__VN_Model *root = apply ? skin->son : nullptr; root; root = root->brother) {
+        if ((root->envRole != VN_ENV_ROOT_CHAIN && root->envRole != VN_ENV_ROOT_GLOBAL) || !root->envRest)
+            continue;
+        envsrt &rest = *root->envRest;
+        Matrix turn;
+        VN_matrixXyzRotation(&rest.rotation, turn.m);
+        for (int i = 0; i < 3; ++i) {
+            VN_Vector axis = turn.row(i);
+            VN_vectorMultiplyMatrix(&axis, change.m, &axis, 1);
+            turn.setRow(i, (axis - change.row(3)) * (1 / size));
+        }
+        VN_matrixExtractXyzRotation(turn.m, &rest.rotation);
+        VN_vectorMultiplyMatrix(&rest.translation, change.m, &rest.translation, 1);
+        rest.scaling = rest.scaling * size;
+    }
+    return true;
+}
+
 // ---- A live trim has its source's points, but axes of its own
 
 static const __VN_Model *liveTrimOf(__VN_Model *source)
@@ -528,6 +556,7 @@ static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
         note(waveFollows(link->wave, change, apply),
              [=] { return std::string("the wave \"") + (link->wave->name ? link->wave->name : "") + "\""; });
 
+    note(skeletonFollows(model, change, apply), [=] { return of("the envelope", model); });
     const __VN_Model *trimmed = liveTrimOf(model);
     note(!trimmed, [=] { return of("the construction", trimmed); });
 

@@ -122,15 +122,10 @@ static void turn(const ObjectTransform &pass, __VN_Model *model, const VN_Vector
 
 static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value, VN_SelectMode mode)
 {
-    const VN_Vector former = model->trans;
     if (pass.absolute || pass.typed)
         vn_modelMoveToShown(model, value, mode, pass.centre);
     else
         VN_modelAddTranslation(model, &value, mode, pass.centre);
-
-    // The skeleton of an envelope hangs on the centre, and stays in its skin.
-    if (pass.centre && VN_mainGlobEnv(model))
-        VN_envelopCompensate(model, former - model->trans);
 }
 
 void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model)

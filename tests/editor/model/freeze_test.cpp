@@ -10,10 +10,14 @@
 #include "core/construction/live_trim.h"
 #include "core/database/playctrl.h"
 #include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
 #include "core/deform/wave.h"
 #include "core/geometry/nurbs.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/history.h"
+#include "core/model/parenting.h"
 #include "core/qstretch/quick_stretch.h"
 #include "editor/model/commands.h"
 #include "tests/deform/deformed_scene.h"
@@ -320,6 +324,42 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
         }
         VN_historyDispose();
     }
+}
+
+// Its skeleton hangs on it, and is bent.
+TEST_F(Freezes, OfASkinLeaveItOnItsBones)
+{
+    __VN_Model *skin = newModel("skin"), *bones[4];
+    VN_modelAddDefinition(skin, VN_MODELTYPE_MESH, tube(0.5, 3));
+    for (int i = 0; i < 4; ++i) {
+        bones[i] = newModel("bone", i == 0 ? skin : bones[i - 1]);
+        bones[i]->type = i == 1 || i == 2 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
+        bones[i]->role = i == 3 ? VN_ALGO_EFFECTOR : VN_ALGO_CHAIN;
+        const VN_Vector along = {0, i > 1 ? 1.5f : 0, 0};
+        VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, 0);
+    }
+    VN_graflistAddData(list, skin, VN_GRAF_MODEL, 0);
+    vn_envelopeBind(skin, VN_ENV_GLOBAL, bones[0], 100, VN_ASSMTHD_NEAREST);
+    bones[2]->vrot = {0, 0, 0.6f};
+
+    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
+    VN_modelSetState(skin, &size, &turn, &place);
+    for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
+        SCOPED_TRACE(kind);
+        VN_graflistUnselectAll(list);
+        VN_findGlData(list, skin, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        const std::vector<VN_Vector> before = seen({skin});
+        vn_historyBeginCommand("Test");
+        vn_freezeSelection(kind);
+        vn_historyEndCommand();
+        EXPECT_LT(farthest(before, seen({skin})), 1e-3f);
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_LT(farthest(before, seen({skin})), 1e-3f) << "after undo";
+    }
+
+    const std::vector<VN_Vector> before = seen({skin});
+    VN_modelSetTranslation(skin, &turn, VN_SELECT_NODE, 1);
+    EXPECT_LT(farthest(before, seen({skin})), 1e-3f) << "with its centre elsewhere";
 }
 
 TEST_F(Freezes, OfASurfaceWaitForItsLiveTrims)
