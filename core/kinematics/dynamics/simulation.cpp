@@ -1,7 +1,6 @@
 #include "core/kinematics/dynamics/simulation.h"
 
 #include <algorithm>
-#include <numeric>
 #include <string.h>
 #include <unordered_set>
 #include <utility>
@@ -13,6 +12,7 @@
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/model/scaling.h"
 #include "core/system/event.h"
+#include "core/system/groups.h"
 #include "core/system/parallel.h"
 #include "platform/gl/devices.h"
 
@@ -215,15 +215,8 @@ void Frame::findMeetings()
 
 std::vector<Island> Frame::findIslands(double time)
 {
-    // Union-find: each chain names one of its island, which names itself.
-    std::vector<int> of(chains.size());
-    std::iota(of.begin(), of.end(), 0);
-    const auto find = [&](const vn_Chain *chain) {
-        int island = int(chain - chains.data());
-        while (of[island] != island)
-            island = of[island] = of[of[island]];
-        return island;
-    };
+    vn_Groups near(chains.size());
+    const auto numberOf = [&](const vn_Chain *chain) { return int32_t(chain - chains.data()); };
 
     const double way = farthest(time);
     std::vector<bool> isMet(chains.size());
@@ -240,18 +233,18 @@ std::vector<Island> Frame::findIslands(double time)
         __VN_DynaConstrInfo *&first = owner.body().model->jntVars->nearObstacles;
         meeting.entry->nextNear = first;
         first = meeting.entry;
-        isMet[owner.chain - chains.data()] = true;
+        isMet[numberOf(owner.chain)] = true;
         if (meeting.carrier >= 0)
-            of[find(bodies[meeting.carrier].chain)] = find(owner.chain);
+            near.join(numberOf(bodies[meeting.carrier].chain), numberOf(owner.chain));
         if (meeting.carried >= 0)
             if (const vn_Chain *other = std::exchange(metBy[meeting.carried], owner.chain))
-                of[find(other)] = find(owner.chain);
+                near.join(numberOf(other), numberOf(owner.chain));
     }
 
     std::vector<Island> islands;
-    std::vector<int> number(chains.size(), -1);
+    std::vector<int> places(chains.size(), -1); // of the islands, by the chains that lead them
     const auto islandOf = [&](const vn_Chain *chain) -> Island & {
-        int &place = number[find(chain)];
+        int &place = places[near.leader(numberOf(chain))];
         if (place < 0) {
             place = int(islands.size());
             islands.emplace_back();
@@ -260,7 +253,7 @@ std::vector<Island> Frame::findIslands(double time)
     };
     for (vn_Chain &chain : chains) {
         islandOf(&chain).chains.push_back(&chain);
-        islandOf(&chain).touches |= isMet[&chain - chains.data()];
+        islandOf(&chain).touches |= isMet[numberOf(&chain)];
     }
     for (vn_ActedBody &acted : bodies)
         islandOf(acted.chain).bodies.push_back(&acted);
