@@ -175,19 +175,13 @@ static bool hasTexturePlaces(const VN_Mesh *mesh)
     return false;
 }
 
-void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
+// One number for each corner: neighbours share a normal that is the same
+std::vector<int> WavefrontWriter::normals(const __VN_Model *model, const VN_Mesh *mesh)
 {
-    for (int i = 0; i < mesh->nbVertices; ++i)
-        vertex(model, mesh->vertices[i].position);
-    count("vertices\n", mesh->nbVertices);
-
     vn_meshNeedCornerNormals(mesh);
-    struct Corner {
-        int texture, normal;
-    };
-    std::vector<Corner> corners;
+    std::vector<int> numbers;
     const VN_Vector *last = nullptr;
-    const int normalsBefore = nbNormals, texturesBefore = nbTextures;
+    const int before = nbNormals;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         vn_leaveIfGivenUp();
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
@@ -200,20 +194,26 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
                 ++nbNormals;
             }
             last = &normal;
-            corners.push_back({0, nbNormals});
+            numbers.push_back(nbNormals);
         }
     }
-    count("normales\n", nbNormals - normalsBefore);
+    count("normales\n", nbNormals - before);
+    return numbers;
+}
 
-    // Polygons that meet without a seam have one place in the texture there.
-    const bool textured = hasTexturePlaces(mesh);
+// One number for each corner, or none at all. Polygons that meet without a seam have one place in the texture there.
+std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
+{
     struct Place {
         float u, v;
         int number = 0;
     };
+    const bool textured = hasTexturePlaces(mesh);
     std::vector<Place> lastAt(textured ? mesh->nbVertices : 0);
-    for (int i = 0, corner = 0; textured && i < mesh->nbPolygons; ++i)
-        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k, ++corner) {
+    std::vector<int> numbers;
+    const int before = nbTextures;
+    for (int i = 0; textured && i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Node &node = mesh->polygons[i].nodes[k];
             Place &place = lastAt[node.vertex];
             if (place.number == 0 || place.u != node.u || place.v != node.v) {
@@ -222,11 +222,15 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
                 append(statements, {node.u, node.v});
                 statements += "\n";
             }
-            corners[corner].texture = place.number;
+            numbers.push_back(place.number);
         }
-    count("texture vertices\n\n", nbTextures - texturesBefore);
-    group(model);
+    count("texture vertices\n\n", nbTextures - before);
+    return numbers;
+}
 
+void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &places,
+                            const std::vector<int> &normals)
+{
     const __VN_Model *owner = model;
     while (owner && owner->nbMtrl == 0)
         owner = owner->father;
@@ -245,13 +249,23 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
             statements += " ";
             append(statements, polygon.nodes[k].vertex + nbVertices + 1);
             statements += "/";
-            if (textured)
-                append(statements, corners[corner].texture);
+            if (!places.empty())
+                append(statements, places[corner]);
             statements += "/";
-            append(statements, corners[corner].normal);
+            append(statements, normals[corner]);
         }
         statements += "\n";
     }
+}
+
+void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
+{
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        vertex(model, mesh->vertices[i].position);
+    count("vertices\n", mesh->nbVertices);
+    const std::vector<int> normalOf = normals(model, mesh), placeOf = texturePlaces(mesh);
+    group(model);
+    faces(model, mesh, placeOf, normalOf);
     if (mesh->nbPolygons == 0 && mesh->nbVertices > 0) {
         statements += "p";
         for (int i = 0; i < mesh->nbVertices; ++i) {

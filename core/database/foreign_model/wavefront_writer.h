@@ -48,6 +48,10 @@ class WavefrontWriter
     void material(const __VN_Material *material);
     void noteTextures(const __VN_Model *model);
     void mesh(const __VN_Model *model, const VN_Mesh *mesh);
+    std::vector<int> normals(const __VN_Model *model, const VN_Mesh *mesh);
+    std::vector<int> texturePlaces(const VN_Mesh *mesh);
+    void faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &places,
+               const std::vector<int> &normals);
     void patch(const __VN_Model *model, const VN_Patch *patch);
     void curve(const __VN_Model *model, const VN_Spline *spline);
     bool addCurve(const __VN_Model *model, VN_Spline *spline, bool asItIs);

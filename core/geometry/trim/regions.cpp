@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits.h>
 #include <map>
+#include <span>
 
 // Snap rounding: the points lie on a grid, and where a line passes through the cell around one, or through one where
 // two lines cross, it is bent there. Afterwards lines meet in points of the grid only, and all decisions are exact.
@@ -394,92 +395,117 @@ double vn_areaOf(const std::vector<VN_Dpoint2D> &points)
     return sum / 2;
 }
 
-template <class IsInside>
-std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
+namespace
 {
-    struct Way {
-        int from, to, source, part;
-        int other; // from the same place, or -1
-        bool taken;
-    };
-    std::vector<Way> ways;
-    std::vector<int> firstFrom(places.size(), -1);
-    std::map<int, int> lengths; // of the sources, in edges
-    for (size_t i = 0; i < edges.size(); ++i) {
-        const Edge &edge = edges[i];
-        ++lengths[edge.source];
-        const bool left = isInside(sides[i].left), right = isInside(sides[i].right);
-        if (left == right)
-            continue;
-        const int from = left ? edge.from : edge.to, to = left ? edge.to : edge.from;
+// An edge that bounds what is inside, with that on its left
+struct Way {
+    int from, to, source, part;
+    int other; // from the same place, or -1
+    bool taken;
+};
+
+class Boundary
+{
+  public:
+    explicit Boundary(const std::vector<Place> &places) : places(places), firstFrom(places.size(), -1) {}
+    void add(int from, int to, const Edge &edge)
+    {
         ways.push_back({from, to, edge.source, edge.part, firstFrom[from], false});
         firstFrom[from] = int(ways.size()) - 1;
     }
-    const auto angleOf = [&](const Way &way) {
+    // Each loop is a path: the ways from one place back to it
+    template <class AddLoop>
+    void partIntoLoops(const AddLoop &addLoop);
+
+  private:
+    Way *after(const Way &way);
+    double angleOf(const Way &way) const
+    {
         const Place &a = places[way.from], &b = places[way.to];
         return std::atan2(double(b.y - a.y), double(b.x - a.x));
-    };
+    }
 
-    // The region lies between the way back and the next one clockwise from there.
-    const auto wayAfter = [&](const Way &way) -> Way * {
-        const int only = firstFrom[way.to];
-        if (only < 0 || ways[only].other < 0)
-            return only < 0 ? nullptr : &ways[only];
-        const double back = angleOf(way) + M_PI;
-        Way *next = nullptr;
-        double least = HUGE_VAL;
-        for (int i = only; i >= 0; i = ways[i].other) {
-            double turn = std::fmod(back - angleOf(ways[i]), 2 * M_PI);
-            turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
-            if (!ways[i].taken && turn < least) {
-                least = turn;
-                next = &ways[i];
-            }
+    const std::vector<Place> &places;
+    std::vector<Way> ways;
+    std::vector<int> firstFrom; // each place
+};
+} // namespace
+
+// The region lies between the way back and the next one clockwise from there.
+Way *Boundary::after(const Way &way)
+{
+    const int only = firstFrom[way.to];
+    if (only < 0 || ways[only].other < 0)
+        return only < 0 ? nullptr : &ways[only];
+    const double back = angleOf(way) + M_PI;
+    Way *next = nullptr;
+    double least = HUGE_VAL;
+    for (int i = only; i >= 0; i = ways[i].other) {
+        double turn = std::fmod(back - angleOf(ways[i]), 2 * M_PI);
+        turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
+        if (!ways[i].taken && turn < least) {
+            least = turn;
+            next = &ways[i];
         }
-        return next;
-    };
+    }
+    return next;
+}
 
-    std::vector<vn_RegionLoop> loops;
-    const auto addLoop = [&](const std::vector<const Way *> &path, size_t first) {
-        vn_RegionLoop loop = {{}, {}, 0.0, -1};
-        for (size_t i = first; i < path.size(); ++i) {
-            const Place &place = places[path[i]->from];
-            loop.points.push_back({double(place.x) / GRID, double(place.y) / GRID});
-            const bool isBorder = onBorder({path[i]->from, path[i]->to, {}, 0, 0});
-            loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : path[i]->source);
-            loop.parts.push_back(isBorder ? -1 : path[i]->part);
-        }
-        loop.area = vn_areaOf(loop.points);
-        const int source = path[first]->source;
-        if (source >= 0 && lengths[source] == int(path.size() - first) &&
-            std::all_of(path.begin() + int64_t(first), path.end(),
-                        [&](const Way *way) { return way->source == source; }))
-            loop.whole = source;
-        loops.push_back(std::move(loop));
-    };
-
+template <class AddLoop>
+void Boundary::partIntoLoops(const AddLoop &addLoop)
+{
     std::vector<const Way *> path;
     std::vector<int> visited(places.size(), -1); // where on the path
     for (Way &start : ways) {
         path.clear();
-        for (Way *way = &start; way && !way->taken;) {
+        for (Way *way = &start; way && !way->taken; way = after(*way)) {
             way->taken = true;
             visited[way->from] = int(path.size());
             path.push_back(way);
 
             // A loop that comes to one of its places again is parted there.
             if (const int first = visited[way->to]; first >= 0) {
-                addLoop(path, size_t(first));
+                addLoop(std::span(path).subspan(size_t(first)));
                 for (size_t i = size_t(first); i < path.size(); ++i)
                     visited[path[i]->from] = -1;
                 path.resize(size_t(first));
             }
-
-            way = wayAfter(*way);
         }
         for (const Way *way : path)
             visited[way->from] = -1;
     }
+}
+
+template <class IsInside>
+std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
+{
+    Boundary boundary(places);
+    std::map<int, size_t> lengths; // of the sources, in edges
+    for (size_t i = 0; i < edges.size(); ++i) {
+        const Edge &edge = edges[i];
+        ++lengths[edge.source];
+        const bool left = isInside(sides[i].left), right = isInside(sides[i].right);
+        if (left != right)
+            boundary.add(left ? edge.from : edge.to, left ? edge.to : edge.from, edge);
+    }
+
+    std::vector<vn_RegionLoop> loops;
+    boundary.partIntoLoops([&](std::span<const Way *const> path) {
+        vn_RegionLoop loop = {{}, {}, 0.0, -1};
+        for (const Way *way : path) {
+            const Place &place = places[way->from];
+            loop.points.push_back({double(place.x) / GRID, double(place.y) / GRID});
+            const bool isBorder = onBorder({way->from, way->to, {}, 0, 0});
+            loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : way->source);
+            loop.parts.push_back(isBorder ? -1 : way->part);
+        }
+        loop.area = vn_areaOf(loop.points);
+        const int source = path[0]->source;
+        if (source >= 0 && lengths[source] == path.size() &&
+            std::ranges::all_of(path, [&](const Way *way) { return way->source == source; }))
+            loop.whole = source;
+        loops.push_back(std::move(loop));
+    });
     return loops;
 }
 

@@ -36,38 +36,58 @@ class TriangleGroup : public vn_TracedGeometry
     __VN_Model *model;
 };
 
-} // namespace
-
-// Faces are flat: most of their corners share the first one's normal, which is vector 0.
-void TriangleGroup::write(const vn_TracedGroup &group) const
+// The text of one group: its vectors, the vertices that name them, and the triangles of these. Faces are flat: most of their corners
+// share the first one's normal, which is vector 0.
+class TriangleText
 {
-    const vn_TracedMaterial &traced = group.scene.materials[size_t(group.traced.materials[0])];
-    const __VN_Material *material = traced.material();
-    const vn_TracedProjection projection(group.scene, traced, model);
-    const float width = material && material->staticBlur ? material->blurWidth : 0;
-    const bool moves = group.way.isWritten();
-    const auto nbTextures = int64_t(projection.count());
-    const int64_t nbTriangles = model->nbRenTri;
-    float normalMatrix[4][4];
-    VN_matrixTransposeInverse(group.toCamera, normalMatrix);
+  public:
+    TriangleText(const vn_TracedGroup &group, __VN_Model *model);
+    void writeVectors() const;
+    void writeVertices() const;
+    void writeTriangles() const;
 
-    const VN_Vector shared = nbTriangles > 0 ? model->renTri[0].vertex[0]->normal : VN_Vector{0, 0, 1};
-    const auto hasOwnNormal = [shared](const VN_RVertex &vertex) {
+  private:
+    bool hasOwnNormal(const VN_RVertex &vertex) const
+    {
         const VN_Vector &normal = vertex.normal;
         return normal.x != shared.x || normal.y != shared.y || normal.z != shared.z;
-    };
-    std::vector<int64_t> firstVector = {1}; // of each triangle
-    for (int64_t i = 0; i < nbTriangles; ++i) {
-        int64_t next = firstVector.back() + 3 * (1 + nbTextures + moves);
+    }
+
+    const vn_TracedGroup &group;
+    const __VN_Model *model;
+    const vn_TracedMaterial &traced;
+    const vn_TracedProjection projection;
+    const bool moves, isColoured;
+    const VN_Vector shared;
+    std::vector<int64_t> firstVector = {1}; // of each triangle; the last one is behind them all
+};
+
+} // namespace
+
+TriangleText::TriangleText(const vn_TracedGroup &group, __VN_Model *model)
+    : group(group), model(model), traced(group.scene.materials[size_t(group.traced.materials[0])]),
+      projection(group.scene, traced, model), moves(group.way.isWritten()), isColoured(traced.colours >= 0),
+      shared(model->nbRenTri > 0 ? model->renTri[0].vertex[0]->normal : VN_Vector{0, 0, 1})
+{
+    for (int64_t i = 0; i < model->nbRenTri; ++i) {
+        int64_t next = firstVector.back() + 3 * (1 + int64_t(projection.count()) + moves);
         for (const VN_RVertex *vertex : model->renTri[i].vertex)
             next += hasOwnNormal(*vertex);
         firstVector.push_back(next);
     }
+}
+
+void TriangleText::writeVectors() const
+{
+    const __VN_Material *material = traced.material();
+    const float width = material && material->staticBlur ? material->blurWidth : 0;
+    float normalMatrix[4][4];
+    VN_matrixTransposeInverse(group.toCamera, normalMatrix);
 
     vn_GroupText start;
-    start << "\tgroup _mesh\n" << vn_unit(vn_point(shared, normalMatrix)) << "# 1\n";
+    start << vn_unit(vn_point(shared, normalMatrix)) << "# 1\n";
     start.send();
-    vn_writePieces(nbTriangles, [&](vn_GroupText &out, int64_t first, int64_t last) {
+    vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners(3);
         std::vector<VN_Vector> places;
         for (int64_t i = first; i < last; ++i) {
@@ -89,38 +109,53 @@ void TriangleGroup::write(const vn_TracedGroup &group) const
             }
         }
     });
-    const int64_t colour = traced.colours >= 0 ? firstVector.back() : -1;
-    if (colour >= 0) {
+
+    if (isColoured) {
         vn_GroupText grey;
         grey << VN_Vector{0.7f, 0.7f, 0.7f};
         grey.send();
     }
+}
 
-    vn_mrpipeWrite("\n");
-    vn_writePieces(nbTriangles, [&](vn_GroupText &out, int64_t first, int64_t last) {
+void TriangleText::writeVertices() const
+{
+    vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             int64_t vector = firstVector[size_t(i)];
             out << "# " << 3 * i << '\n';
             for (const VN_RVertex *vertex : model->renTri[i].vertex) {
                 out << "\t\tv " << vector++;
                 out << "\tn " << (hasOwnNormal(*vertex) ? vector++ : 0);
-                for (int64_t k = 0; k < nbTextures; ++k)
-                    out << (k ? " t " : "\tt ") << vector++;
-                if (colour >= 0)
-                    out << "\tt " << colour;
+                for (size_t t = 0; t < projection.count(); ++t)
+                    out << (t ? " t " : "\tt ") << vector++;
+                if (isColoured)
+                    out << "\tt " << firstVector.back();
                 if (moves)
                     out << "\tm " << vector++;
                 out << '\n';
             }
         }
     });
+}
 
-    vn_mrpipeWrite("\n");
-    vn_writePieces(nbTriangles, [&](vn_GroupText &out, int64_t first, int64_t last) {
+void TriangleText::writeTriangles() const
+{
+    vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             out << "\t\tcp \"" << traced.name << "\"\t" << 3 * i << ' ' << 3 * i + 1 << ' ' << 3 * i + 2
                 << '\n';
     });
+}
+
+void TriangleGroup::write(const vn_TracedGroup &group) const
+{
+    const TriangleText text(group, model);
+    vn_mrpipeWrite("\tgroup _mesh\n");
+    text.writeVectors();
+    vn_mrpipeWrite("\n");
+    text.writeVertices();
+    vn_mrpipeWrite("\n");
+    text.writeTriangles();
     vn_mrpipeWrite("\tend group\n");
 }
 
