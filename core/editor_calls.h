@@ -85,15 +85,10 @@ void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
 
 bool vn_isPressed(int button); // now, on mouse or tablet
 
-// Of the mouse or, where it is in use, of the tablet; 0: any of them. What follows the pointer goes on until it is false. Looks
-// once for each picture of the screen
-bool vn_buttonHeld(int button = 0);
-
 // For work that can be stopped: a mouse button or Escape is down, or its press waits, however short it was
 bool vn_wasPressed(int key);
 
 int VN_mouseInterrupt();              // 1: a mouse or tablet press waits
-void VN_tabletGetData();              // one poll, without waiting; does nothing without a tablet
 int vn_wantsToInterrupt();            // a drawing of the scene that takes long
 bool vn_isKeyHeld(int key);           // now
 void vn_forgetInput();                // what was pressed until now means nothing else
@@ -144,7 +139,6 @@ void VN_fastPlayDeleteAll(
     __VN_Grafport *view); // frees what is kept of frames; null: of all views, hidden ones too
 
 void VN_fcvScrollBuild(); // name lists, after any change of the editor's curves; nothing while VN_scngl is null
-void VN_dialogChnReset(int ask);
 
 // Sheets: runs the view's query; shows other values; follows the scene's selection; builds all anew
 void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);
@@ -220,8 +214,7 @@ void vn_windowLayoutWrite(FILE *file); // the active module and a block for each
 
 // ---- Pictures of renders
 
-int VN_rgbwindow();                      // opens the window for them; its GL id
-void VN_menuwindow(__VN_Dialog *dialog); // closes it, back to the main window; null outside dialogs
+void VN_menuwindow(__VN_Dialog *dialog); // closes their window, back to the main one; null outside dialogs
 
 // VN_ren's, in the middle of the screen
 void VN_openRenderWindow(VN_RenControl *control);              // for a sequence. Sets `fborgx` and `fborgy`

@@ -25,7 +25,6 @@ void VN_refreshCounter() {}
 void VN_modeBoxRefresh() {}
 void VN_mdlStatusMessages() {}
 __VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
-void VN_tabletGetData() {}
 void vn_siriusSetMatrix() {}
 void vn_siriusResetMatrix(int) {}
 void VN_fastSetDirty(__VN_Grafport *, int, int) {}
@@ -57,13 +56,11 @@ bool vn_wasPressed(int) { return false; }
 void VN_buttonKeepHilite(int) {}
 void VN_buttonOff(int) {}
 void VN_fsliderDraw(int) {}
-bool vn_buttonHeld(int) { return false; }
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
 void vn_menuRegister(__VN_Menu *) {}
 void vn_menuForget(const __VN_Menu *) {}
 int vn_cusDialogHandle(VN_CustomDialog *, int, __VN_UDF *, const char *) { return -1; }
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **) {}
-int VN_rgbwindow() { return 0; }
 void VN_menuwindow(__VN_Dialog *) {}
 void VN_openRenderWindow(VN_RenControl *) {}
 void VN_closeRenderWindow(const VN_RenControl *) {}

@@ -15,6 +15,7 @@
 #include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "draw/colour_map.h"
+#include "draw/interface_colours.h"
 #include "platform/gl/gl.h"
 
 static constexpr int MAP_COLOURS = 497, POPUP_COLOURS = 4, ROWS = MAP_COLOURS + POPUP_COLOURS;

@@ -6,6 +6,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "platform/gl/gl.h"
 
 const VN_DepthCue *vn_drawingDepthCue = nullptr;

@@ -1,8 +1,8 @@
 // Line styles, patterns and cursors of the interface, by the numbers that all that draws knows them by
 
 #include "draw/graphic_start.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "platform/gl/gl.h"
 

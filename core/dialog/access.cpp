@@ -4,9 +4,9 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/dialog/field.h"
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/text.h"
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)

@@ -7,8 +7,9 @@
 #include <algorithm>
 #include <string>
 
-#include "core/model/graflist/colour.h"
 #include "core/system/text.h"
+
+int32_t VN_texwidth = 9;
 
 static void replaceText(VN_TextEdit *edit, const std::string &text)
 {

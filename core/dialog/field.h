@@ -15,6 +15,7 @@ bool vn_fieldIsInteger(const VN_TextEdit *edit);
 void vn_fieldSetNumber(__VN_Dialog *dialog, int item,
                        float value); // an integer loses what stands behind the point
 
+extern int32_t VN_texwidth;                 // of a letter, = 9; by the size of the screen
 int vn_fieldColumns(const VN_Scroll *item); // characters that a text edit has room for
 void vn_fieldScrollToCursor(VN_Scroll *item);
 

@@ -27,6 +27,7 @@
 #include "editor/dopesheet/keys.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/refresh.h"

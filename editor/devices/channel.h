@@ -22,6 +22,7 @@ void VN_chnCopySelection(VN_Event *event); // these, from the object picked to t
 
 int VN_dialogChnSetupGet(int keepDrivers); // loads a setup; 0 none
 void VN_dialogChnSetupSave();
+void VN_dialogChnReset(int ask); // of the whole setup
 
 void VN_dialogChnTakeRecordSetup();
 void VN_dialogChnLoadTakeData();

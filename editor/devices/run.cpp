@@ -43,6 +43,7 @@
 #include "editor/anim/playback.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/live_connections.h"
+#include "editor/devices/tablet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"

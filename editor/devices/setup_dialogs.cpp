@@ -27,6 +27,7 @@
 #include "dialogs/load_a_take.h"
 #include "dialogs/record_takes.h"
 #include "editor/database/chosen_file.h"
+#include "editor/devices/channel.h"
 #include "editor/devices/dialogs.h"
 #include "editor/devices/take_load.h"
 #include "editor/ui/dialog.h"

@@ -21,5 +21,7 @@ extern int32_t VN_tabletButton;
 int VN_tabletInit(); // 1 in use; 0 no such file, or the port can't be used, and that is told
 void VN_tabletClose();
 
+void VN_tabletGetData(); // one poll, without waiting; does nothing without a tablet
+
 // takes a release out of the GL queue: in every round of a drag loop
 void VN_tabletGetButtonUpEvent();

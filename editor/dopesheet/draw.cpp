@@ -20,6 +20,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "draw/colours.h"
+#include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/dopesheet.h"

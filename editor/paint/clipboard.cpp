@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "core/dialog/items.h"
-#include "core/model/graflist/colour.h"
 #include "dialogs/texture_paint.h"
+#include "draw/interface_colours.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/history.h"
 #include "editor/paint/tools.h"

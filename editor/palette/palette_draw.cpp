@@ -6,9 +6,9 @@
 #include <numbers>
 #include <utility>
 
-#include "core/model/graflist/colour.h"
 #include "core/system/colour_models.h"
 #include "core/system/vector.h"
+#include "draw/interface_colours.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"

@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/model/graflist/colour.h"
+#include "core/dialog/field.h"
 #include "core/picture/picture.h"
 #include "core/picture/reduce_colours.h"
 #include "core/system/errors.h"
@@ -19,6 +19,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "dialogs/colour_reduction.h"
+#include "draw/interface_colours.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/palette/palette_parameters.h"
 #include "editor/palette/picture_files.h"

@@ -8,13 +8,13 @@
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
-#include "core/model/graflist/colour.h"
 #include "core/picture/crop_view.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "dialogs/crop_picture.h"
+#include "draw/interface_colours.h"
 #include "editor/database/chosen_file.h"
 #include "editor/picture/crop_view.h"
 #include "editor/picture/picture_dialogs.h"
@@ -22,6 +22,7 @@
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 namespace

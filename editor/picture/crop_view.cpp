@@ -12,7 +12,6 @@
 #include "core/dialog/dialog.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/model/graflist/colour.h"
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
@@ -20,7 +19,9 @@
 #include "core/system/text.h"
 #include "dialogs/crop_picture.h"
 #include "dialogs/texture_file_2d.h"
+#include "draw/interface_colours.h"
 #include "editor/matter/editors/ball.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 VN_Irect vn_imageDim = {};

@@ -7,7 +7,6 @@
 
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_edit.h"
 #include "core/system/alloc.h"
@@ -16,6 +15,7 @@
 #include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
 #include "editor/render/rgb_window.h"
 #include "editor/ui/canvas.h"

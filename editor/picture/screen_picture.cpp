@@ -20,6 +20,8 @@
 #include "core/system/text.h"
 #include "core/system/told.h"
 #include "editor/render/render_window.h"
+#include "editor/render/rgb_window.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 

@@ -5,6 +5,8 @@
 #include "core/model/view.h"
 #include "core/render/hiddenline/visible_lines.h"
 #include "core/system/status.h"
+#include "draw/interface_colours.h"
+#include "editor/ui/event.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"

@@ -13,6 +13,7 @@
 #include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
+#include "editor/render/rgb_window.h"
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 

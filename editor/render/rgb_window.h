@@ -2,8 +2,9 @@
 
 struct VN_RenControl;
 
-// The window in which pictures are rendered, VN_rgbwindow
+// The window in which pictures are rendered. VN_menuwindow closes it
 
+int VN_rgbwindow();    // opens it; its GL id
 void VN_resetRGBWin(); // clears it, with a red frame where the picture comes
 
 // The place of a control's picture, or the outline of its sub-region; colours 0 to 255

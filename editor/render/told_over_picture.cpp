@@ -3,12 +3,12 @@
 #include <string>
 
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
 #include "platform/gl/gl.h"
 

@@ -10,6 +10,7 @@
 #include "core/system/hardware.h"
 #include "core/system/vector.h"
 #include "editor/render/render_window.h"
+#include "editor/render/rgb_window.h"
 #include "platform/gl/gl.h"
 
 // One thread shows what comes, another one waits for the user.

@@ -23,6 +23,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "draw/colours.h"
+#include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "editor/schematic.h"
 #include "editor/view/pick.h"

@@ -20,6 +20,7 @@
 #include "core/system/vector.h"
 #include "dialogs/desktop_colours.h"
 #include "draw/colour_map.h"
+#include "draw/interface_colours.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"

@@ -14,7 +14,6 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
@@ -23,6 +22,7 @@
 #include "core/system/status.h"
 #include "dialogs/system_information.h"
 #include "dialogs/technical_support.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
 

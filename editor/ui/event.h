@@ -36,6 +36,10 @@ void VN_getMouse(int *x, int *y); // on the screen
 // Where the view was pressed, however long ago; as long as the button is held, where the pointer is now
 void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y);
 
+// Of the mouse or, where it is in use, of the tablet; 0: any of them. What follows the pointer goes on until it is false. Looks
+// once for each picture of the screen
+bool vn_buttonHeld(int button = 0);
+
 int VN_mouseDown(int button);       // 103 left, 102 middle, others right
 int VN_DoubleClickStatus();         // 1: the last press was a double click
 extern int32_t VN_doubleClickDelay; // = 30; ticks of 1/100 s

@@ -11,7 +11,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
@@ -21,6 +20,7 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "dialogs/browser.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_view.h"
 #include "editor/ui/icon.h"

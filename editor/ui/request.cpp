@@ -6,10 +6,11 @@
 #include <strings.h>
 
 #include "core/dialog/dialog.h"
+#include "core/dialog/field.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "dialogs/question.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"
 

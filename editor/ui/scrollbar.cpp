@@ -10,6 +10,7 @@
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"

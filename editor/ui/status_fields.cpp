@@ -4,12 +4,12 @@
 #include <string.h>
 #include <string>
 
-#include "core/model/graflist/colour.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/status.h"

@@ -23,6 +23,7 @@
 #include "core/model/view.h"
 #include "core/render/hiddenline/soft_pipeline.h"
 #include "core/system/event.h"
+#include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/view/view.h"

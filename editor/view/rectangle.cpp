@@ -5,12 +5,12 @@
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "editor/ui/event.h"
 #include "editor/view/display_modes.h"

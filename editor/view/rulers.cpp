@@ -7,13 +7,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/dopesheet.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/view/view.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "core/matter/camera.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
+#include "draw/interface_colours.h"
 #include "editor/view/view.h"
 
 // A perspective view shows its picture whole, in the shape that it will be rendered in.

@@ -7,6 +7,7 @@
 #include "core/system/hardware.h"
 #include "draw/colour_map.h"
 #include "draw/colours.h"
+#include "draw/interface_colours.h"
 #include "tests/gl/screen.h"
 
 struct InterfaceColours : Screen {

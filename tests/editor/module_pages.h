@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas.h"
 #include "tests/built.h"
 

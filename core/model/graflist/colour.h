@@ -2,7 +2,8 @@
 
 #include <stdint.h>
 
-// The colours of the interface, as indexes of the colour map, and the planes that share it.
+// The colours in which views show objects, as indexes of the colour map, and the planes that share it. Those of all else that is
+// drawn are in draw/interface_colours.h.
 //
 // The screen has 12 colour planes. What lies in one group of planes is drawn and cleared through its write mask, and
 // leaves the others alone:
@@ -11,68 +12,20 @@
 //     9         grid (VN_gridWM)
 //     10, 11    menus
 // So the colour of a line is the sum of its colour and of the planes it shows in. A screen of 8 planes has fewer colours
-// for the same parts. All values stand from the start, before VN_colorInit.
-
-extern int32_t VN_background, VN_dialogClear, VN_dialogLight, VN_dialogDark, VN_dialogGray, VN_dialogBack,
-    VN_dialogBut, VN_dialogTitle, VN_dialogGhost;
-
-// Module selector and control panel. A change of module sets both VN_buttonBackHilite to VN_serverBack
-extern int32_t VN_serverBack, VN_serverText, VN_serverTextHilite, VN_buttonBack, VN_buttonShadow,
-    VN_controlBack, VN_controlText, VN_buttonBackHilite1, VN_buttonShadowHilite, VN_controlBackHilite,
-    VN_controlTextHilite, VN_buttonBackHilite2;
-
-// Views: behind them, their title bars and frames, what they show things on
-extern int32_t VN_viewBack, VN_windowText, VN_windowTitle, VN_windowBack, VN_windowViewport,
-    VN_windowTextHilite, VN_windowFrameHilite;
-
-extern int32_t VN_statusBack, VN_statusLight, VN_statusText, VN_sliderColor, VN_statusWarning1,
-    VN_statusWarning2, VN_playHilite1, VN_playHilite2;
-
-// In views: camera control, axes, rulers, field guide, grid
-extern int32_t VN_controlerBack, VN_controlerBack2, VN_viewAxis, VN_viewRulerBack, VN_viewRuler,
-    VN_viewField1, VN_viewField2, VN_viewField3, VN_viewField4, VN_colorBoxHilite, VN_gridDark, VN_gridLight;
+// for the same parts. All values stand from the start, since scenes are read and drawn without a screen too.
 
 // What users colour their objects in, and f-curves
 extern int32_t VN_color1, VN_color2, VN_color3, VN_color4, VN_color5, VN_color6, VN_color7, VN_color8,
     VN_color9, VN_color10, VN_color11, VN_color12, VN_colorFirst, VN_colorLast, VN_colorNB, VN_fcurveColor1,
     VN_fcurveColor2, VN_fcurveColor3;
 
-extern int32_t VN_dopeDialogBack, VN_dopeDialog1, VN_dopeDialog2, VN_dopeDialog3, VN_dopeDialog4,
-    VN_dopeDialog5, VN_dopeDialogFore, VN_dopeDialogHilite;
+extern int32_t VN_windowViewport; // what views show them on
 
-// Write masks
-extern int32_t VN_systemWM, VN_unselectWM, VN_wholeSystemWM, VN_fullSystemWM, VN_objectWM, VN_select1WM,
-    VN_select2WM, VN_select3WM, VN_select4WM, VN_select5WM, VN_select6WM, VN_select7WM, VN_selectStep,
-    VN_gridWM, VN_menu1WM, VN_menu2WM, VN_menu3WM, VN_shadowMask;
+// Write masks; VN_objectWM: selected or not
+extern int32_t VN_unselectWM, VN_objectWM, VN_select1WM, VN_select2WM, VN_select3WM, VN_select4WM,
+    VN_select5WM, VN_select6WM, VN_select7WM, VN_selectStep;
 
-// Colours of the pop-up planes
-extern int32_t VN_popupNull, VN_popupBackgrnd, VN_popupHtext, VN_popupText, VN_popupCntr, VN_popupHilite,
-    VN_popupShadow;
-
-extern int32_t VN_colorSelect; // swatch 0 to 11 chosen in the colour box
-
-// Red, green, blue, 0 to 255, from the colour file
-extern int16_t VN_appcol[5][3];    // one for each canvas number
-extern int16_t VN_selectCol[7][3]; // selection colours
-extern int16_t VN_colorGet[12][3]; // user colours, as VN_colorGetMap finds them
-
-// Dialog colours in RGB mode
-extern int16_t VN_rgbDialDarkR, VN_rgbDialDarkG, VN_rgbDialDarkB, VN_rgbDialGrayR, VN_rgbDialGrayG,
-    VN_rgbDialGrayB, VN_rgbDialLightR, VN_rgbDialLightG, VN_rgbDialLightB, VN_rgbDialBackR, VN_rgbDialBackG,
-    VN_rgbDialBackB;
-extern int16_t VN_rgbDialButtR, VN_rgbDialButtG, VN_rgbDialButtB, VN_rgbDialTitlR, VN_rgbDialTitlG,
-    VN_rgbDialTitlB, VN_rgbDialGhostR, VN_rgbDialGhostG, VN_rgbDialGhostB, VN_rgbDialHighR, VN_rgbDialHighG,
-    VN_rgbDialHighB;
-
-// Sizes in pixels, by VN_screenRes: lines of text and their letters, title bars of views, camera control, memo cameras,
-// arrows of scroll bars
-extern int32_t VN_uleading, VN_dleading, VN_ascend, VN_descend, VN_baseline, VN_margin, VN_texascend,
-    VN_texdescend, VN_texwidth, VN_texheight;
-extern int32_t VN_titleHeight, vn_titleSetup, vn_titleLayout, VN_dovResetx;
-extern int32_t VN_ctrlWidth, VN_ctrlHeight, VN_ctrlCamSmallRay, VN_ctrlCamBigRay, VN_ctrlResetHeight,
-    VN_ctrlZoneMarginX;
-extern int32_t VN_memoWidth, VN_memoHeight, VN_memoLeftOffset, VN_memoSpacing, VN_arrHOff, VN_arrWOff;
-void VN_colorInit(); // for the planes and the size of the screen that VN_checkHardware found
+void vn_objectColoursInit(); // for the planes that VN_checkHardware found; VN_colorInit does it
 
 // Files keep an element's wire colour as two numbers
 int VN_mapIndexToWireColour(int index, int palette); // wire colour of two file numbers

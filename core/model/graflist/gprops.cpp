@@ -4,6 +4,7 @@
 
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/view.h"
 #include "platform/irix/clock.h"
 
 // One table of defaults for the shared part and for those who keep one of their own.
@@ -27,6 +28,7 @@ static constexpr VN_GpropsGbl globalDefaults = {
 VN_GpropsGbl VN_GPROPS = globalDefaults;
 const VN_GpropsGbl VN_gpropsGblDef = globalDefaults;
 int32_t VN_useHiddenForMatte = 0;
+int32_t VN_currentDisplayType = VN_DISPLAY_WIRE;
 
 void VN_GpropsInit(VN_GraphicProps *props)
 {

@@ -10,10 +10,10 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
-#include "core/model/graflist/colour.h"
 #include "core/render/sample.h"
 #include "core/system/vector_operators.h"
 #include "core/tt/txt3d.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 

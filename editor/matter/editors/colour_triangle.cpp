@@ -7,10 +7,10 @@
 
 #include "core/dialog/items.h"
 #include "core/matter/material.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 

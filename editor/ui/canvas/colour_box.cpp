@@ -5,6 +5,7 @@
 
 #include "core/model/graflist/colour.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"

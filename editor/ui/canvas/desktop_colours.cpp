@@ -9,6 +9,7 @@
 #include "core/dialog/resource_text.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas.h"
 #include "platform/gl/gl.h"
 

@@ -4,9 +4,9 @@
 #include <string>
 
 #include "core/dialog/menu.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
 #include "platform/gl/gl.h"

@@ -1,9 +1,9 @@
 #include "editor/ui/canvas/main_window.h"
 
-#include "core/model/graflist/colour.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "draw/interface_colours.h"
 #include "platform/gl/gl.h"
 
 OnMainWindow::OnMainWindow(Buffers into)

@@ -10,6 +10,7 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/play_box.h"

@@ -10,7 +10,6 @@
 
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/errors.h"
 #include "core/system/log.h"
 #include "core/system/status.h"
@@ -19,6 +18,7 @@
 #include "dialogs/last_frame.h"
 #include "dialogs/transform_value.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"

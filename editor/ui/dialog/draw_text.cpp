@@ -6,10 +6,12 @@
 #include <string>
 
 #include "core/dialog/dialog.h"
+#include "core/dialog/field.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "core/system/textlist.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 

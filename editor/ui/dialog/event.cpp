@@ -57,15 +57,6 @@ void vn_dialogForgetPress()
     pressed = {};
 }
 
-bool vn_buttonHeld(int button)
-{
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    if (button)
-        return vn_isPressed(button);
-    return vn_isPressed(gl::LEFTMOUSE) || vn_isPressed(gl::MIDDLEMOUSE) || vn_isPressed(gl::RIGHTMOUSE);
-}
-
 bool vn_stillHeld(int button)
 {
     gl::gsync();

@@ -7,7 +7,7 @@
 #include "core/dialog/field.h"
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"

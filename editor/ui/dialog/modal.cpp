@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "core/dialog/items.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/event.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"

@@ -1,6 +1,8 @@
 // The pointer follows the mouse or a digitising tablet.
 
+#include "core/editor_calls.h"
 #include "core/system/question.h"
+#include "editor/devices/tablet.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -35,4 +37,13 @@ void vn_deviceMouse()
     attach(MOUSEX, MOUSEY, LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE);
     for (const int button : {BPAD1, BPAD0, BPAD2, BPAD3})
         qdevice(button); // a press on the tablet is still heard
+}
+
+bool vn_buttonHeld(int button)
+{
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    if (button)
+        return vn_isPressed(button);
+    return vn_isPressed(LEFTMOUSE) || vn_isPressed(MIDDLEMOUSE) || vn_isPressed(RIGHTMOUSE);
 }

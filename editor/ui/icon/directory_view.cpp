@@ -13,6 +13,7 @@
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/devices/tablet.h"
+#include "editor/ui/event.h"
 #include "editor/ui/icon/environment.h"
 
 // ---- Kinds of files

@@ -10,6 +10,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "draw/interface_colours.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/key_marks.h"
 #include "editor/model/commands.h"

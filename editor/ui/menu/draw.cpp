@@ -6,12 +6,12 @@
 
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"

@@ -5,8 +5,8 @@
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "platform/gl/gl.h"
 
 static int textWidth(const char *text)

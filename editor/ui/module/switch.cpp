@@ -6,7 +6,6 @@
 
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
-#include "core/model/graflist/colour.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
@@ -15,6 +14,7 @@
 #include "core/system/status.h"
 #include "draw/boxes.h"
 #include "draw/colour_map.h"
+#include "draw/interface_colours.h"
 #include "editor/system/emergency.h"
 #include "editor/system/mouse_speed.h"
 #include "editor/ui/canvas.h"

@@ -9,6 +9,7 @@
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/scrollbar.h"
 #include "editor/ui/spreadsheet.h"

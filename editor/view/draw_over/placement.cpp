@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "core/matter/camera.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "draw/view_projection.h"
 #include "editor/ui/canvas.h"

@@ -2,10 +2,10 @@
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "editor/devices/tablet.h"
 #include "editor/schematic.h"

@@ -5,8 +5,8 @@
 #include <array>
 
 #include "core/matter/camera.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/gadgets/actions.h"
 

@@ -5,6 +5,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/event.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"

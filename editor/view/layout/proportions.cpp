@@ -6,11 +6,11 @@
 
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
+#include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"

@@ -13,6 +13,7 @@
 #include "core/system/vector_operators.h"
 #include "draw/colours.h"
 #include "draw/grid_plane.h"
+#include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
 #include "editor/ui/canvas/main_window.h"

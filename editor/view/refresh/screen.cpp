@@ -4,12 +4,12 @@
 
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/colour_map.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"

@@ -3,6 +3,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/system/process.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 #include "tests/database/current_scene.h"

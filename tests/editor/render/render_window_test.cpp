@@ -14,6 +14,7 @@
 #include "dialogs/sub_region.h"
 #include "editor/render/frame_render.h"
 #include "editor/render/render_window.h"
+#include "editor/render/rgb_window.h"
 #include "editor/render/subregion_fields.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/dialog_user.h"

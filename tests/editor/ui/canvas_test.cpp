@@ -7,8 +7,8 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/menu.h"
 #include "tests/editor/module_pages.h"

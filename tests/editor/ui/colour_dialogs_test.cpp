@@ -9,6 +9,7 @@
 #include "dialogs/depth_fading.h"
 #include "dialogs/desktop_colours.h"
 #include "dialogs/layered_fog.h"
+#include "draw/interface_colours.h"
 #include "editor/render/atmosphere_dialogs.h"
 #include "editor/system/settings_dialogs.h"
 #include "platform/gl/gl.h"

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "core/dialog/field.h"
 #include "core/system/textlist.h"
 #include "dialogs/colour_sliders.h"
 #include "dialogs/cylinder.h"

@@ -3,7 +3,7 @@
 
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
+#include "draw/interface_colours.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "tests/editor/ui/main_window.h"

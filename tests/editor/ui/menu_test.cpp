@@ -6,12 +6,12 @@
 
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
+#include "core/dialog/field.h"
 #include "core/dialog/menu.h"
-#include "core/model/graflist/colour.h"
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
 #include "core/system/process.h"

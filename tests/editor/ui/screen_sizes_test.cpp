@@ -12,13 +12,14 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
+#include "core/dialog/field.h"
 #include "core/model/active_module.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "dialogs/current_frame.h"
 #include "draw/graphic_start.h"
+#include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/follow_display.h"

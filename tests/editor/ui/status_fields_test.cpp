@@ -3,13 +3,13 @@
 #include <string>
 #include <vector>
 
-#include "core/model/graflist/colour.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
+#include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "core/model/graflist/colour.h"
+#include "draw/interface_colours.h"
 #include "draw/view_projection.h"
 #include "editor/view/refresh.h"
 #include "editor/view/rulers.h"

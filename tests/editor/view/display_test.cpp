@@ -4,9 +4,9 @@
 #include <set>
 
 #include "core/database/playctrl.h"
-#include "core/model/graflist/colour.h"
 #include "core/model/view/draw_over.h"
 #include "core/picture/picture.h"
+#include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"

@@ -3,7 +3,7 @@
 #include <random>
 
 #include "core/dialog/menu.h"
-#include "core/model/graflist/colour.h"
+#include "draw/interface_colours.h"
 #include "editor/view/gadgets.h"
 
 struct Layout : ScreenLayout {
