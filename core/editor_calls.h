@@ -41,10 +41,9 @@ struct VN_Textlist;
 
 // ---- The user is asked
 
-// A question or notice: the buttons come first in each of these dialogs, then the lines, of which the last may be typed.
-// returnCancels: Return means the button that changes nothing. The pressed button from 0, -1 not shown. core/system/question.h
-// has functions for the usual ones
-int vn_ask(int dialog, std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
+// A question of two to four buttons and three lines, or a notice of one button and three or five lines. returnCancels: Return
+// means the button that changes nothing. The pressed button from 0, -1 not shown. core/system/question.h has functions for all
+int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
            bool returnCancels = false);
 
 // 0 cancelled; frees and replaces both texts

@@ -4,7 +4,10 @@
 #include "core/editor_calls.h"
 #include "core/system/vector.h"
 
-int vn_ask(int, std::initializer_list<const char *>, std::initializer_list<const char *>, bool) { return -1; }
+int vn_ask(std::initializer_list<const char *>, std::initializer_list<const char *>, bool)
+{
+    return -1;
+}
 int vn_askProjection() { return 0; }
 void vn_tellOverPicture(const char *, int) {}
 bool vn_userStops(int) { return false; }

@@ -9,9 +9,15 @@
 #include "core/dialog/field.h"
 #include "core/editor_calls.h"
 #include "core/system/hardware.h"
-#include "dialogs/question.h"
+#include "dialogs/long_notice.h"
+#include "dialogs/notice.h"
+#include "dialogs/question_of_four.h"
+#include "dialogs/question_of_three.h"
+#include "dialogs/question_of_two.h"
+#include "dialogs/typed_question.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/numbers.h"
 #include "platform/gl/gl.h"
 
 using Texts = std::initializer_list<const char *>;
@@ -95,8 +101,7 @@ static int cancelAmong(Texts buttons)
 
 // The buttons come first in each of these dialogs, then the lines, of which the last may be typed. The pressed button from
 // 0, -1 not shown
-int vn_ask(int number, std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
-           bool returnCancels)
+static int ask(int number, Texts buttons, Texts lines, bool returnCancels = false)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog || dialog->nitems < int(buttons.size() + lines.size()))
@@ -126,10 +131,27 @@ int vn_ask(int number, std::initializer_list<const char *> buttons, std::initial
     return chosen - 1;
 }
 
+int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
+           bool returnCancels)
+{
+    constexpr int numbers[] = {dialogs::notice::DIALOG, dialogs::question_of_two::DIALOG,
+                               dialogs::question_of_three::DIALOG, dialogs::question_of_four::DIALOG};
+    const int number = lines.size() > 3 ? int(dialogs::long_notice::DIALOG) : numbers[buttons.size() - 1];
+    return ask(number, buttons, lines, returnCancels);
+}
+
+bool vn_isQuestion(int dialog)
+{
+    using namespace dialogs;
+    return dialog == notice::DIALOG || dialog == long_notice::DIALOG || dialog == question_of_two::DIALOG ||
+           dialog == question_of_three::DIALOG || dialog == question_of_four::DIALOG ||
+           dialog == typed_question::DIALOG;
+}
+
 int dialogRequest4(const char *line1, const char *line2, const char *text, char **answer)
 {
-    using enum dialogs::question::Item;
-    const int chosen = vn_ask(DIALOG, {"Ok", "Default", "Cancel"}, {line1, line2, text});
+    using enum dialogs::typed_question::Item;
+    const int chosen = ask(DIALOG, {"Ok", "Default", "Cancel"}, {line1, line2, text});
     if (chosen == -1)
         return -1;
     VN_getTexed(VN_dialogGet(DIALOG), TYPED, answer);

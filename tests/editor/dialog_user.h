@@ -9,8 +9,10 @@
 #include "core/dialog/menu.h"
 #include "core/system/process.h"
 #include "core/system/textlist.h"
+#include "dialogs/typed_question.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/module_pages.h"
@@ -99,9 +101,11 @@ class DialogUser
     Steps act()
     {
         const std::vector<__VN_Dialog *> shown = vn_dialogsShown();
-        return shown.empty()                                                  ? Steps()
-               : shown.back()->number >= 1380 && shown.back()->number <= 1405 ? answer(*shown.back())
-                                                                              : use(*shown.back());
+        if (shown.empty())
+            return {};
+        const __VN_Dialog &last = *shown.back();
+        const bool isTyped = last.number == dialogs::typed_question::DIALOG;
+        return vn_isQuestion(last.number) && !isTyped ? answer(last) : use(last);
     }
 
     // The buttons come first, then the lines.

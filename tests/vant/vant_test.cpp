@@ -38,6 +38,7 @@
 #include "core/system/long_work.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "dialogs/question_of_two.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/devices/channel.h"
@@ -348,7 +349,7 @@ TEST_F(Vant, AsksBeforeWorkIsLostWithItsWindow)
     EXPECT_TRUE(VN_sceneDirty());
     for (const char stays : {'\x1b', '\r'})
         EXPECT_FALSE(work({post(WINQUIT, VN_sysid), polls(50), type(stays)}));
-    const VN_Scroll &leave = VN_dialogGet(1390)->items[0];
+    const VN_Scroll &leave = VN_dialogGet(dialogs::question_of_two::DIALOG)->items[0];
     EXPECT_EXIT(work({post(WINQUIT, VN_sysid), polls(50), pointer(leave.x1 + 5, leave.y1 + 5),
                       press(LEFTMOUSE), release(LEFTMOUSE)}),
                 testing::ExitedWithCode(0), "");

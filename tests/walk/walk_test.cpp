@@ -994,8 +994,7 @@ class Trials
     // One that several commands share is tried in the first of them. Questions only look alike, and so do clicks in views.
     void touchFurther(const Trial &trial, const Touch &touch)
     {
-        const bool isQuestion =
-            touch.dialog >= VN_DIALOG_FIRST_QUESTION && touch.dialog <= VN_DIALOG_LAST_QUESTION;
+        const bool isQuestion = vn_isQuestion(touch.dialog);
         const std::string &name = trial.command.name;
         const bool isView = !trial.command.presses.empty();
         const std::string whose = isView ? name.substr(0, name.find(',')) : all || isQuestion ? name : "";

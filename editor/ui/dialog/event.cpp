@@ -260,12 +260,6 @@ static bool isLaidOver(const __VN_Dialog *dialog)
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 
-// It is asked about what is there now.
-static bool isQuestion(const __VN_Dialog *dialog)
-{
-    return dialog->number >= VN_DIALOG_FIRST_QUESTION && dialog->number <= VN_DIALOG_LAST_QUESTION;
-}
-
 // The frame may be changed while a dialog is open.
 static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
 {
@@ -275,7 +269,7 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
         vn_dialogCommit(dialog);
         return choose(event, dialog->defaultItem);
     }
-    if (isQuestion(dialog))
+    if (vn_isQuestion(dialog->number)) // about what is there now
         return gl::ringbell();
 
     const int32_t mode = std::exchange(VN_dialogActive, 0);

@@ -1,6 +1,7 @@
 #include "core/database/mouse_settings.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
+#include "dialogs/question_of_two.h"
 #include "editor/ui/canvas.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/ui/dialog_screen.h"
@@ -143,10 +144,10 @@ TEST(Dialogs, WithoutAScreenEachQuestionHasItsHarmlessAnswer)
 {
     gl::resetAll();
     __VN_Dialog &dialog = VN_systemDialog.emplace_back();
-    dialog.number = 1390;
+    dialog.number = dialogs::question_of_two::DIALOG;
     for (const int batch : {0, 1}) {
         VN_standaloneRenderer = batch;
-        EXPECT_EQ(nullptr, VN_dialogOpen(1390));
+        EXPECT_EQ(nullptr, VN_dialogOpen(dialogs::question_of_two::DIALOG));
         VN_dialogDraw(nullptr);
         VN_dialogClose(nullptr);
         EXPECT_EQ(-1, VN_dialogRequest2("Delete", "all", "", "Ok", "Cancel"));

@@ -1,5 +1,6 @@
 #include "core/dialog/dialog.h"
 #include "core/system/question.h"
+#include "dialogs/question_of_four.h"
 #include "editor/ui/dialog.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/ui/main_window.h"
@@ -73,7 +74,7 @@ TEST_F(Requests, NothingOfAQuestionIsCutOff)
     });
     for (const std::string &text : {path, title})
         EXPECT_NE(calls.end(), std::find(calls.begin(), calls.end(), "charstr(\"" + text + "\")")) << text;
-    const __VN_Dialog *dialog = VN_dialogGet(1405);
+    const __VN_Dialog *dialog = VN_dialogGet(dialogs::question_of_four::DIALOG);
     for (int i = 0; i < dialog->nitems; ++i) {
         const VN_Scroll &item = dialog->items[i];
         EXPECT_TRUE(item.x1 > dialog->x1 && item.x2 < dialog->x2 && item.y1 > dialog->y1 &&
