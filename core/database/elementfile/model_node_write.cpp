@@ -23,6 +23,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
+#include "core/system/vector_operators.h"
 
 // --- geometry
 
@@ -222,6 +223,12 @@ struct NodeWriter {
     int whole = 1;
 };
 
+// Evaluating a scene gives some of them another sign, which would count as a change.
+static VN_Vector unsignedZeros(const VN_Vector &vector)
+{
+    return vector + VN_Vector{0, 0, 0};
+}
+
 static void writeField(NodeWriter &writer, int code, __VN_Model *model)
 {
     RecordWriter &out = writer.out;
@@ -247,13 +254,13 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         writer.whole &= writeGeometry(out, writer.geometry);
         break;
     case 4:
-        out.write<VN_Vector>(model->scal);
+        out.write<VN_Vector>(unsignedZeros(model->scal));
         break;
     case 5:
-        out.write<VN_Vector>(model->vrot);
+        out.write<VN_Vector>(unsignedZeros(model->vrot));
         break;
     case 6:
-        out.write<VN_Vector>(model->trans);
+        out.write<VN_Vector>(unsignedZeros(model->trans));
         break;
     case 7:
         writeMaterials(out, model);

@@ -494,7 +494,7 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
     if (placed && elem->hasSrt) {
         put(file, "SRT ");
         for (const float value : elem->srt)
-            vn_outFvalue(file, value);
+            vn_outFvalue(file, value + 0.0f); // zeros have one sign
     }
     put(file, "; \n");
 }
