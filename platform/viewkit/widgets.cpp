@@ -168,7 +168,7 @@ void setWrapped(Widget label, const std::string &text)
     std::string lines;
     std::istringstream sentences(text);
     for (std::string rest; std::getline(sentences, rest);) {
-        while (!fits(rest)) {
+        while (!rest.empty() && !fits(rest)) {
             size_t end = 1;
             while (end < rest.size() && fits(rest.substr(0, end + 1)))
                 end++;
