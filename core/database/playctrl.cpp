@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "core/database/elemdict.h"
 #include "core/database/scenefile.h"
@@ -76,7 +77,8 @@ void VN_dbReadPlayControlInfo(FILE *file)
     if (merging)
         return;
     VN_framePause = pause;
-    VN_frameRate = rate;
+    if (std::isfinite(rate) && rate > 0) // else every time would be lost
+        VN_frameRate = rate;
 }
 
 void VN_dbWriteElementWireColor(__VN_Elem *elem, FILE *file)

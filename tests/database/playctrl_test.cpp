@@ -71,6 +71,17 @@ TEST_F(PlayControl, KeepsWhatACutFileDoesNotHold)
     EXPECT_EQ("10 20 3 4 5 6 0", values());
 }
 
+TEST_F(PlayControl, KeepsItsRateWhereAFileHasNone)
+{
+    for (const char *rate : {"0", "-24", "inf", "nan"}) {
+        rewind(file);
+        fprintf(file, "PLAYCTRL RATE %s EndOfPLAYCTRL \n", rate);
+        set(1, 2, 3, 4, 5, 6);
+        readBlock();
+        EXPECT_EQ("1 2 3 4 5 6 0", values()) << rate;
+    }
+}
+
 // A model that is merged into a scene must not move the scene's time.
 TEST_F(PlayControl, OnlyWidensTheRangeWhileMerging)
 {
