@@ -323,18 +323,19 @@ vn_PassingTime::~vn_PassingTime()
             return;
         numbers.eachNumber([&](size_t i, const auto &number) {
             const auto before = known.before[i];
-            if (isSame(number, before))
+            if (number == before)
                 return;
             const uint32_t bit = uint32_t(1) << i;
-            const bool isUntouched = known.moved & bit && isSame(before, known.left[i]);
-            if (!isOther && !isUntouched)
+            const bool isAsLeft = isSame(before, known.left[i]);
+            if (!isOther && !(known.moved & bit && isAsLeft))
                 return;
             if (std::exchange(known.command, values->command) != values->command)
                 known.movedNow = 0;
-            if (!isUntouched || !(known.movedNow & bit))
+            if (!(known.movedNow & bit && isAsLeft))
                 known.begun[i] = before;
             known.left[i] = number;
-            known.moved |= bit;
+            if (!isSame(number, before)) // a command is compared to the last digit, files aren't
+                known.moved |= bit;
             known.movedNow |= bit;
             values->lastMoving = values->command;
         });

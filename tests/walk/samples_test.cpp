@@ -23,6 +23,7 @@
 #include "core/database/scenefile.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
@@ -229,8 +230,9 @@ class LookedAt : public Samples
 {
 };
 
-// Only the scene tells at which frame it was left. That holds for the first save after a load, too.
-TEST_P(LookedAt, SaveNothingThatIsAsItWas)
+// A visit to another frame is no step, and saves no news but that the scene was left there. That holds for the first save after
+// a load, too.
+TEST_P(LookedAt, AreAsTheyWere)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
@@ -245,7 +247,11 @@ TEST_P(LookedAt, SaveNothingThatIsAsItWas)
                   };
                   const std::set<std::string> before = filesIn("");
                   for (const int later : {0, 14}) {
+                      vn_historyBeginCommand("Play");
                       at(VN_frameCurrent + later);
+                      vn_historyEndCommand();
+                      if (vn_historySteps() > 0)
+                          text << "a step holds what only time has moved\n";
                       if (!save())
                           text << "not saved\n";
                       std::set<std::string> files = filesIn("");
@@ -260,7 +266,8 @@ TEST_P(LookedAt, SaveNothingThatIsAsItWas)
 }
 
 INSTANTIATE_TEST_SUITE_P(Animated, LookedAt,
-                         testing::Values("fairground", "potted_plant", "sailing_boat", "skinned_limbs"),
+                         testing::Values("carved_models", "custom_effects", "fairground", "potted_plant",
+                                         "sailing_boat", "skinned_limbs"),
                          [](const auto &sample) { return sample.param; });
 
 // Whatever follows the changed curve comes there again.

@@ -86,10 +86,10 @@ static void writeTexture3d(RecordWriter &out, __VN_Model *model)
     writeObject(out, model->txt3D);
 }
 
-// Files have simulated models as what they are without the simulation.
+// Whether a model is simulated at this frame follows from its curve.
 static void writeRole(RecordWriter &out, __VN_Model *model)
 {
-    out.write<int32_t>(model->role);
+    out.write<int32_t>(vn_roleWithoutSimulation(model->role));
 }
 
 // Files know the skins of a joint by their order.

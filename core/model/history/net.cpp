@@ -275,7 +275,7 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
     }
     const bool isTied = !isSame(before.side.relations, his.relations),
                isAnimated = !isSame(before.side.curves, after.side.curves),
-               isSet = before.side.effect != after.side.effect ||
+               isSet = before.side.effect != his.effect ||
                        !areGroupsSame(before.side.groups.get(), after.side.groups.get());
     const vn_FieldSet own = changedFields(kind, before.side, his);
     // What time has moved starts from there again, unless undo goes to another frame anyway.
@@ -348,8 +348,11 @@ static std::vector<Found> findChanged(VN_ChapKind kind, const VN_ElemList &list,
 
 static void takeHis(int chapter, const VN_ElemList &list, std::vector<Found> &found)
 {
-    for (Found &each : found)
+    for (Found &each : found) {
         each.his = each.now.side;
+        if (!each.his.effect.empty() && timesBefore.current != VN_frameCurrent)
+            each.his.effect = vn_iconSettingsAt(modelOf(chapter, each.now.object), timesBefore.current);
+    }
     const vn_WithoutTime still(found.empty() ? nullptr : vn_currentDict(), vn_WithoutTime::COMMAND);
     if (!still.changesAny())
         return;

@@ -489,6 +489,27 @@ std::string vn_iconSettings(__VN_Model *icon)
     return settings;
 }
 
+std::string vn_iconSettingsAt(__VN_Model *icon, int frame)
+{
+    __VN_CustomStatus *module;
+    custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!effect)
+        return "";
+    std::vector<std::pair<float *, float>> present;
+    for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+        for (int i = 0; i < (value->type == VN_CUSTOM_COLOUR ? 4 : 1); ++i)
+            if (value->fcv[i] && value->fcv[i]->nbKeys > 0) {
+                float &number = value->type == VN_CUSTOM_COLOUR ? value->color[i] : value->fvalue;
+                fcurve probe = *value->fcv[i]; // reading leaves marks
+                present.emplace_back(&number, number);
+                number = VN_fcurveValue(&probe, VN_frameToSec(frame), 0);
+            }
+    std::string settings = vn_iconSettings(icon);
+    for (const auto &[number, value] : present)
+        *number = value;
+    return settings;
+}
+
 void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
 {
     __VN_CustomStatus *module;

@@ -27,6 +27,7 @@ void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
 
 // All that the file would keep of its effect: values, curves, whether it acts. "" it has none here
 std::string vn_iconSettings(__VN_Model *icon);
+std::string vn_iconSettingsAt(__VN_Model *icon, int frame); // as its curves have them there
 void vn_iconSetSettings(__VN_Model *icon, const std::string &settings); // what isn't in them goes
 
 // Models and tags in the order of the commands, and between them, wherever the program was told them, the values

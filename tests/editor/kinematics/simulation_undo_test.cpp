@@ -49,7 +49,9 @@ TEST_F(SimulationUndo, BringsBackWhatAnEarlierRunHasKeyed)
     command([this] { simulate(30); });
     const float middle = heightAt(15), end = heightAt(30);
     ASSERT_LT(end, middle);
+    VN_frameEnd = 15; // the same run once more would change nothing
     command([] { vn_simulateSegmentLaunch(1); });
+    ASSERT_GT(heightAt(30), end);
     ASSERT_TRUE(VN_historyUndoRedo(0));
     EXPECT_EQ(heightAt(15), middle);
     EXPECT_EQ(heightAt(30), end);
@@ -66,8 +68,10 @@ TEST_F(SimulationUndo, LeavesABodyToItsAnimationAgain)
     VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     VN_frameCurrent = 5;
     command([] { vn_simulateSaveKey(); });
-    at(10);
+    const int steps = vn_historySteps();
+    command([] { at(VN_frameCurrent = 10); });
     ASSERT_TRUE(vn_isSimulated(box));
+    EXPECT_EQ(vn_historySteps(), steps) << "it was only looked at";
     for (const int redo : {0, 1, 0}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
         at(10);
