@@ -13,6 +13,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/graflist/shown_texture.h"
 #include "core/model/model.h"
@@ -391,8 +392,11 @@ class PartRenewer
             rows.corners[3 * place + i] = number;
             const VN_Vector &at = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
-            gl::Arrays::Vertex &shown = rows.vertices[number];
-            shown = {{at.x, at.y, at.z}, {normal.x, normal.y, normal.z}, {0, 0}, vertex.color | 0xff000000};
+            gl::Arrays::Vertex &shown = rows.vertices[number]; // its place in the texture stays
+            shown = {{at.x, at.y, at.z},
+                     {normal.x, normal.y, normal.z},
+                     {shown.texture[0], shown.texture[1]},
+                     vertex.color | 0xff000000};
             for (int k = 0; k < 3; ++k) {
                 rows.arrays.min[k] = std::min(rows.arrays.min[k], shown.place[k]);
                 rows.arrays.max[k] = std::max(rows.arrays.max[k], shown.place[k]);
@@ -415,7 +419,7 @@ class PartRenewer
             return before;
         if (added[made] == NONE) {
             added[made] = uint32_t(rows.vertices.size());
-            rows.vertices.emplace_back();
+            rows.vertices.push_back(gl::Arrays::Vertex(rows.vertices[before]));
             if (!rows.arrays.reaches.empty())
                 noteAdded();
             takenBy.emplace(added[made], made);
@@ -459,11 +463,16 @@ static bool isShared(const VN_Tmesh::Part &part)
     return part.arrays.use_count() > 1;
 }
 
+// Its picture moves on the surface when points do.
+static bool isProjected(const VN_Tmesh::Part &part)
+{
+    return part.texture && part.texture->method != VN_T2D_UV;
+}
+
 bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, VN_Tmesh::Look *look)
 {
     const std::vector<VN_Tmesh::Part> &parts = look->parts;
-    if (!VN_rightHand || std::ranges::any_of(parts, isShared) ||
-        std::ranges::any_of(parts, [](const VN_Tmesh::Part &part) { return part.texture != nullptr; }))
+    if (!VN_rightHand || std::ranges::any_of(parts, isShared) || std::ranges::any_of(parts, isProjected))
         return false;
     TrianglePlaces places(model, parts, &look->places);
     if (!places.areKnown())

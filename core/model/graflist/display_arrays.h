@@ -12,6 +12,6 @@ struct VN_GpropsGbl;
 // order in which they first come. The model is as drawn (shown_texture.h)
 std::vector<VN_Tmesh::Part> vn_displayParts(const __VN_Model *model, const VN_GpropsGbl &shared);
 
-// Brings them up to date where the model's mesh has changed since. False: they have to be made anew, as where textures follow the
-// points
+// Brings them up to date where the model's mesh has changed since. False: they have to be made anew, as where a texture is
+// projected
 bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, VN_Tmesh::Look *look);

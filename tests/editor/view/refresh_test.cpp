@@ -419,15 +419,40 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
                  {"as before", [&] { zoom(1, -12); }},
                  {"most of it", [&] { move(0, SIDE - 10, 0.2f); }},
                  {"a point after that", [&] { move(middle, 1, 0.2f); }}};
+    // On the last material
+    std::vector<uint32_t> pixels;
+    for (uint32_t i = 0; i < 64; ++i)
+        pixels.push_back((i ^ i / 8) & 1 ? 0xffffffff : 0xff3030c0);
+    VN_PictureRGBA picture = {8, 8, 1, 3, 1, pixels.data()};
+    const std::string chequers = testing::TempDir() + "chequers";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(chequers.c_str(), &picture, nullptr));
+    __VN_LclMap *texture = VN_textureAllocate();
+    texture->picName = strdup(chequers.c_str());
+    texture->method = VN_T2D_UV;
+    texture->glUpdate = 7;
+    VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+    const auto textures = std::exchange(shaded.gprops->texture, {.active = 1, .selected = 0, .video = 0});
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
+            VN_Node &corner = mesh->polygons[i].nodes[k];
+            corner.u = float(corner.vertex % (SIDE + 1)) / SIDE;
+            corner.v = float(corner.vertex / (SIDE + 1)) / SIDE;
+        }
+
     for (const int nbMaterials : {0, 3}) {
         sheetNode->selected =
             nbMaterials ? VN_SELECTED_NOT : VN_SELECTED_NODE; // lines hide much of a surface
         for (int i = 0; i < nbMaterials; ++i) {
             __VN_Material *material = VN_materialAllocate();
+            VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
             material->diffuse.green = 0.3f * float(i);
             if (i == 1)
                 material->shadingModel = VN_SHADING_FACE_DIFFUSE;
             VN_materialAssociate(sheet, material, 1, 0, VN_T2D_UV);
+            if (i == 2) {
+                material->texture2D = texture;
+                material->nbTexture2D = 1;
+            }
         }
         for (int i = 0; nbMaterials && i < mesh->nbPolygons; ++i)
             mesh->polygons[i].material = int16_t(i / 7 % nbMaterials);
@@ -459,8 +484,9 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         EXPECT_GE(parts, 4) << "one in each view";
     }
     std::tie(VN_shwTag, VN_shwPol) = tags;
-    disposeMaterials();
+    shaded.gprops->texture = textures;
     VN_dispModeToggle(&shaded, VN_DISPLAY_WIRE);
+    disposeMaterials();
 }
 
 // Where the square lies in a view, as parts of its width and height
