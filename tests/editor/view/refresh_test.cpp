@@ -26,6 +26,7 @@
 #include "core/model/transform/edited_points.h"
 #include "core/picture/picture.h"
 #include "core/system/hardware.h"
+#include "core/system/text.h"
 #include "core/system/vector_operators.h"
 #include "draw/view_projection.h"
 #include "editor/anim/playback.h"
@@ -427,7 +428,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     const std::string chequers = testing::TempDir() + "chequers";
     ASSERT_EQ(1, VN_pictureRGBAWrite(chequers.c_str(), &picture, nullptr));
     __VN_LclMap *texture = VN_textureAllocate();
-    texture->picName = strdup(chequers.c_str());
+    VN_strSet(&texture->picName, chequers.c_str());
     texture->method = VN_T2D_UV;
     texture->glUpdate = 7;
     VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
