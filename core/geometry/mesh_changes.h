@@ -55,6 +55,7 @@ class vn_MeshMarksStay
 // Where the parts of its displayIndices lie, for drawlines (platform/gl/point_arrays.h): boxes, which may be larger than they
 // need to be. None: it is small
 std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh);
+std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh); // the same of their cells
 
 // While it lives, only marks of a mesh change, whatever is told of it
 class vn_MeshStays

@@ -330,7 +330,8 @@ class LinePicker
 static bool isWorthCoverage(const PointDraw &draw, Waiting &waiting);
 
 // False: much of the array comes near the box, or what it covers is known or about to be, so that all of it is drawn as fast.
-static bool pickLines(const PointDraw &draw, Waiting &waiting, int spare, bool isPlain, Lines *lines)
+static bool pickLines(const PointDraw &draw, std::span<const Reach> cells, Waiting &waiting, int spare,
+                      bool isPlain, Lines *lines)
 {
     if (draw.reaches.empty() || draw.dashes != SOLID_LINE)
         return false;
@@ -348,8 +349,20 @@ static bool pickLines(const PointDraw &draw, Waiting &waiting, int spare, bool i
 
     LinePicker picker(draw, spare, isPlain);
     std::vector<Lines> picked(near.size());
+    const auto isNear = [&](size_t step) {
+        return cells.empty() ||
+               reachesInto(draw.to.box, draw.frame.viewport, cells[step / CELL_SIZE], spare, place);
+    };
     shareOut(near.size(), [&](size_t i) {
-        picker.pick(near[i] * PART, std::min((near[i] + 1) * PART, draw.length), &picked[i]);
+        const size_t last = std::min((near[i] + 1) * PART, draw.length);
+        for (size_t from = near[i] * PART, end; from < last; from = end) {
+            const bool isSeen = isNear(from);
+            end = from + CELL_SIZE;
+            while (end < last && isNear(end) == isSeen)
+                end += CELL_SIZE;
+            if (isSeen)
+                picker.pick(from, std::min(end, last), &picked[i]);
+        }
     });
     for (const auto &[points, course] : picked) {
         if (course.empty())
@@ -364,7 +377,7 @@ static bool pickLines(const PointDraw &draw, Waiting &waiting, int spare, bool i
 }
 
 void drawlines(const Points &given, const int32_t *course, size_t length, uint64_t state,
-               std::span<const Reach> reaches)
+               std::span<const Reach> reaches, std::span<const Reach> cells)
 {
     if (thread().watched) // with or without a window
         return drawOneByOne(given, course, length);
@@ -387,7 +400,7 @@ void drawlines(const Points &given, const int32_t *course, size_t length, uint64
         draw.dashes = dashesOf(*window);
         draw.reaches = reaches;
         if (!thread().picking.buffer &&
-            pickLines(draw, *window->waiting, window->lineWidth + 2, isPlain, &lines)) {
+            pickLines(draw, cells, *window->waiting, window->lineWidth + 2, isPlain, &lines)) {
             if (lines.course.empty())
                 return;
             points = {lines.points[0].data(), lines.points.size(), sizeof lines.points[0]};

@@ -19,9 +19,9 @@ struct Points {
 
 // From point to point by their numbers; -1 ends a line. The same pixels as between bgnline and endline. A state tells that points
 // and course are the same as whenever it was given before: then the pixels of a large array are kept. 0: nobody knows. reaches: of
-// each part of the course, with the point that it comes from; none: nobody knows
+// each part of the course, with the point that it comes from; cells: of CELL_SIZE steps each; none: nobody knows
 void drawlines(const Points &points, const int32_t *course, size_t length, uint64_t state = 0,
-               std::span<const Reach> reaches = {});
+               std::span<const Reach> reaches = {}, std::span<const Reach> cells = {});
 void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> &&course);
 
 // From point to point in their order. They may go right after the call.

@@ -20,8 +20,8 @@ struct vn_MeshChanges {
     uint64_t state = 0;   // after the last one
     uint64_t settled = 0; // in which all normals were as vn_meshSettle makes them
 
-    std::vector<gl::Reach> lines; // vn_meshLineReaches
-    uint64_t linesState = 0;      // in which they were so
+    std::vector<gl::Reach> lines, lineCells; // vn_meshLineReaches
+    uint64_t linesState = 0;                 // in which they were so
 
     std::vector<int32_t> tagged, marked; // vn_meshTaggedVertices, vn_meshMarkedPolygons
     uint64_t taggedIn = 0, markedIn = 0; // lookNumber
@@ -236,17 +236,49 @@ void vn_meshSettle(VN_Mesh *mesh)
 
 // ---- Where its lines are
 
-static std::vector<gl::Reach> lineReaches(const VN_Mesh *mesh)
+static constexpr int64_t CELLS = gl::REACH_SIZE / gl::CELL_SIZE; // in a part
+
+template <class Visit>
+static void eachCellOf(std::vector<gl::Reach> &cells, int64_t part, const Visit &visit)
 {
-    constexpr auto SIZE = int64_t(gl::REACH_SIZE);
-    std::vector<gl::Reach> reaches(size_t((mesh->nbDisplayIndices + SIZE - 1) / SIZE), gl::NOWHERE_YET);
-    VN_parallelFor(mesh->nbDisplayIndices, SIZE, [&](int64_t first, int64_t last) {
-        gl::Reach &reach = reaches[size_t(first / SIZE)];
-        for (int64_t i = std::max<int64_t>(first - 1, 0); i < last; ++i)
-            if (const int32_t number = mesh->displayIndices[i]; number >= 0)
-                gl::addPoint(&reach, &mesh->vertices[number].position.x, uint32_t(number));
+    for (int64_t i = part * CELLS; i < std::min((part + 1) * CELLS, int64_t(cells.size())); ++i)
+        visit(cells[size_t(i)], i * int64_t(gl::CELL_SIZE));
+}
+
+static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
+{
+    const auto nbOf = [mesh](size_t size) { return (size_t(mesh->nbDisplayIndices) + size - 1) / size; };
+    changes->lines.assign(nbOf(gl::REACH_SIZE), gl::NOWHERE_YET);
+    changes->lineCells.assign(nbOf(gl::CELL_SIZE), gl::NOWHERE_YET);
+    VN_parallelFor(int64_t(changes->lines.size()), 1, [&](int64_t part, int64_t) {
+        gl::Reach &reach = changes->lines[size_t(part)];
+        eachCellOf(changes->lineCells, part, [&](gl::Reach &cell, int64_t first) {
+            const int64_t last = std::min<int64_t>(first + int64_t(gl::CELL_SIZE), mesh->nbDisplayIndices);
+            for (int64_t i = std::max<int64_t>(first - 1, 0); i < last; ++i)
+                if (const int32_t number = mesh->displayIndices[i]; number >= 0)
+                    gl::addPoint(&cell, &mesh->vertices[number].position.x, uint32_t(number));
+            gl::addPlace(&reach, cell.min);
+            gl::addPlace(&reach, cell.max);
+            reach.first = std::min(reach.first, cell.first);
+            reach.end = std::max(reach.end, cell.end);
+        });
     });
-    return reaches;
+}
+
+// By the numbers of the points: some may be told of a cell that only lie between its points.
+static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
+{
+    VN_parallelFor(int64_t(changes->lines.size()), 8, [&](int64_t part, int64_t last) {
+        for (; part < last; ++part)
+            eachCellOf(changes->lineCells, part, [&](gl::Reach &cell, int64_t) {
+                auto vertex = std::ranges::lower_bound(moved, int32_t(cell.first));
+                for (; vertex != moved.end() && uint32_t(*vertex) < cell.end; ++vertex) {
+                    const float *place = &mesh->vertices[*vertex].position.x;
+                    gl::addPlace(&cell, place);
+                    gl::addPlace(&changes->lines[size_t(part)], place);
+                }
+            });
+    });
 }
 
 void vn_meshForgetLineReaches(const VN_Mesh *mesh)
@@ -267,15 +299,15 @@ std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh)
         return changes.lines;
     if (vn_MeshChange change;
         !changes.lines.empty() && vn_meshChangedSince(mesh, changes.linesState, &change)) {
-        for (gl::Reach &reach : changes.lines) {
-            const auto first = std::ranges::lower_bound(change.vertices, int32_t(reach.first));
-            for (auto vertex = first; vertex != change.vertices.end() && uint32_t(*vertex) < reach.end;
-                 ++vertex)
-                gl::addPlace(&reach, &mesh->vertices[*vertex].position.x);
-        }
+        moveLineReaches(mesh, change.vertices, &changes);
     } else {
-        changes.lines = lineReaches(mesh);
+        findLineReaches(mesh, &changes);
     }
     changes.linesState = state;
     return changes.lines;
+}
+
+std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh)
+{
+    return vn_meshLineReaches(mesh).empty() ? std::span<const gl::Reach>() : changesOf(mesh).lineCells;
 }
