@@ -23,6 +23,15 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
     if (box.empty() || !to.buffers)
         return {};
 
+    if (zoomX == 1 && zoomY == 1) {
+        shareRows(box.bottom, box.top, box.width(), [&](int first, int last) {
+            for (ptrdiff_t y = first; y < last; y++)
+                span(to, box.left, int(y), box.width(),
+                     pixels + (y - bottom) * ptrdiff_t(width) + (box.left - left), 1, nullptr, 0);
+        });
+        return box;
+    }
+
     // Each pixel takes the one that its centre falls into.
     std::vector<size_t> columns(static_cast<size_t>(box.width()));
     for (int x = box.left; x <= box.right; x++)
@@ -84,8 +93,14 @@ int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
                 pixels + static_cast<size_t>(y - asked.bottom) * asked.width() + (read.left - asked.left);
             const size_t grain = static_cast<size_t>(window->grain());
             const size_t at = (static_cast<size_t>(y) * grain * window->width + read.left) * grain;
-            for (size_t i = 0; i < static_cast<size_t>(read.width()); i++)
-                row[i] = from.empty() ? 0 : from[at + i * grain];
+            const auto width = static_cast<size_t>(read.width());
+            if (from.empty())
+                std::fill_n(row, width, 0);
+            else if (grain == 1)
+                std::copy_n(from.data() + at, width, row);
+            else
+                for (size_t i = 0; i < width; i++)
+                    row[i] = from[at + i * grain];
         }
     });
     return read.width() * read.height();
