@@ -27,6 +27,9 @@ void VN_makeVertices(__VN_Model *model, int detail);
 // Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move
 void VN_textureVerts(__VN_Model *model);
 
+// The pair of a vertex in a texture that goes by the surface's own coordinates (VN_T2D_UV)
+__VN_Tcoord vn_ownPair(const VN_RVertex &vertex);
+
 void VN_bounding2triangle(__VN_Model *model); // only its box, into its own four fields
 
 void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect

@@ -26,6 +26,11 @@
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
+__VN_Tcoord vn_ownPair(const VN_RVertex &vertex)
+{
+    return {1 - vertex.u, 1 - vertex.v};
+}
+
 namespace
 {
 
@@ -210,7 +215,7 @@ void computePairs(PairMaker *maker)
             __VN_Tcoord *pair = vertex.tcoords;
             for (const Projection &projection : maker->looks[run.look]) {
                 if (projection.texture && projection.texture->method == VN_T2D_UV)
-                    *pair = {1 - vertex.u, 1 - vertex.v};
+                    *pair = vn_ownPair(vertex);
                 else if (projection.texture)
                     VN_mapTcoordCompute(projection.texture, vertex.refPosition, pair, &projection.bound,
                                         &projection.size, &projection.centre);

@@ -88,20 +88,23 @@ static size_t nbReaches(int64_t triangles)
     return count < FEWEST ? 0 : count;
 }
 
+// tiled: the prepared picture holds the repeats
+static __VN_Tcoord placeInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool isTiled)
+{
+    VN_txtApplyTransform(texture, &pair);
+    if (isTiled)
+        return pair;
+    const auto u = float(texture->uRepeat), v = float(texture->vRepeat);
+    return texture->uvSwap ? __VN_Tcoord{pair.u * v, pair.v * u} : __VN_Tcoord{pair.u * u, pair.v * v};
+}
+
 ArrayMaker::Vertex ArrayMaker::shown(const VN_RVertex &vertex, const VN_Vector &normal,
                                      const vn_ShownTexture &look) const
 {
     const VN_Vector &place = vertex.position;
     __VN_Tcoord pair = {0, 0};
-    if (look.texture && vertex.tcoords) {
-        pair = vertex.tcoords[look.pair];
-        VN_txtApplyTransform(look.texture, &pair);
-        if (!isTiled) { // else the prepared picture holds the repeats
-            const auto u = float(look.texture->uRepeat), v = float(look.texture->vRepeat);
-            pair = look.texture->uvSwap ? __VN_Tcoord{pair.u * v, pair.v * u}
-                                        : __VN_Tcoord{pair.u * u, pair.v * v};
-        }
-    }
+    if (look.texture && vertex.tcoords)
+        pair = placeInPicture(look.texture, vertex.tcoords[look.pair], isTiled);
     return {{place.x, place.y, place.z},
             {normal.x, normal.y, normal.z},
             {pair.u, pair.v},
@@ -377,9 +380,9 @@ namespace
 class PartRenewer
 {
   public:
-    PartRenewer(const VN_Tmesh::Part &part, const VN_RVertex *made, size_t count)
-        : rows(*part.rows), isFlat(part.material->shadingModel == VN_SHADING_FACE_DIFFUSE), first(made),
-          added(count, NONE)
+    PartRenewer(const VN_Tmesh::Part &part, bool tiled, const VN_RVertex *made, size_t count)
+        : rows(*part.rows), texture(part.texture), isTiled(tiled),
+          isFlat(part.material->shadingModel == VN_SHADING_FACE_DIFFUSE), first(made), added(count, NONE)
     {
     }
 
@@ -392,10 +395,12 @@ class PartRenewer
             rows.corners[3 * place + i] = number;
             const VN_Vector &at = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
-            gl::Arrays::Vertex &shown = rows.vertices[number]; // its place in the texture stays
+            const __VN_Tcoord pair =
+                texture ? placeInPicture(texture, vn_ownPair(vertex), isTiled) : __VN_Tcoord{0, 0};
+            gl::Arrays::Vertex &shown = rows.vertices[number];
             shown = {{at.x, at.y, at.z},
                      {normal.x, normal.y, normal.z},
-                     {shown.texture[0], shown.texture[1]},
+                     {pair.u, pair.v},
                      vertex.color | 0xff000000};
             for (int k = 0; k < 3; ++k) {
                 rows.arrays.min[k] = std::min(rows.arrays.min[k], shown.place[k]);
@@ -419,7 +424,7 @@ class PartRenewer
             return before;
         if (added[made] == NONE) {
             added[made] = uint32_t(rows.vertices.size());
-            rows.vertices.push_back(gl::Arrays::Vertex(rows.vertices[before]));
+            rows.vertices.emplace_back();
             if (!rows.arrays.reaches.empty())
                 noteAdded();
             takenBy.emplace(added[made], made);
@@ -438,7 +443,8 @@ class PartRenewer
     }
 
     VN_Tmesh::Rows &rows;
-    const bool isFlat;
+    __VN_LclMap *const texture; // the surface's own, or null
+    const bool isTiled, isFlat;
     const VN_RVertex *const first;
     std::unordered_map<uint32_t, uint32_t> takenBy; // number in the row: which of those made now
     std::vector<uint32_t> added;                    // of those made now
@@ -469,7 +475,8 @@ static bool isProjected(const VN_Tmesh::Part &part)
     return part.texture && part.texture->method != VN_T2D_UV;
 }
 
-bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, VN_Tmesh::Look *look)
+bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, const vn_MeshChange &change,
+                          VN_Tmesh::Look *look)
 {
     const std::vector<VN_Tmesh::Part> &parts = look->parts;
     if (!VN_rightHand || std::ranges::any_of(parts, isShared) || std::ranges::any_of(parts, isProjected))
@@ -487,7 +494,7 @@ bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, 
 
     std::vector<PartRenewer> renewers;
     for (const VN_Tmesh::Part &part : parts)
-        renewers.emplace_back(part, vertices.data(), vertices.size());
+        renewers.emplace_back(part, shared.tiling, vertices.data(), vertices.size());
     size_t next = 0;
     for (const int32_t polygon : polygons) {
         const int part = partOf(model, parts, mesh->polygons[polygon]),

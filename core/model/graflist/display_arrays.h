@@ -14,4 +14,5 @@ std::vector<VN_Tmesh::Part> vn_displayParts(const __VN_Model *model, const VN_Gp
 
 // Brings them up to date where the model's mesh has changed since. False: they have to be made anew, as where a texture is
 // projected
-bool vn_renewDisplayParts(const __VN_Model *model, const vn_MeshChange &change, VN_Tmesh::Look *look);
+bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, const vn_MeshChange &change,
+                          VN_Tmesh::Look *look);

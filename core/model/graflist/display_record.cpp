@@ -157,7 +157,7 @@ static bool followMesh(__VN_Model *model, const VN_GpropsGbl &shared)
     if (!mesh || record.looks.size() != 1 || record.drawing || model->bboxDisp ||
         record.shape != vn_shapeState(model, record.meshState) ||
         !vn_meshChangedSince(mesh, record.meshState, &change) ||
-        !vn_renewDisplayParts(model, change, &record.looks.front()))
+        !vn_renewDisplayParts(model, shared, change, &record.looks.front()))
         return false;
     record.shape = vn_shapeState(model);
     record.meshState = vn_meshState(mesh);

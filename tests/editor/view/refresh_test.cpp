@@ -409,6 +409,16 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
                  {"they go back", [&] { move(middle - 10 * (SIDE + 2), 20, -5); }},
                  {"a hundred", [&] { move(middle + 30, 10, 0.3f); }},
                  {"at the border", [&] { move(0, 2, 0.5f); }},
+                 {"points across the diagonals of polygons, which are cut otherwise then",
+                  [&] {
+                      for (int32_t i = 0; i < 40; ++i) {
+                          const int32_t number = middle + 10 + 3 * i % 60 + i / 20 * 3 * (SIDE + 1);
+                          const float way = i % 2 ? 0.04f : -0.04f;
+                          const VN_Vector to = mesh->vertices[number].position + VN_Vector{way, 0, -way};
+                          vn_meshMoveVertices(mesh, {&number, 1}, {&to, 1});
+                      }
+                      vn_meshPointsMoved(sheet);
+                  }},
                  {"a tag", [&] { mesh->vertices[middle + 9].flags |= VN_VERTEX_TAGGED; }},
                  {"a tagged point", [&] { move(middle + 9, 1, 0.3f); }},
                  {"no tag", [&] { mesh->vertices[middle + 9].flags &= uint16_t(~VN_VERTEX_TAGGED); }},
@@ -436,8 +446,9 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             VN_Node &corner = mesh->polygons[i].nodes[k];
-            corner.u = float(corner.vertex % (SIDE + 1)) / SIDE;
-            corner.v = float(corner.vertex / (SIDE + 1)) / SIDE;
+            corner.u =
+                std::fmod(0.37f * float(corner.vertex % (SIDE + 1)), 1.0f); // each polygon shows much of it
+            corner.v = std::fmod(0.37f * float(corner.vertex / (SIDE + 1)), 1.0f);
         }
 
     for (const int nbMaterials : {0, 3}) {
