@@ -2,6 +2,7 @@
 
 #include <string.h>
 
+#include <optional>
 #include <string>
 
 #include "core/anim/fcurve.h"
@@ -12,6 +13,7 @@
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
@@ -73,12 +75,35 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
 
 // --- saving
 
+// Files say what the scene's animation and constraints make of it at its frame, as a load finds it. Afterwards it is again as
+// at the time at which the client has evaluated it. Effects may save within an evaluation, which goes on
+class AsLoaded
+{
+  public:
+    explicit AsLoaded(VN_ElemDict *dict) : former(vn_savedState(dict).evaluatedAt)
+    {
+        if (!VN_glbAnim.evaluating)
+            VN_sceneUpdateItems(present, 1, nullptr, 0);
+    }
+    ~AsLoaded()
+    {
+        if (VN_glbAnim.evaluating || !former || *former == present)
+            return;
+        const Meanwhile frame(VN_frameCurrent, VN_secToFrame(*former));
+        VN_sceneUpdateItems(*former, 1, nullptr, 0);
+    }
+    AsLoaded(const AsLoaded &) = delete;
+    AsLoaded &operator=(const AsLoaded &) = delete;
+
+  private:
+    const std::optional<float> former;
+    const float present = VN_frameToSec(VN_frameCurrent);
+};
+
 static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
 {
     VN_ElemDict *dict = vn_currentDict();
-    // Files say what the scene's animation and constraints make of it, as a load finds it. Effects may save within an evaluation
-    if (!VN_glbAnim.evaluating)
-        VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 1, nullptr, 0);
+    const AsLoaded whileSaved(dict);
     vn_schematicPlaceMade(dict);
     VN_globalMapListBuild();
     vn_dbListPictures(dict);

@@ -8,7 +8,7 @@
 
 struct VN_ElemDict;
 
-// What the files of a scene say, as it was loaded or saved last.
+// What the files of a scene say, as it was loaded or saved last, and how it may have left that.
 
 struct vn_SavedState {
     // Sections of the setup file that are about the editor, as they stand there. Programs without one only pass them on
@@ -21,6 +21,8 @@ struct vn_SavedState {
     // Nothing: nobody knows, as in programs without an editor before their first save
     std::optional<vn_SceneDigest> digest;
     vn_KnownValues values;
+
+    std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
 };
 
 vn_SavedState &vn_savedState(VN_ElemDict *dict);             // made when it is first asked for

@@ -6,12 +6,17 @@
 #include <filesystem>
 #include <set>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/kinematics/particle.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
@@ -20,6 +25,7 @@
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/texture.h"
+#include "sceneapi/updatelist.h"
 #include "tests/built.h"
 #include "tests/sceneapi/databases.h"
 
@@ -70,6 +76,12 @@ class SceneFiles : public Databases
         for (const std::string &name : names)
             text += name + " ";
         return text;
+    }
+
+    int countFiles(const char *folder) const
+    {
+        const std::filesystem::directory_iterator files(path(folder));
+        return int(std::distance(begin(files), end(files)));
     }
 
     int shots, models;
@@ -293,6 +305,33 @@ TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
 }
 
 // Elements without a prefix take the scene's name as theirs: here the ball would take the file of the car.
+// Its files are those of its present frame, whatever the client looks at.
+TEST_F(SceneFiles, ASaveLeavesTheSceneAtTheTimeOfItsEvaluation)
+{
+    const QLN_Elem car = get("car");
+    __VN_Model *model = nullptr;
+    qln_inScene(&other, [&] {
+        model = static_cast<__VN_Model *>(VN_elemdictGetElem(vn_currentDict(), models, car.elemid)->data);
+        fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, model);
+        for (const float seconds : {0.0f, 1.0f})
+            VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, VN_edGetElemFromModel(model, nullptr), models, model->elem);
+        return 0;
+    });
+    ASSERT_EQ(0, QLN_updatelistGet(&other));
+    ASSERT_EQ(0, QLN_updatelistEvalScene(&other, 0.5f));
+    const int frame = VN_frameCurrent;
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    EXPECT_FLOAT_EQ(5, model->gmat[3][0]);
+    EXPECT_EQ(frame, VN_frameCurrent);
+
+    ASSERT_EQ(0, QLN_updatelistEvalScene(&other, 0.2f));
+    const int files = countFiles("shots/MODELS");
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    EXPECT_FLOAT_EQ(2, model->gmat[3][0]);
+    EXPECT_EQ(files, countFiles("shots/MODELS")) << "nothing has changed";
+}
+
 TEST_F(SceneFiles, NoElementIsWrittenOverAnother)
 {
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];

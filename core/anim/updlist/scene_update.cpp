@@ -17,6 +17,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
@@ -165,6 +166,8 @@ void VN_updListUpdate(VN_UpdList *list, float time)
         VN_cusSceneUpdate(time);
     if (isOutermost)
         vn_noteSurfaces(list);
+    if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList)
+        vn_savedState(dict).evaluatedAt = time;
 
     if (VN_glbAnim.highlightKey)
         VN_sceneKeySetColor(time, 1, 0);
