@@ -832,8 +832,7 @@ class Trials
 
     void start(const Trial &trial)
     {
-        if (const char *only = getenv("WALK_TRIAL");
-            only && !std::string(only).starts_with(situationOf(trial)))
+        if (const char *only = getenv("WALK_TRIAL"); only && !leadsTo(trial, only))
             return;
         while (running.size() >= atOnce)
             wait();
@@ -1020,11 +1019,24 @@ class Trials
         }
     }
 
+    // Without a dialog there is nothing to answer.
     void answerOtherwise(const Trial &trial)
     {
-        if (!all && trial.reaction == CONFIRMS && answered.insert(trial.command.name).second)
+        if (trial.reaction == CONFIRMS && (all ? isPlain(trial) : answered.insert(trial.command.name).second))
             for (const Reaction reaction : {CHANGES, CANCELS})
                 more.push_back({trial.command, trial.selected, reaction});
+    }
+
+    static bool isPlain(const Trial &trial)
+    {
+        return trial.touches.empty() && trial.picked.empty() && trial.frame == 1;
+    }
+
+    static bool leadsTo(const Trial &trial, const std::string &situation)
+    {
+        const std::string own = situationOf(trial);
+        return situation.starts_with(
+            trial.reaction == CONFIRMS && isPlain(trial) ? own.substr(0, own.rfind("confirmed")) : own);
     }
 
     // One of each kind that the prompt asks for; of models only some, in their turn
@@ -1241,10 +1253,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
         std::sort(those.begin(), those.end());
         those.erase(std::unique(those.begin(), those.end()), those.end());
         for (const auto &selection : those)
-            for (const Reaction reaction : {CONFIRMS, CHANGES, CANCELS})
-                if (reaction == CONFIRMS || isThorough)
-                    if (isWanted(selection))
-                        trials.start({command, selection, reaction});
+            if (isWanted(selection))
+                trials.start({command, selection});
         const std::vector<std::string> &other = those.back();
         if (isThorough && isWanted(other))
             trials.start({command, other, CONFIRMS, 0, {}, "", otherFrame});

@@ -524,9 +524,10 @@ static bool isMadeFrom(VN_ElemDict *dict, const __VN_Elem *elem, const auto &dif
     for (int group = 0; generations > 0 && group < elem->forward.nbGroups; ++group)
         for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
             const VN_ARelation &relation = *elem->forward.groups[group].rels[i];
-            const __VN_Elem *source = std::ranges::count(vn_madeFromOthers, relation.id) > 0
-                                          ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
-                                          : nullptr;
+            const bool isFollowed =
+                std::ranges::count(vn_madeFromOthers, relation.id) > 0 || relation.id == VN_REL_SURFACE_ZIP;
+            const __VN_Elem *source =
+                isFollowed ? VN_elemdictGetElem(dict, relation.chapter, relation.elem) : nullptr;
             if (source && (differs(source) || isMadeFrom(dict, source, differs, generations - 1)))
                 return true;
         }
