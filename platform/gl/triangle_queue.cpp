@@ -318,9 +318,9 @@ static void addPieces(std::vector<Part> &parts, const Part &all, const std::vect
         }
 }
 
-// first: number of the first corner of the first array among the shared ones
 static constexpr int SPARE = 2; // pixels
 
+// first: number of the first corner of the first array among the shared ones
 static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &vertices,
                     std::vector<Part> &triangles)
 {
