@@ -239,11 +239,12 @@ int vn_sceneSetupLoad(const char *path)
 {
     const bool wasCut = std::exchange(vn_fileWasCut, false); // another one
     const int loaded = VN_setupFileLoadPath(path);
-    if (!VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict()) {
-        std::string &file = vn_savedState(vn_currentDict()).setupFile;
-        if (!loaded || vn_fileWasCut || !vn_readFile(path, &file))
-            file.clear();
-    }
+    const bool isOfEditor = !VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict();
+    vn_SavedState *state = isOfEditor ? &vn_savedState(vn_currentDict()) : nullptr;
+    if (state &&
+        state->setupHere.empty() && // else the scene is there already, and this one comes beside its own
+        (!loaded || vn_fileWasCut || !vn_readFile(path, &state->setupFile)))
+        state->setupFile.clear();
     vn_fileWasCut |= wasCut;
     return loaded;
 }

@@ -21,6 +21,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
+#include "core/database/setupfile.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
@@ -674,6 +675,19 @@ TEST_F(Vant, LeavesFilesAloneThatSayWhatIsThere)
     EXPECT_TRUE(save().contains("SETUP_VANT/close_up.2-0.sts"));
     EXPECT_TRUE(save().contains("SCENES/close_up.2-0.dsc"));
     EXPECT_FALSE(save().contains("SCENES/close_up.3-0.dsc"));
+
+    // A setup that came by itself, and that the user has left again, isn't the scene's.
+    const std::string other = database + "/other.sts", written = database + "/written.sts";
+    const auto textOf = [](const std::string &path) {
+        std::ifstream file(path);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
+    ASSERT_TRUE(VN_setupFileSavePath(other.c_str()));
+    ASSERT_TRUE(VN_elemdictReadSetup(other.c_str()));
+    VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
+    ASSERT_TRUE(VN_elemdictWriteSetup(written.c_str()));
+    EXPECT_TRUE(textOf(other) != textOf(written));
 }
 
 } // namespace
