@@ -126,6 +126,36 @@ static bool mayFreeze(__VN_Model *model, void (*freeze)(__VN_Model *))
     return left.empty();
 }
 
+static bool isElsewhere(const float before[4][4], const float after[4][4])
+{
+    float most = 1, off = 0;
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 4; ++j) {
+            most = std::max(most, fabsf(before[i][j]));
+            off = std::max(off, fabsf(before[i][j] - after[i][j]));
+        }
+    return off > 0.001f * most;
+}
+
+// Whatever drives a frozen model places it anew, beside what its points have taken.
+static void refreshAndTellWhatJumps(const std::vector<__VN_GrafNode *> &models)
+{
+    struct Place {
+        float matrix[4][4];
+    };
+    std::vector<Place> places(models.size());
+    for (size_t i = 0; i < models.size(); ++i)
+        VN_matrixCopy(vn_grafnodeModel(models[i])->gmat, places[i].matrix);
+    VN_sceneRefresh();
+    for (size_t i = 0; i < models.size(); ++i) {
+        const __VN_Model *model = vn_grafnodeModel(models[i]);
+        if (isElsewhere(places[i].matrix, model->gmat))
+            return vn_printMessage(
+                VN_SEVERITY_WARNING,
+                "\"%s\" jumps: its keys or constraints still place it. \"Undo\" takes it back.", model->name);
+    }
+}
+
 static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
 {
     void (*const ways[])(__VN_Model *) = {VN_modelFreeze,
@@ -153,8 +183,7 @@ static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
                 holdInstance(instance, model, former);
     }
-    // What drives a frozen model places it anew, and what follows it goes along.
-    VN_sceneRefresh();
+    refreshAndTellWhatJumps(models); // what follows the models goes along
     VN_refreshCounter();
 }
 

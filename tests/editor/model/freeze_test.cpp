@@ -408,3 +408,32 @@ TEST_F(Freezes, OfWhatHoldsAClusterLeaveItWhereItIsHeld)
     }
     EXPECT_LT(length(hand->vrot), 1e-6f);
 }
+
+TEST_F(Freezes, TellWhichModelsJump)
+{
+    __VN_Model *still = add("still", VN_MODELTYPE_MESH, tube(0.5, 2)),
+               *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));
+    const VN_Vector size = {0.2f, 0.2f, 0.2f}, turn = {0, 0, 0}, place = {3, 1, 0};
+    for (__VN_Model *model : {still, ball})
+        VN_modelSetState(model, &size, &turn, &place);
+    fill(animate(ball, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
+    VN_sceneFrameUpdate(VN_frameCurrent);
+
+    const struct {
+        __VN_Model *model;
+        int kind;
+        bool jumps;
+    } cases[] = {{still, VN_FREEZE_ALL, false},
+                 {ball, VN_FREEZE_SCALING, false}, // its keys only move it
+                 {ball, VN_FREEZE_TRANSLATION, true}};
+    for (const auto &[model, kind, jumps] : cases) {
+        VN_graflistUnselectAll(list);
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        const std::vector<VN_Vector> before = seen({model});
+        testing::internal::CaptureStderr();
+        vn_freezeSelection(kind);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(jumps, farthest(before, seen({model})) > 1) << model->name << kind;
+        EXPECT_EQ(jumps, told.find(" jumps: ") != std::string::npos) << told;
+    }
+}
