@@ -84,13 +84,18 @@ void Lumacast::ResetAnimation()
     updateDuration();
 }
 
-void Lumacast::applyStretch()
+void Lumacast::suspendStretch()
 {
     const int offset = _animStretchOffset;
     const float scale = _animStretchScale;
     ResetAnimation();
     _animStretchOffset = offset;
     _animStretchScale = scale;
+}
+
+void Lumacast::applyStretch()
+{
+    suspendStretch();
     if (_animStretchActive)
         StretchAnimation();
 }

@@ -144,10 +144,14 @@ int Lumacast::set(const char *setting, const char *value)
         return _textures.AddInput(value);
 
     const LumacastSettings former = *this;
+    const bool isOfStretch = strncmp(setting, "_animStretch", 12) == 0;
+    if (isOfStretch)
+        suspendStretch(); // by the settings that it went by
     const int known = changeSetting(*this, setting, value);
-    if (strncmp(setting, "_animStretch", 12) == 0) {
-        if (!(_animStretchScale > 0)) {
+    if (isOfStretch) {
+        if (!known || !(_animStretchScale > 0)) {
             static_cast<LumacastSettings &>(*this) = former;
+            updateDuration();
             return 0;
         }
         applyStretch();

@@ -74,7 +74,8 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
     void StretchAnimation(); // by _animStretchOffset and _animStretchScale
     void ResetAnimation();   // as it is in the scene
-    void applyStretch();     // either, as _animStretchActive tells; offset and scale stay for the next time
+    void suspendStretch();   // the same, but offset and scale stay for the next time
+    void applyStretch();     // as _animStretchActive tells
 
     double shownFrame(double own) const;   // where one of the scene is shown
     double sceneFrame(double frame) const; // which one of the scene a frame shows, also between two

@@ -306,6 +306,7 @@ TEST_F(Session, SlowsTheSceneDown)
         const char *range;
     } cases[] = {
         {slower + on + "--save slow db sample", "_frameStart 1\n_frameEnd 96\n"},
+        {on + slower + "--set _animStretchPivot=10 --save moved db sample", "_frameStart -8\n_frameEnd 87\n"},
         {"--frames 3 --save third " + on + slower + "db sample", "_frameStart 3\n_frameEnd 3\n"},
         {"--project slow --set _animStretchScale=0.5 --save kept", "_frameStart 1\n_frameEnd 24\n"},
         {"--project slow --set _animStretchActive=0 --save kept", "_frameStart 1\n_frameEnd 48\n"},
