@@ -158,6 +158,8 @@ static void handOnQuit()
 void VN_dialogEnd()
 {
     handOnQuit();
+    if (!openDialogs.empty()) // a number was typed beside them, and they go on
+        return;
     VN_dialogActive = 0;
     VN_unqueueKeyboard();
 }

@@ -12,6 +12,7 @@
 #include "core/database/shown_parts.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
+#include "core/dialog/on_screen.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/texture2d.h"
@@ -21,6 +22,7 @@
 #include "core/model/view.h"
 #include "core/system/question.h"
 #include "core/system/thread.h"
+#include "dialogs/cube.h"
 #include "dialogs/last_frame.h"
 #include "dialogs/play_control.h"
 #include "dialogs/transform_value.h"
@@ -29,6 +31,7 @@
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
@@ -481,6 +484,25 @@ TEST_F(TypedNumbers, WaitUntilAQuestionIsAnswered)
               gl::type('\r'), gl::type('\r')});
     EXPECT_EQ(0, VN_dialogRequest2("Replace shape #3", "", "", "Replace", "Cancel"));
     EXPECT_EQ(5, VN_frameCurrent);
+}
+
+TEST_F(TypedNumbers, OfFramesLeaveTheDialogBelowItsKeys)
+{
+    std::vector<gl::Step> steps;
+    for (const char frame : {'8', '9'})
+        steps.insert(steps.end(), {gl::pointer(1146, 60), gl::press(gl::LEFTMOUSE),
+                                   gl::release(gl::LEFTMOUSE), gl::type(frame), gl::type('\r')});
+    for (const char c : std::string("2.5\r"))
+        steps.push_back(gl::type(c));
+    gl::play(steps);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::cube::DIALOG);
+    VN_dialogDraw(dialog);
+    while (gl::inputPossible() && VN_dialogGetEvent(dialog) != dialogs::cube::OK) {
+    }
+    EXPECT_EQ(9, VN_frameCurrent);
+    EXPECT_EQ(2.5f, VN_getTexedFloat(dialog, dialogs::cube::SIZE));
+    VN_dialogClose(dialog);
+    EXPECT_EQ(0, VN_dialogActive);
 }
 
 // ---- Play box and mode box ----
