@@ -390,6 +390,8 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
         return;
 
     const vn_OwnSubtreeOnly each;
+    if (leader == node->object) // its curves have placed it, but its matrices are those of the time before
+        VN_modelUpdateSonState(leader->father, leader, 1);
     for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel;
          c <= (channel < 0 ? VN_CNSMODE_TRANSLATION : channel); ++c) {
         VN_Vector value;

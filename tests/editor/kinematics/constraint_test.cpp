@@ -501,6 +501,22 @@ TEST_F(Constraints, TheSelectedModelMirrorsThePickedOne)
     EXPECT_TRUE(near({-3, 1, 2}, left->gtrs));
 }
 
+// Whichever of them was picked, at the same time
+TEST_F(Constraints, ModelsMirrorTheOneThatIsAnimated)
+{
+    __VN_Model *ball = show("ball"), *image = show("image");
+    animate(ball, VN_FCV_MODEL_TRANSLATION_X, 6);
+    for (const bool isPicked : {true, false}) {
+        isPicked ? vn_symmetrySetPair(image, ball) : vn_symmetrySetPair(ball, image);
+        for (const float time : {0.5f, 1.0f, 0.5f}) {
+            at(time);
+            EXPECT_TRUE(near({-6 * time, 0, 0}, image->gtrs)) << isPicked << time;
+        }
+        select(ball);
+        EXPECT_EQ(1, VN_symmetryRelax());
+    }
+}
+
 TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
 {
     __VN_Model *body = newModel("body"), *left = newModel("left", body), *right = newModel("right", body);
