@@ -186,8 +186,11 @@ class SavedLattices
         for (int i = 0; i < (branch ? model->nbBranchLat : model->nbNodeLat); ++i)
             if (VN_Lattice *copy = VN_latticeCopy(own[i]))
                 lattices.push_back(copy);
-        if (!lattices.empty())
-            curves = copyCurves(VN_edGetElemFromLattice(model, branch, nullptr), -1);
+        __VN_Elem *elem = lattices.empty() ? nullptr : VN_edGetElemFromLattice(model, branch, nullptr);
+        if (elem) {
+            curves = copyCurves(elem, -1);
+            origin = elem->isNew;
+        }
         acting = switchOf(model, relationOf(branch));
         shown = model->curLat;
     }
@@ -212,7 +215,10 @@ class SavedLattices
             VN_modelAddILattice(model, branch, int(i), lattices[i]);
         lattices.clear();
         VN_edAddLattice(model, branch);
-        giveCurves(curves, VN_edGetElemFromLattice(model, branch, nullptr), VN_cid.id[VN_CHAP_LATTICES]);
+        __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
+        if (elem)
+            elem->isNew = origin; // a save asks about the names of new ones
+        giveCurves(curves, elem, VN_cid.id[VN_CHAP_LATTICES]);
         giveSwitch(acting, model, relationOf(branch));
         model->curLat = shown;
     }
@@ -223,6 +229,7 @@ class SavedLattices
     std::vector<VN_Lattice *> lattices; // the keys, too
     std::vector<SwitchedCurve> curves;
     std::optional<Switch> acting;
+    int32_t origin = VN_ELEM_MADE;
     int shown = 0;
 };
 

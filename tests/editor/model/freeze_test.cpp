@@ -437,3 +437,21 @@ TEST_F(Freezes, TellWhichModelsJump)
         EXPECT_EQ(jumps, told.find(" jumps: ") != std::string::npos) << told;
     }
 }
+
+// Else the next save asks whether what it finds in the database shall be renamed.
+TEST_F(Freezes, LeaveTheFileOfALatticeToItWhenUndone)
+{
+    __VN_Model *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));
+    const VN_Vector size = {0.2f, 0.2f, 0.2f};
+    VN_modelSetScaling(ball, &size, VN_SELECT_NODE, 0);
+    bendInLattice(ball, 0);
+    VN_edGetElemFromLattice(ball, 0, nullptr)->isNew = VN_ELEM_SETTLED;
+    VN_findGlData(list, ball, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    vn_historyBeginCommand("Test");
+    vn_freezeSelection(VN_FREEZE_ALL);
+    vn_historyEndCommand();
+    for (const int redo : {0, 1}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_EQ(VN_ELEM_SETTLED, VN_edGetElemFromLattice(ball, 0, nullptr)->isNew) << redo;
+    }
+}
