@@ -70,8 +70,9 @@ static bool fill(int count, int segments)
         return isEditorOpen();
     present = count * 10000 + segments;
     VN_nbPolMax = 1 << 20;
+    VN_sceneDeleteAllNotInHistory(); // with its memory: a million polygons take a gigabyte
+    vn_historyEndOfScene(VN_procData->dictIndex);
     VN_GrafList *list = vn_currentGrafList();
-    VN_graflistClear(list);
     const int across = std::max(int(std::sqrt(count)), 1);
     for (int i = 0; i < count; ++i) {
         __VN_Model *model = VN_modelAllocate("ball");

@@ -20,6 +20,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/graflist/display_triangles.h"
@@ -206,9 +207,7 @@ static void disposeDisplayData(__VN_Model *model)
 {
     if (model->tmesh)
         VN_mdlRemoveTmesh(model);
-    free(model->renVrt);
-    free(model->renTri);
-    free(model->tcoord);
+    vn_disposeRenderArrays(model);
 }
 
 static void forgetLastSon(__VN_Model *model)

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include "core/construction/model_mesh.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/primitive.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "tests/geometry/sample_mesh.h"
@@ -17,6 +20,29 @@ TEST(ModelMesh, TheNextRenderMakesItsTrianglesAnew)
     EXPECT_FALSE(model->renVrt);
     EXPECT_EQ(model->renSource, 0u) << "it would go without them";
     VN_modelDispose(&model, 0);
+}
+
+// A frame keeps the arrays of a changed model for its next one. A model that goes has none.
+TEST(ModelMesh, WhatIsDeletedLeavesNoTriangles)
+{
+    constexpr int SIDE = 200, MODELS = 5;
+    const auto inUse = [] {
+        const struct mallinfo2 all = mallinfo2();
+        return all.uordblks + all.hblkhd;
+    };
+    const auto showAndDelete = [] {
+        __VN_Model *model = VN_modelGetNode(VN_meshGrid(SIDE, SIDE, 1, 1), VN_MODELTYPE_MESH, "grid");
+        model->shown = 1;
+        VN_collect(model);
+        EXPECT_GT(model->nbRenTri, SIDE * SIDE);
+        VN_modelTouchGeometry(model);
+        VN_modelDispose(&model, 0);
+    };
+    showAndDelete();
+    const size_t before = inUse();
+    for (int i = 0; i < MODELS; ++i)
+        showAndDelete();
+    EXPECT_LT(inUse(), before + SIDE * SIDE * sizeof(tn));
 }
 
 TEST(MeshCorners, OtherDefinitionsTakeTextureCoordinatesAndColours)

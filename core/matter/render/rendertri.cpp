@@ -300,6 +300,13 @@ void vn_outdateRenderArrays(__VN_Model *model)
         outdatedArrays.save(keyOf(model), model);
 }
 
+void vn_disposeRenderArrays(__VN_Model *model)
+{
+    while (outdatedArrays.give(keyOf(model), model)) {
+    }
+    vn_freeRenderArrays(model);
+}
+
 std::shared_ptr<void> vn_keptForNextFrame;
 
 void vn_dropSavedArrays()

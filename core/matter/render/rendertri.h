@@ -39,6 +39,7 @@ bool vn_hasOneMaterial(const __VN_Model *model); // all triangles the same one, 
 // Its mesh has changed: it loses those that a frame has kept, and the next one fills them again. New memory takes longer
 // than new contents
 void vn_outdateRenderArrays(__VN_Model *model);
+void vn_disposeRenderArrays(__VN_Model *model); // with these: the model goes
 
 // Numbers that change with its shape, and with all that render arrays are made from; 0: it has no shape
 uint64_t vn_shapeState(const __VN_Model *model);
