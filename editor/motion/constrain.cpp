@@ -166,7 +166,7 @@ bool vn_refusesConstraint(int relation)
     return true;
 }
 
-void vn_tellConstrained()
+void vn_tellConstrained(int relation)
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
     const __VN_Elem *first =
@@ -178,7 +178,10 @@ void vn_tellConstrained()
                       more = others == 0   ? ""
                              : others == 1 ? " and one more"
                                            : " and " + std::to_string(others) + " more";
-    VN_displayStatus((name + more + " will be constrained. Pick the reference.").c_str());
+    const char *what = relation == VN_REL_SYMMETRY_CONSTRAINT // the one that is animated leads
+                           ? " and the model that you pick will mirror each other."
+                           : " will be constrained. Pick the reference.";
+    VN_displayStatus((name + more + what).c_str());
 }
 
 void VN_motionSelectConstraint(VN_Event *event, int relation)

@@ -6,7 +6,7 @@ struct VN_Event;
 // Constraints between the selected objects and those that the user picks. relation: VN_RelationType
 
 bool vn_refusesConstraint(int relation); // nothing selected can have it, and the user knows why
-void vn_tellConstrained();               // names the selected ones: of a chain it may be the root
+void vn_tellConstrained(int relation);   // names the selected ones: of a chain it may be the root
 
 void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked one becomes the reference
 

@@ -47,7 +47,7 @@ void vn_constrainBy(int relation)
         return vn_enterMode(relation == VN_REL_TWO_POINT_CONSTRAINT ? VN_SHARED_TWO_POINTS
                                                                     : VN_SHARED_THREE_POINTS);
     vn_enterMode(VN_SHARED_CONSTRAIN);
-    vn_tellConstrained();
+    vn_tellConstrained(relation);
 }
 
 void vn_limitPosition()

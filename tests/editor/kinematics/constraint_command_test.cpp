@@ -86,7 +86,8 @@ TEST_F(ConstraintCommands, TheSelectedSpotIsNamedOrRefused)
     };
     EXPECT_FALSE(vn_refusesConstraint(VN_REL_POSITION_CONSTRAINT));
     VN_tellsProgress = 1;
-    EXPECT_TRUE(told(vn_tellConstrained).starts_with("\"" + name + "\" will be"));
+    EXPECT_TRUE(
+        told([] { vn_tellConstrained(VN_REL_POSITION_CONSTRAINT); }).starts_with("\"" + name + "\" will be"));
     VN_tellsProgress = 0;
     EXPECT_FALSE(name.ends_with("_int"));
     for (const int relation : {VN_REL_DIRECTION_CONSTRAINT, VN_REL_UP_VECTOR_CONSTRAINT})
