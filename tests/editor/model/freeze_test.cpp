@@ -262,6 +262,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
                 check("centre " + std::to_string(attribute), test.centre & bit,
                       [=] { moveCentre(node, attribute); });
         VN_historyDispose();
+        VN_edRemoveElemExpressions(dict, elemOf(body), chapter(VN_CHAP_MODELS), elemOf(body)->index);
         VN_modelRemoveAllFittings(body);
         for (const int branch : {0, 1})
             VN_modelRemoveLattice(body, branch, 0);
