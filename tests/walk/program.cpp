@@ -56,6 +56,7 @@ static WalkedProgram start()
     vn_edGetDirtyFlags(vn_currentDict());
     const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0);
     VN_standaloneRenderer = 0;
+    fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
     return {home, project, isSaved, isPlain};
 }
 

@@ -6,10 +6,10 @@
 #include <string>
 
 // The program as a person finds it, with the walked scene, which is saved. It starts once for all tests: whoever changes the
-// scene does it in a process of its own.
+// scene does it in a process of its own. Tests may save into the database "walk" of its home; "saved" stays as it was at the start.
 struct WalkedProgram {
     std::filesystem::path home, project; // where commands write, and where the tests were started
-    bool isReady, isPlain; // isPlain: the scene of makeWalkedScene
+    bool isReady, isPlain;               // isPlain: the scene of makeWalkedScene
 };
 const WalkedProgram &walkedProgram();
 

@@ -889,7 +889,7 @@ class Trials
         // Files that it writes are its own.
         const fs::path own = home / std::to_string(getpid());
         fs::create_directories(own);
-        fs::copy(home / "walk", own / "walk", fs::copy_options::recursive);
+        fs::copy(home / "saved", own / "walk", fs::copy_options::recursive);
         setenv("HOME", own.c_str(), 1);
         free(std::exchange(VN_pDbiin->path, strdup((own / "walk").c_str())));
         vn_elemdictSetOriginDB(vn_currentDict(), VN_pDbiin->path);
