@@ -67,7 +67,9 @@ class PointColours : public State
         if (!model)
             return true;
         std::vector<int> now = coloursOf(model);
-        for (size_t i = 0; i < std::min(now.size(), colours.size()); ++i)
+        if (now.size() != colours.size())
+            return true; // they were of points that the step has made, and others come back with their own
+        for (size_t i = 0; i < colours.size(); ++i)
             vn_envelopVrtColSet(model, int(i), colours[i]);
         colours = std::move(now);
         changes.values = true;
