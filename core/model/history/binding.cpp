@@ -67,9 +67,7 @@ class PointColours : public State
         if (!model)
             return true;
         std::vector<int> now = coloursOf(model);
-        if (now.size() != colours.size())
-            return true; // they were of points that the step has made, and others come back with their own
-        for (size_t i = 0; i < colours.size(); ++i)
+        for (size_t i = 0; i < std::min(now.size(), colours.size()); ++i)
             vn_envelopVrtColSet(model, int(i), colours[i]);
         colours = std::move(now);
         changes.values = true;
@@ -137,6 +135,8 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope)
 
 void vn_envelopeSaveHistoryColours(__VN_Model *skin)
 {
+    if (stepShaped(skin) || stepReshaped(skin))
+        return; // the points that come back have their own
     if (const __VN_GrafNode *node =
             records() ? VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL) : nullptr)
         saveFirst(std::make_unique<PointColours>(node)); // a skin that is bound shows a copy of its points
