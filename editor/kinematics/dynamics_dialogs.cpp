@@ -308,10 +308,8 @@ static std::vector<float> shownValues(const Page &page)
 static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
 {
     page.show(model);
-    std::vector<float> values = shownValues(page);
-    if (page.number == dialogs::matter::DIALOG)
-        values[4] = values[5] = 0; // volume and mass are no matter of choice
-    return values;
+    matter.volume = matter.mass = 0; // they follow from the shape, and are no matter of choice
+    return shownValues(page);
 }
 
 // The dialog of matter makes things physical, and joints by the root of their chain.

@@ -42,6 +42,7 @@ static constexpr struct {
     {&VN_DopeMode::symmetry, VN_REL_SYMMETRY_CONSTRAINT},
 };
 
+// No program calls it: what it switches off stays off, also for keys.
 void VN_setRelDictFromDopeMode()
 {
     VN_reldictActiveSet(-1, 0, 0);

@@ -168,6 +168,7 @@ void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy)
     }
 }
 
+// No program calls it: a moved centre takes skins along by core/deform/follow_points.h.
 void VN_envelopCompensate(__VN_Model *model, VN_Vector offset)
 {
     for (__VN_Model *son = model ? model->son : nullptr; son; son = son->brother)
