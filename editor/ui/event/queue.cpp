@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <stdlib.h>
+#include <utility>
 #include <vector>
 
 #include "core/editor_calls.h"
@@ -273,10 +274,17 @@ VN_Event *vn_getNextEvent(int allowSwift)
     return &event;
 }
 
-// Nobody sees what a click hits while the program is busy. One with a held key is meant: it says what it is to do.
+static bool escapeHasActed = false; // it stopped some work, and must not end the mode, too
+
+// Nobody sees what a click hits while the program is busy. One with a held key is meant: it says what it is to do. So is
+// Escape, which is pressed and released while the picture of the last click is still being drawn.
 static void dropClicksAhead()
 {
-    for (int next = gl::qtest(); next && !isWindowEvent(next) && !vn_heldModeWaits(); next = gl::qtest())
+    const bool endsMode = !std::exchange(escapeHasActed, false);
+    const auto isMeant = [endsMode](int next) {
+        return isWindowEvent(next) || (next == gl::ESCKEY && endsMode) || vn_heldModeWaits();
+    };
+    for (int next = gl::qtest(); next && !isMeant(next); next = gl::qtest())
         gl::qread(nullptr);
 }
 
@@ -401,6 +409,7 @@ bool vn_wasPressed(int key)
         kept.push_back(entry);
     }
     putBack(kept);
+    escapeHasActed |= pressed && key == gl::ESCKEY;
     return pressed;
 }
 

@@ -261,6 +261,8 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     if (mode && mode->escaped)
         mode->escaped(*event);
+    if (mode && mode->end)
+        mode->end();
     const int windows = VN_getNbWindows();
     vn_refreshSelected();
     if (VN_getNbWindows() != windows)

@@ -55,7 +55,7 @@ struct VN_ModuleMode {
     const char *text;                      // null: no status
     const char *left, *middle, *right;     // what the mouse buttons do
     VN_ClientFunc click;                   // null: nothing
-    void (*end)() = nullptr;               // the right button ends the mode; null: it is the click's
+    void (*end)() = nullptr;               // the right button ends it, as Escape does; null: it is the click's
     void (*followed)() = nullptr;          // whenever another mode follows
     void (*escaped)(VN_Event *) = nullptr; // before, when a key ends it
     const char *leftWithShift = nullptr;   // what the left button does while Shift is held; null: the same

@@ -324,8 +324,9 @@ TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
     } cases[] = {{LEFTMOUSE, "100"}, {MIDDLEMOUSE, "010"}, {RIGHTMOUSE, "001"}};
     for (const auto &each : cases) {
         VN_superModeOff(0);
-        play({press(XKEY), press(each.button), release(each.button), release(XKEY), press(ESCKEY)});
-        for (const VN_Event *event = VN_getEvent(); event->device != ESCKEY; event = VN_getEvent()) {
+        play({press(XKEY), press(each.button), release(each.button), release(XKEY), press(ESCKEY),
+              release(ESCKEY)});
+        while (VN_getEvent()->type != VN_EVENT_FASTKEY) {
         }
         const VN_Canvas &page = *VN_activeCanvas;
         EXPECT_EQ(1, page.transformGroup);

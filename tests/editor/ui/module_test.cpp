@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/dialog/menu.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/model_types.h"
@@ -246,6 +247,34 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // it is up again by now
     run();
     EXPECT_STREQ(VN_currentRightmouse, "");
+}
+
+// Also by one that is pressed while the last click is still being worked on. Where Escape has stopped some work, that was all
+// that it should do.
+TEST_F(Modules, LeaveEachModeByEscape)
+{
+    const auto modeAfterEscape = [](const VN_ModuleClient &client, int mode, bool hasStoppedWork) {
+        VN_clientActivate(client.module, 0);
+        pushed();
+        *client.mode = mode;
+        qenter(ESCKEY, 1);
+        qenter(ESCKEY, 0);
+        if (hasStoppedWork) {
+            EXPECT_TRUE(vn_wasPressed(ESCKEY));
+        }
+        VN_Event *event = nullptr;
+        VN_moduleRun(client.module, &event);
+        return std::exchange(*client.mode, 0);
+    };
+    for (const VN_ModuleClient *client :
+         {&vn_modelModule, &vn_motionModule, &vn_actorModule, &vn_matterModule, &vn_toolsModule})
+        for (const std::span<const VN_ModuleMode> modes : {client->modes, vn_sharedModes})
+            for (const VN_ModuleMode &mode : modes) {
+                EXPECT_EQ(0, modeAfterEscape(*client, mode.mode, false))
+                    << NAMES[client->module] << ": " << mode.left;
+                EXPECT_EQ(mode.mode, modeAfterEscape(*client, mode.mode, true))
+                    << NAMES[client->module] << ": " << mode.left;
+            }
 }
 
 // A user who clicks several times with the key down still sees what the buttons do.
