@@ -100,8 +100,9 @@ def views(menus):
     for name, number, perspective, position, interest, height in CAMERAS:
         scene, rulers = number < 2004 or number == 2009, int(number in (2004, 2008))
         names = number == 2008 # in place of the ruler
-        # The perspective view has the shape of the pictures that are rendered at first, 500 x 424.
-        fov, aspect, near = (0.7853982, 1.179, 0.1) if perspective else (height, 1, -32768)
+        # The perspective view shows the scene's camera: its shape is the custom aspect with which the picture format begins, or a
+        # new scene would look a little different once it is saved and loaded.
+        fov, aspect, near = (0.7853982, 1.18, 0.1) if perspective else (height, 1, -32768)
         lines += [
             f'name {name} kind {number} switch 1 switch 0 perspective {perspective} fov {fov} aspect {aspect} near {near} far 32768',
             f'position {words(*position)} interest {words(*interest)} value 0 value 0 roll 0',

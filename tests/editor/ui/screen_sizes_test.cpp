@@ -13,6 +13,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/field.h"
+#include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -249,6 +250,13 @@ TEST_P(ScreenOf, HoldsAllDialogsWhoseItemsKeepApartAndHaveRoomForTheirTexts)
             << dialog.number << " " << dialog.title << ": " << dialog.x2 - dialog.x1 << " x "
             << dialog.y2 - dialog.y1;
     }
+}
+
+// The format that comes back with a loaded scene must not make it look different.
+TEST_P(ScreenOf, ShowsANewSceneAsItsPictureFormatHasIt)
+{
+    const VN_Camera &camera = vn_camDefaults[VN_camIdConvert(VN_VIEW_PERSPECTIVE)];
+    EXPECT_EQ(VN_fmtAspect[camera.pictureFormat], camera.aspect);
 }
 
 INSTANTIATE_TEST_SUITE_P(Displays, ScreenOf,
