@@ -2,8 +2,8 @@
 
 #include <malloc.h>
 
-// Each frame takes and frees the same large blocks. Kept by the process, their pages needn't be made again, which
-// takes longer than all that the host and the tool do with a frame.
+// Each frame, and each command on a large mesh, takes and frees the same large blocks. Kept by the process, their pages needn't be
+// made again, which takes longer than all that the host and the tool do with a frame.
 inline void keepMemory()
 {
     constexpr int all = 1 << 30;

@@ -38,6 +38,7 @@
 #include "editor/view/layout.h"
 #include "editor/view/view.h"
 #include "host/job.h"
+#include "host/memory.h"
 #include "host/places.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/screen_size.h"
@@ -83,6 +84,7 @@ static std::string databaseList(const fs::path &resources)
 
 bool startCore(const Options &options)
 {
+    keepMemory();
     setenv("VN_DBDIR", databaseList(options.resources).c_str(), 0);
     if (const int status = QLN_Init(options.resources.c_str(), 1)) {
         fprintf(stderr, "vant: the resources in %s can't be used (%d)\n", options.resources.c_str(), status);

@@ -26,6 +26,17 @@ static thread_local int openBatches = 0;
 
 // ---- Collecting ----
 
+static const float *placeOf(const Points &points, size_t number)
+{
+    return reinterpret_cast<const float *>(reinterpret_cast<const char *>(points.first) +
+                                           number * points.stride);
+}
+
+static Points pointsOf(const std::vector<std::array<float, 3>> &places)
+{
+    return {places.empty() ? nullptr : places[0].data(), places.size(), sizeof places[0]};
+}
+
 static PointDraw drawOf(Window &window, const Points &points, Target &&to)
 {
     return {points, clipMatrix(window), frameOf(window), std::move(to), window.colour()};
@@ -142,8 +153,7 @@ void drawline(const Points &points)
             return;
         if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false))
             return addLine(*batch, points.count, false, [&](size_t i) {
-                const auto *at = reinterpret_cast<const float *>(
-                    reinterpret_cast<const char *>(points.first) + i * points.stride);
+                const float *at = placeOf(points, i);
                 return std::array{at[0], at[1], at[2]};
             });
     }
@@ -160,8 +170,7 @@ static void drawOneByOne(const Points &points, const int32_t *course, size_t len
             endline();
             bgnline();
         } else if (static_cast<size_t>(course[i]) < points.count) {
-            v3f(reinterpret_cast<const float *>(reinterpret_cast<const char *>(points.first) +
-                                                static_cast<size_t>(course[i]) * points.stride));
+            v3f(placeOf(points, static_cast<size_t>(course[i])));
         }
     }
     endline();
@@ -171,8 +180,7 @@ static void drawStyled(Window &window, const Points &points, const int32_t *cour
 
 static Point clipPlace(const Points &points, const Matrix &clip, size_t number)
 {
-    const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(points.first) +
-                                                     number * points.stride);
+    const float *at = placeOf(points, number);
     return Point{at[0], at[1], at[2], 1} * clip;
 }
 
@@ -220,16 +228,46 @@ struct Lines {
     std::vector<int32_t> course;
 };
 
+// Pixels of a box where something was. Of processors that come at once, several may be told that they are the first.
+class VisitedPixels
+{
+  public:
+    VisitedPixels() = default;
+    explicit VisitedPixels(const Box &of)
+        : box(of), visited(static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()))
+    {
+    }
+    bool empty() const { return visited.empty(); }
+
+    // Whether somebody was there before, or it lies beside the box
+    bool visit(const Spot &spot)
+    {
+        const int x = spot.column(), y = spot.row();
+        if (!box.holds(x, y))
+            return true;
+        const std::atomic_ref pixel(
+            visited[static_cast<size_t>(y - box.bottom) * static_cast<size_t>(box.width()) +
+                    static_cast<size_t>(x - box.left)]);
+        if (pixel.load(std::memory_order_relaxed))
+            return true;
+        pixel.store(1, std::memory_order_relaxed);
+        return false;
+    }
+
+  private:
+    Box box;
+    std::vector<uint8_t> visited;
+};
+
 // Takes over the lines of an array that come near its target's box. Those that go on there stay joined.
 class LinePicker
 {
   public:
     // isPlain: lines leave the same pixels in any order
     LinePicker(const PointDraw &lines, int spare, bool isPlain)
-        : draw(lines), box(draw.to.box),
-          covered(isPlain ? static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()) : 0)
+        : draw(lines), covered(isPlain ? VisitedPixels(draw.to.box) : VisitedPixels())
     {
-        const Box &view = draw.frame.viewport;
+        const Box &view = draw.frame.viewport, &box = draw.to.box;
         const auto inView = [](int pixel, int first, int size) {
             return 2 * static_cast<float>(pixel - first) / static_cast<float>(size) - 1;
         };
@@ -264,16 +302,10 @@ class LinePicker
     }
 
   private:
-    const float *placeOf(int32_t number) const
-    {
-        return reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
-                                               static_cast<size_t>(number) * draw.points.stride);
-    }
-
     // On which it lies beside the box, or that it lies behind the eye: a line between two of one side doesn't come near.
     int sidesOf(int32_t number) const
     {
-        const float *point = placeOf(number);
+        const float *point = placeOf(draw.points, static_cast<size_t>(number));
         const Four at = point[0] * rows[0] + point[1] * rows[1] + point[2] * rows[2] + rows[3];
         const float w = at[3];
         if (!(w > 0))
@@ -293,37 +325,21 @@ class LinePicker
         if (outcode(from) | outcode(end) || !place(draw.frame, from, a) || !place(draw.frame, end, b) ||
             lengthOf(a, b) > 1)
             return false;
-        const bool isFirstCovered = cover(a), isLastCovered = cover(b);
+        const bool isFirstCovered = covered.visit(a), isLastCovered = covered.visit(b);
         return isFirstCovered && isLastCovered;
-    }
-
-    // Whether it was before
-    bool cover(const Spot &spot)
-    {
-        const int x = spot.column(), y = spot.row();
-        if (!box.holds(x, y))
-            return true;
-        const std::atomic_ref pixel(
-            covered[static_cast<size_t>(y - box.bottom) * static_cast<size_t>(box.width()) +
-                    static_cast<size_t>(x - box.left)]);
-        if (pixel.load(std::memory_order_relaxed))
-            return true;
-        pixel.store(1, std::memory_order_relaxed);
-        return false;
     }
 
     void take(int32_t number, Lines *lines) const
     {
-        const float *at = placeOf(number);
+        const float *at = placeOf(draw.points, static_cast<size_t>(number));
         lines->course.push_back(static_cast<int32_t>(lines->points.size()));
         lines->points.push_back({at[0], at[1], at[2]});
     }
 
     const PointDraw &draw;
-    const Box box;
     Four rows[4];
     float left, right, bottom, top; // of the box with some room, as the viewport reaches from -1 to 1
-    std::vector<uint8_t> covered;   // by pixel of the box, by lines that were taken
+    VisitedPixels covered;          // by lines that were taken
 };
 } // namespace
 
@@ -403,7 +419,7 @@ void drawlines(const Points &given, const int32_t *course, size_t length, uint64
             pickLines(draw, cells, *window->waiting, window->lineWidth + 2, isPlain, &lines)) {
             if (lines.course.empty())
                 return;
-            points = {lines.points[0].data(), lines.points.size(), sizeof lines.points[0]};
+            points = pointsOf(lines.points);
             course = lines.course.data();
             length = lines.course.size();
             draw.ownPoints = std::move(lines.points); // which stay where they are
@@ -443,7 +459,29 @@ void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> 
             return;
         }
     }
-    drawlines({points[0].data(), points.size(), sizeof points[0]}, course.data(), course.size());
+    drawlines(pointsOf(points), course.data(), course.size());
+}
+
+// Where nothing but the colour counts, one of many on the same pixel is as good as all.
+static std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
+{
+    const Box &box = draw.to.box;
+    const int size = draw.size;
+    VisitedPixels taken({box.left - size, box.right + size, box.bottom - size, box.top + size});
+    std::vector<std::vector<std::array<float, 3>>> picked((draw.points.count + PART - 1) / PART);
+    shareOut(picked.size(), [&](size_t part) {
+        for (size_t i = part * PART; i < std::min((part + 1) * PART, draw.points.count); i++) {
+            Spot spot;
+            if (!place(draw.frame, clipPlace(draw, i), spot) || taken.visit(spot))
+                continue;
+            const float *at = placeOf(draw.points, i);
+            picked[part].push_back({at[0], at[1], at[2]});
+        }
+    });
+    std::vector<std::array<float, 3>> all;
+    for (const auto &part : picked)
+        all.insert(all.end(), part.begin(), part.end());
+    return all;
 }
 
 static void drawSquares(const Points &points, std::vector<std::array<float, 3>> &&own, int size)
@@ -456,6 +494,10 @@ static void drawSquares(const Points &points, std::vector<std::array<float, 3>> 
     PointDraw draw = drawOf(*window, points, target(*window, TEXT));
     draw.size = size;
     draw.ownPoints = std::move(own); // which stay where they are
+    if (points.count >= WORTH_SHARING && draw.to.plain() && !draw.to.box.empty()) {
+        draw.ownPoints = pickSquares(draw);
+        draw.points = pointsOf(draw.ownPoints);
+    }
     add(*window, std::move(draw));
 }
 
@@ -467,7 +509,7 @@ void drawsquares(const Points &points, int size)
 void drawsquares(std::vector<std::array<float, 3>> &&points, int size)
 {
     if (!points.empty())
-        drawSquares({points[0].data(), points.size(), sizeof points[0]}, std::move(points), size);
+        drawSquares(pointsOf(points), std::move(points), size);
 }
 
 PointBatch::PointBatch() : window(thread().window)
@@ -1023,7 +1065,7 @@ void drawPointArrays(Window &window)
     draws.swap(waiting.points);
     for (PointDraw &draw : draws)
         if (!draw.ownCourse.empty()) {
-            draw.points = {draw.ownPoints[0].data(), draw.ownPoints.size(), sizeof draw.ownPoints[0]};
+            draw.points = pointsOf(draw.ownPoints);
             draw.course = draw.ownCourse.data();
             draw.length = draw.ownCourse.size();
         }

@@ -266,14 +266,23 @@ TEST_F(PointArrays, HoldThePixelsOfLetters)
     constexpr Fontchar letters[] = {{0, 0, 0, 0, 0, 0}, {0, 5, 5, -2, -2, 5}};
     constexpr short raster[] = {short(0xF800), short(0xF800), short(0xF800), short(0xF800), short(0xF800)};
     defrasterfont(99, 5, 2, letters, 5, raster);
-    const auto single = pictureOf([&] {
+    for (size_t i = 0; i < 15000; i++) // many on each pixel
+        points.push_back({points[i][0] * 1.01f, points[i][1], points[i][2]});
+    const auto clipped = [this](const auto &draw) {
+        return pictureOf([&] {
+            scrmask(40, 260, 30, 170);
+            draw();
+            scrmask(0, 299, 0, 199);
+        });
+    };
+    const auto single = clipped([&] {
         font(99);
         for (const auto &point : points) {
             cmov(point[0], point[1], point[2]);
             charstr("\1");
         }
     });
-    const auto together = pictureOf([&] { drawsquares(all(), 5); });
+    const auto together = clipped([&] { drawsquares(all(), 5); });
     EXPECT_GT(std::count(together.begin(), together.end(), 5u), 1000);
     EXPECT_EQ(single, together);
 }
