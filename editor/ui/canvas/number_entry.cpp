@@ -28,9 +28,16 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 {
     if (!dialog || dialog->nitems < TEXT || !hasMainWindow())
         return 0;
-    gl::qenter(gl::RIGHTMOUSE, 1); // marks all
-    gl::qenter(VN_coordx, (place.xmin + place.xmax) / 2);
-    gl::qenter(VN_coordy, (place.ymin + place.ymax) / 2);
+    int x, y;
+    VN_getMouse(&x, &y);
+    if (x < place.xmin || x > place.xmax || y < place.ymin || y > place.ymax) {
+        x = (place.xmin + place.xmax) / 2;
+        y = (place.ymin + place.ymax) / 2;
+    }
+    gl::qenter(gl::RIGHTMOUSE,
+               1); // marks all, and where the user has pressed, so that his second click does, too
+    gl::qenter(VN_coordx, x);
+    gl::qenter(VN_coordy, y);
 
     VN_Scroll &item = dialog->items[TEXT - 1];
     dialog->x1 = item.x1 = place.xmin;

@@ -440,10 +440,11 @@ struct TypedNumbers : Panel {
         VN_playBoxMode = 0;
         Panel::TearDown();
     }
-    static void type(int x, int y, const std::string &text)
+    static void type(int x, int y, const std::string &text, int clicks = 1)
     {
-        std::vector<gl::Step> steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE),
-                                       gl::release(gl::LEFTMOUSE)};
+        std::vector<gl::Step> steps = {gl::pointer(x, y)};
+        for (; clicks > 0; --clicks)
+            steps.insert(steps.end(), {gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
         for (const char c : text) // in place of what stands there
             steps.push_back(gl::type(c));
         play(steps);
@@ -461,6 +462,11 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
     EXPECT_EQ(100, VN_frameEnd) << "given up";
     type(1146, 60, "50\r");
     EXPECT_EQ(50, VN_frameCurrent);
+    for (const int x : {1110, 1125, 1146}) {
+        VN_frameCurrent = 50;
+        type(x, 60, "7\r", 2);
+        EXPECT_EQ(7, VN_frameCurrent) << "a double click marks all, too, at " << x;
+    }
 }
 
 TEST_F(TypedNumbers, ShowTheFrameThatARangeLeaves)
