@@ -17,6 +17,9 @@ struct VN_Vector;
 // What the panel has lit, for the manipulator's target
 void VN_srtHandle(__VN_Grafport *view, int target, int group);
 
+// "move of a texture", for undo to tell; empty for objects, which tell their names. kind as below
+const char *vn_transformationName(int kind);
+
 void VN_directSrtHandle(int kind, int axis, float value, char op); // axis 0 to 2; rotation without op in degrees
 void vn_typeTransformation(int kind);                              // in a dialog; 1 scale, 2 rotate, 3 translate
 void VN_numericSrtHandle(int kind);                                // and then no button of the panel stays chosen

@@ -43,6 +43,23 @@ static void transform(__VN_Grafport *view, int kind, int target, int group, cons
     }
 }
 
+const char *vn_transformationName(int kind)
+{
+    static constexpr const char *points[] = {"scaling of tagged points", "rotation of tagged points",
+                                             "move of tagged points"},
+                                *textures[] = {"scaling of a texture", "rotation of a texture",
+                                               "move of a texture"},
+                                *polygons[] = {"scaling of polygons", "rotation of polygons",
+                                               "move of polygons"};
+    if (kind < SCALE || kind > TRANSLATE)
+        return "";
+    const int target = VN_glbManip.target;
+    return target == VN_MANIP_TAG   ? points[kind - 1]
+           : target == VN_MANIP_TXT ? textures[kind - 1]
+           : target == VN_MANIP_POL ? polygons[kind - 1]
+                                    : "";
+}
+
 void VN_srtHandle(__VN_Grafport *view, int target, int group)
 {
     if (VN_activeCanvas && VN_activeCanvas->transformOn)
@@ -63,9 +80,10 @@ void vn_typeTransformation(int kind)
 {
     const int32_t before = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
     __VN_Grafport *view = viewOfSelection();
-    vn_asOneStep("", [&] { // while the key is held, the program still reads what comes next
-        transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
-    });
+    vn_asOneStep(
+        vn_transformationName(kind), [&] { // while the key is held, the program still reads what comes next
+            transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
+        });
     VN_glbManip.inputKind = before;
 }
 
@@ -86,5 +104,6 @@ void VN_directSrtHandle(int kind, int axis, float value, char op)
         value *= 0.0174532925f;
     const float rest = kind == SCALE ? 1.0f : 0.0f;
     const VN_Vector typed = {axis == 0 ? value : rest, axis == 1 ? value : rest, axis == 2 ? value : rest};
-    vn_asOneStep("", [&] { transform(view, kind, VN_glbManip.target, axis + 1, &typed, op); });
+    vn_asOneStep(vn_transformationName(kind),
+                 [&] { transform(view, kind, VN_glbManip.target, axis + 1, &typed, op); });
 }

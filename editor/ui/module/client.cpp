@@ -306,8 +306,11 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
     if (event.type == VN_EVENT_VIEW && VN_supraMode != VN_KEYMODE_NIL)
         return VN_getSupraDescription(VN_supraMode);
     const VN_ModuleMode *mode = findMode(client, *client.mode);
-    if (!mode)
-        return "";
+    if (!mode) {
+        const bool transforms =
+            event.type == VN_EVENT_VIEW && VN_activeCanvas && VN_activeCanvas->transformOn;
+        return transforms ? vn_transformationName(VN_activeCanvas->transformGroup) : "";
+    }
     const char *name = mode->text;
     if (!name || !*name) // as each button of the curve editor does something else
         name = event.code == gl::LEFTMOUSE     ? mode->left
