@@ -20,6 +20,7 @@
 #include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
+#include "core/model/transform/turn_back.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 
@@ -335,6 +336,8 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         VN_modelMultiplyDefinition(model, change);
         if (model->klusters)
             VN_clustersApplyTransformation(model, change);
+        if (VN_matrixDeterminant3(change) < 0)
+            vn_modelTurnBack(model);
         VN_modelComputeBounding(model);
     }
 

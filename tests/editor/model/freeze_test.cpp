@@ -8,11 +8,14 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/construction/live_trim.h"
+#include "core/construction/model_mesh.h"
 #include "core/database/playctrl.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/wave.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -324,6 +327,51 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
             EXPECT_LT(farthest(before, seen({rider})), 1e-3f) << "after undo";
         }
         VN_historyDispose();
+    }
+}
+
+// By a mirrored scaling they would be turned inside out, and lit from within.
+TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
+{
+    const auto barrel = [](double round, double up) { return turned(round, 1 + up, 2 * up); };
+    VN_Spline *contour = splineThrough({{0, 0, 1}, {2, 0, 1}, {2, 3, 1}, {0, 3, 1}});
+    vn_splineToggleClosed(contour);
+    VN_Face *face = VN_faceAllocate();
+    VN_splineTransfer(contour, &face->contour);
+    VN_splineDispose(&contour);
+    // The space between the origin and the surface counts as negative where that looks towards the origin.
+    const auto volume = [](__VN_Model *model) {
+        VN_Mesh *mesh = VN_modelConvertToMesh(model);
+        float size = 0, unused;
+        VN_meshTransform(mesh, model->gmat, VN_identite);
+        VN_meshComputesVolumeSurface(mesh, &size, &unused);
+        VN_meshDispose(&mesh);
+        return VN_matrixDeterminant3(model->gmat) < 0 ? -size : size;
+    };
+    const struct {
+        const char *what;
+        VN_ModelType type;
+        void *geometry;
+    } cases[] = {{"mesh", VN_MODELTYPE_MESH, tube(1, 2)},
+                 {"face", VN_MODELTYPE_FACE, face},
+                 {"patch", VN_MODELTYPE_PATCH, patchRound(6, 6, barrel)},
+                 {"NURBS surface", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 6, barrel)}};
+    const VN_Vector size = {-1.5f, 1, 0.8f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
+    for (const auto &[what, type, geometry] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *model = add(what, type, geometry);
+        VN_modelSetState(model, &size, &turn, &place);
+        VN_graflistUnselectAll(list);
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        const float before = volume(model);
+        ASSERT_GT(std::fabs(before), 0.5f);
+        vn_historyBeginCommand("Test");
+        vn_freezeSelection(VN_FREEZE_SCALING);
+        vn_historyEndCommand();
+        EXPECT_EQ(1, model->scal.x);
+        EXPECT_NEAR(before, volume(model), 0.01f * std::fabs(before));
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_NEAR(before, volume(model), 0.01f * std::fabs(before)) << "after undo";
     }
 }
 

@@ -1,0 +1,61 @@
+#include "core/model/transform/turn_back.h"
+
+#include <algorithm>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model.h"
+
+static bool liesByParameters(const __VN_LclMap *texture)
+{
+    while (texture && texture->method != VN_T2D_UV)
+        texture = texture->next;
+    return texture;
+}
+
+// Places, curves and pictures on the surface, and what is made of its contours, would be elsewhere.
+static bool othersGoByItsParameters(__VN_Model *model)
+{
+    if (liesByParameters(model->txt) ||
+        std::any_of(model->mtrl, model->mtrl + model->nbMtrl, [](const __VN_Material *material) {
+            return material && liesByParameters(material->texture2D);
+        }))
+        return true;
+    const __VN_Elem *elem = vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    for (int group = 0; elem && group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
+            switch (elem->backward.groups[group].rels[i]->id) {
+            case VN_REL_NORMAL_CONSTRAINT:
+            case VN_REL_NODE_SURFACE_FITTING:
+            case VN_REL_BRANCH_SURFACE_FITTING:
+            case VN_REL_EXTRUDED_SURFACE:
+            case VN_REL_REVOLVED_SURFACE:
+            case VN_REL_SKINNED_SURFACE:
+            case VN_REL_EXTRACTED_CURVE:
+            case VN_REL_TRIM_OR_PROJECTION:
+                return true;
+            default:
+                break;
+            }
+    return false;
+}
+
+void vn_modelTurnBack(__VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_MESH) {
+        int next = 0;
+        while (void *mesh = VN_modelNextDefGet(model, &next))
+            vn_meshInverse(static_cast<VN_Mesh *>(mesh));
+        VN_modelTouchGeometry(model);
+    } else if (model->type == VN_MODELTYPE_FACE || model->type == VN_MODELTYPE_PATCH ||
+               model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        if (!othersGoByItsParameters(model))
+            VN_modelInverse(model);
+    }
+}
