@@ -5,6 +5,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/path.h"
+#include "core/anim/updlist/symmetry_order.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -362,12 +363,8 @@ static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int chann
 {
     bool exchange;
     if (channel < 0) {
-        VN_ElemDict *dict = vn_currentDict();
-        auto isAnimated = [=](__VN_Model *model) {
-            return VN_edIsElementAnimated(dict, VN_cid.id[VN_CHAP_MODELS],
-                                          VN_edGetElemFromModel(model, nullptr), 1, 0) != 0;
-        };
-        exchange = isAnimated(follower) && !isAnimated(leader);
+        exchange = vn_leadsByAnimation(vn_currentDict(), VN_edGetElemFromModel(follower, nullptr),
+                                       VN_edGetElemFromModel(leader, nullptr));
     } else {
         const __VN_GrafNode *following = VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL);
         const __VN_GrafNode *leading = VN_findGlData(vn_currentGrafList(), leader, VN_GRAF_MODEL);

@@ -9,6 +9,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression/expression_update.h"
+#include "core/anim/updlist/symmetry_order.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -394,18 +395,30 @@ static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *lis
     return true;
 }
 
+// Where following the leaders closes a circle, the stored relations decide. Whether a scene has circles is asked of these
+// alone.
+template <class DoSort>
+static bool sortByLeaders(VN_ElemDict *dict, vn_LeadersFirst::Rule rule, DoSort sort)
+{
+    vn_LeadersFirst leaders(dict, rule);
+    return sort() || (leaders.giveUp() && sort());
+}
+
 int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
                         int selectedOnly)
 {
     if (!list->dirty)
         return 1;
 
-    if (!walkOnly)
-        VN_updlistDispose(list);
     VN_UpdVisits visits;
+    const auto sort = [&] {
+        if (!walkOnly)
+            VN_updlistDispose(list);
+        return sortChapters(reldict, dict, list, walkOnly, selectedOnly, &visits);
+    };
     {
         const ImplicitRelations implicit(dict, !selectedOnly);
-        if (!sortChapters(reldict, dict, list, walkOnly, selectedOnly, &visits))
+        if (!(walkOnly || selectedOnly ? sort() : sortByLeaders(dict, vn_LeadersFirst::ANIMATED_LEAD, sort)))
             return 0;
     }
     if (!walkOnly)
@@ -426,9 +439,13 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
         list->dirty = 0;
         return 1;
     }
-    {
+    const auto sort = [&] {
+        VN_updlistDispose(list);
+        return Sort(reldict, dict, list, true, walkOnly).element(chapter, elem, group);
+    };
+    if (elem) {
         const ImplicitRelations implicit(dict, true);
-        if (elem && !Sort(reldict, dict, list, true, walkOnly).element(chapter, elem, group))
+        if (!(walkOnly ? sort() : sortByLeaders(dict, vn_LeadersFirst::ANIMATED_LEAD, sort)))
             return 0;
     }
     finish(dict, list, walkOnly);
@@ -452,15 +469,18 @@ static bool selectDependants(VN_RelDict *reldict, VN_ElemDict *dict, int group)
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
                                         int walkOnly)
 {
-    VN_updlistDispose(&dict->localUpdList);
-    int sorted;
+    VN_UpdList *list = &dict->localUpdList;
+    VN_updlistDispose(list);
+    const auto sort = [=] {
+        return (selectDependants(reldict, dict, group) || !implicit) &&
+               VN_elemdictTopoSort(reldict, dict, list, walkOnly, 1);
+    };
+    bool sorted;
     {
         const ImplicitRelations relations(dict, implicit);
-        if (!selectDependants(reldict, dict, group) && implicit)
-            return 0;
-        sorted = VN_elemdictTopoSort(reldict, dict, &dict->localUpdList, walkOnly, 1);
+        sorted = implicit ? sortByLeaders(dict, vn_LeadersFirst::SELECTED_LEAD, sort) : sort();
     }
-    dict->localUpdList.dirty = !sorted || walkOnly;
+    list->dirty = !sorted || walkOnly;
     return sorted;
 }
 

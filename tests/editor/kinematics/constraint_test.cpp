@@ -12,6 +12,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
+#include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
@@ -111,6 +112,8 @@ class Constraints : public SavedScene
         VN_splineTouch(spline);
         return showGeometry(name, VN_MODELTYPE_SPLINE, spline);
     }
+
+    __VN_Model *showHeldSheet(int relation, __VN_Model *centre);
 
     void select(__VN_Model *model) { VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE; }
 
@@ -425,24 +428,28 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
     box->phyProps = nullptr;
 }
 
-// A sheet whose far strip is held by a null that lifts it until it stands upright
+// A sheet whose far strip is held by a null
+__VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
+{
+    __VN_Model *sheet = showMesh("sheet", {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {2, 0, 0}, {2, 0, 1}},
+                                 {{0, 1, 3, 2}, {2, 3, 5, 4}});
+    place(centre, {2, 0, 0.5f});
+    auto *rest = static_cast<VN_Mesh *>(sheet->data[0]);
+    rest->vertices[4].flags |= 1;
+    rest->vertices[5].flags |= 1;
+    kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), 1);
+    EXPECT_EQ(1, vn_klusterSetFromTagged(sheet, strip));
+    VN_klusterActivate(sheet, strip, 0, 0);
+    constrain(sheet, relation, centre);
+    return sheet;
+}
+
+// Until it stands upright
 TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
 {
     for (const int relation : {VN_REL_CLUSTER_CENTRE_MATRIX, VN_REL_CLUSTER_CENTRE}) {
         SCOPED_TRACE(relation);
-        __VN_Model *sheet =
-                       showMesh("sheet", {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {2, 0, 0}, {2, 0, 1}},
-                                {{0, 1, 3, 2}, {2, 3, 5, 4}}),
-                   *centre = show("centre");
-        place(centre, {2, 0, 0.5f});
-        auto *rest = static_cast<VN_Mesh *>(sheet->data[0]);
-        rest->vertices[4].flags |= 1;
-        rest->vertices[5].flags |= 1;
-        kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), 1);
-        ASSERT_EQ(1, vn_klusterSetFromTagged(sheet, strip));
-        VN_klusterActivate(sheet, strip, 0, 0);
-        constrain(sheet, relation, centre);
-
+        __VN_Model *centre = show("centre"), *sheet = showHeldSheet(relation, centre);
         place(centre, {1, 1, 0.5f});
         at(0);
         const auto *lifted = static_cast<VN_Mesh *>(sheet->definition);
@@ -455,6 +462,25 @@ TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
         EXPECT_EQ(1, VN_edElementRelaxConstraint(sheet, VN_GRAF_MODEL, relation));
         EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
     }
+}
+
+// The user may have switched the evaluation off: nothing would lift it again.
+TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
+{
+    __VN_Model *centre = show("centre"), *sheet = showHeldSheet(VN_REL_CLUSTER_CENTRE, centre),
+               *other = show("other");
+    place(centre, {1, 1, 0.5f});
+    at(0);
+    vn_historyBeginCommand("Test");
+    constrain(other, VN_REL_POSITION_CONSTRAINT, centre);
+    vn_historyEndCommand();
+    vn_setRefreshObj(0);
+    for (const int redo : {0, 1}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_EQ(redo == 0, relations(elemOf(other)).empty());
+        EXPECT_TRUE(near({1, 1, 0.5f}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
+    }
+    vn_setRefreshObj(1);
 }
 
 // --- symmetry
@@ -515,6 +541,38 @@ TEST_F(Constraints, ModelsMirrorTheOneThatIsAnimated)
         select(ball);
         EXPECT_EQ(1, VN_symmetryRelax());
     }
+}
+
+// Also what follows the one that mirrors, whichever of them was picked
+TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
+{
+    __VN_Model *shadow = show("shadow"), *image = show("image"), *ball = show("ball");
+    animate(ball, VN_FCV_MODEL_TRANSLATION_X, 6);
+    constrain(shadow, VN_REL_POSITION_CONSTRAINT, image);
+    vn_symmetrySetPair(ball, image);
+    const std::string stored = relations(elemOf(ball)) + "; " + relations(elemOf(image));
+    for (const float time : {0.5f, 1.0f}) {
+        at(time);
+        EXPECT_TRUE(near({-6 * time, 0, 0}, shadow->gtrs)) << time;
+        VN_modelUpdate(image, 0, nullptr); // as motion blur does
+        EXPECT_TRUE(near({}, image->gtrs)) << time;
+    }
+
+    select(ball);
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    place(ball, {7, 1, 0});
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
+    EXPECT_TRUE(near({-7, 1, 0}, shadow->gtrs));
+
+    // A leader that looks at what follows it in the end
+    constrain(ball, VN_REL_DIRECTION_CONSTRAINT, shadow);
+    at(0.5f);
+    at(0.5f);
+    EXPECT_EQ(0, dict->updList.dirty);
+    EXPECT_TRUE(near({-3, 1, 0}, shadow->gtrs));
+    vn_relaxConstraintTo(VN_findGlData(list, ball, VN_GRAF_MODEL), VN_findGlData(list, shadow, VN_GRAF_MODEL),
+                         VN_REL_DIRECTION_CONSTRAINT);
+    EXPECT_EQ(stored, relations(elemOf(ball)) + "; " + relations(elemOf(image)));
 }
 
 TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)

@@ -1,0 +1,69 @@
+#include "core/anim/updlist/symmetry_order.h"
+
+#include <utility>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+
+bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner)
+{
+    const auto isAnimated = [=](__VN_Elem *elem) {
+        return VN_edIsElementAnimated(dict, VN_cid.id[VN_CHAP_MODELS], elem, 1, 0) != 0;
+    };
+    return isAnimated(model) && !isAnimated(partner);
+}
+
+// The first one; with whom: any below 0
+static VN_ARelation *findSymmetry(const VN_Relations &side, int partner)
+{
+    for (int i = 0; side.nbGroups > VN_RELGR_TRANSFO && i < side.groups[VN_RELGR_TRANSFO].nbRels; ++i) {
+        VN_ARelation *rel = side.groups[VN_RELGR_TRANSFO].rels[i];
+        if (rel->id == VN_REL_SYMMETRY_CONSTRAINT && (partner < 0 || rel->elem == partner))
+            return rel;
+    }
+    return nullptr;
+}
+
+vn_LeadersFirst::vn_LeadersFirst(VN_ElemDict *elemDict, Rule rule) : dict(elemDict)
+{
+    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i) {
+        __VN_Elem *leader = models.elems[i];
+        VN_ARelation *stored =
+            leader->deleteState == VN_ELEM_LIVE ? findSymmetry(leader->forward, -1) : nullptr;
+        __VN_Elem *follower =
+            stored && stored->active ? VN_elemdictGetElem(dict, stored->chapter, stored->elem) : nullptr;
+        if (!follower || follower->deleteState != VN_ELEM_LIVE || findSymmetry(follower->forward, -1))
+            continue; // a model only mirrors one
+        if (rule == SELECTED_LEAD ? !leader->selected || follower->selected
+                                  : !vn_leadsByAnimation(dict, leader, follower))
+            continue;
+
+        VN_ARelation *copy = findSymmetry(follower->backward, i);
+        VN_elemdictAddRelation(dict, &VN_RD, follower->index, i, VN_REL_SYMMETRY_CONSTRAINT, 1, 0);
+        VN_ARelation *forSort = findSymmetry(follower->forward, i);
+        if (!copy || !forSort)
+            continue;
+        forSort->data = stored->data;
+        forSort->fcvElem = stored->fcvElem;
+        stored->active = copy->active = 0;
+        turned.push_back({stored, copy, leader, follower});
+    }
+}
+
+bool vn_LeadersFirst::giveUp()
+{
+    for (const auto &[stored, copy, leader, follower] : turned) {
+        VN_ARelation *forSort = findSymmetry(follower->forward, leader->index);
+        forSort->data = nullptr; // it is the stored one's, and so is the curve
+        forSort->fcvElem = -1;
+        VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, leader->index,
+                                      VN_REL_SYMMETRY_CONSTRAINT, 1, 0);
+        stored->active = copy->active = 1;
+    }
+    return !std::exchange(turned, {}).empty();
+}
