@@ -413,6 +413,23 @@ TEST_F(SceneUpdate, LightsTurnTheirAreaByWhatTheCurvesSay)
     EXPECT_FLOAT_EQ(60 * 0.0174532925f, lit.cone);
 }
 
+TEST_F(SceneUpdate, AreasStandWhereTheirLightsDo)
+{
+    light *lamp = VN_newLight(VN_LIGHT_POINT);
+    lamp->position = {0, 0, 0};
+    lamp->area = 1;
+    ASSERT_EQ(0, VN_lightValidateAreaLight(lamp));
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromLight(lamp, &index));
+    fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_AREA_SCALING_X), {{0, 1}, {1, 2}});
+    fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_LIGHT_POSITION_X), {{0, 0}, {1, 5}});
+    at(1);
+    EXPECT_FLOAT_EQ(3, lamp->areaShape[0]);
+    EXPECT_FLOAT_EQ(7, lamp->areaShape[6]);
+    VN_graflistClear(list);
+    VN_lightDispose(lamp);
+}
+
 TEST_F(SceneUpdate, AppearanceStaysInItsRange)
 {
     __VN_Material material = {};

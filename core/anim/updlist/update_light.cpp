@@ -27,11 +27,11 @@ void vn_animLigConstrUpdate(VN_UpdNode *node, float time)
         vn_meanLocation(node, time, &lit->position);
 }
 
-static void updateArea(light *lit)
+void vn_placeArea(light *lit)
 {
-    if (lit->area && lit->areaType == VN_AREA_RECTANGLE)
+    if (lit && lit->area && lit->areaType == VN_AREA_RECTANGLE)
         VN_setAreaRect(lit);
-    else if (lit->area && lit->areaType == VN_AREA_DISK)
+    else if (lit && lit->area && lit->areaType == VN_AREA_DISK)
         VN_setAreaDisk(lit);
 }
 
@@ -49,7 +49,7 @@ void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
     for (auto &row : lit->areaMatrix)
         for (float &element : row)
             element += 0.0f; // never -0: back at its frame the light is written as before
-    updateArea(lit);
+    vn_placeArea(lit);
 }
 
 // Round areas have one size.
@@ -66,7 +66,7 @@ void vn_animAreaScalingUpdate(VN_UpdNode *node, float time)
         if (fcv->type == VN_FCV_AREA_SCALING_X && lit->area && lit->areaType == VN_AREA_DISK)
             lit->areaShape[3] = lit->areaScaling.x;
     });
-    updateArea(lit);
+    vn_placeArea(lit);
 }
 
 void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)

@@ -365,4 +365,6 @@ void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
     VN_UpdPostInfo nobodyAsks = VN_UPDPOST_NONE;
     if (const Handler *handler = handlerOf(node))
         handler->run(node, localTime, post ? post : &nobodyAsks);
+    if (node->group == VN_RELGR_TRANSFO && node->chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        vn_placeArea(static_cast<light *>(node->object));
 }

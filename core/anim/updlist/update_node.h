@@ -8,6 +8,8 @@
 #include "core/model/model.h"
 #include "core/system/process.h"
 
+struct light;
+
 // The handlers of update nodes: each brings one relation of one object to a time. update_node.cpp chooses them by
 // group and relation; those of one kind of object share a source. Curves that only write values need none: they have
 // rows in a table of parameters (attribute_value/parameter.h).
@@ -163,6 +165,7 @@ void vn_animCamConstrUpdate(VN_UpdNode *node, float time);
 void vn_animCamVisibleUpdate(VN_UpdNode *node, float time);
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time);
 void vn_animLigVisibleUpdate(VN_UpdNode *node, float time);
+void vn_placeArea(light *lit); // its outline, whenever its light has moved or turned, or the area itself
 void vn_animAreaRotationUpdate(VN_UpdNode *node, float time);
 void vn_animAreaScalingUpdate(VN_UpdNode *node, float time);
 void vn_animSunUpdate(VN_UpdNode *node, float time);
