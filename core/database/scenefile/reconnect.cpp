@@ -293,17 +293,18 @@ static void touchDeformers(__VN_Model *model)
     }
 }
 
+void vn_treeUpdateDep(__VN_Model *root)
+{
+    VN_modelUpdateDependency(root, nullptr);
+    touchDeformers(root);
+    for (__VN_Model *model = VN_modelNextSon(root, nullptr); model; model = VN_modelNextSon(root, model))
+        touchDeformers(model);
+}
+
 void VN_modelUpdateDep()
 {
     __VN_GrafNode *node = nullptr;
-    while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
-        auto *root = static_cast<__VN_Model *>(node->data);
-        if (node->type != VN_GRAF_MODEL || !root)
-            continue;
-
-        VN_modelUpdateDependency(VN_modelRoot(root), nullptr);
-        touchDeformers(root);
-        for (__VN_Model *model = VN_modelNextSon(root, nullptr); model; model = VN_modelNextSon(root, model))
-            touchDeformers(model);
-    }
+    while (VN_nextGrafnode(vn_currentGrafList(), &node))
+        if (node->type == VN_GRAF_MODEL && node->data)
+            vn_treeUpdateDep(VN_modelRoot(static_cast<__VN_Model *>(node->data)));
 }

@@ -3,6 +3,7 @@
 struct VN_ElemDict;
 struct VN_RelDict;
 struct __VN_Elem;
+struct __VN_Model;
 
 // The objects of a scene are read from files of their own, so none knows another. After a load these functions tie
 // them together, by the relations and names that the scene's description brought. Each looks only at elements with
@@ -20,6 +21,7 @@ void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *unused, int chap
 void vn_useRelated(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int id);
 
 void VN_modelUpdateDep(); // deformers of all models in the current graph list follow what they depend on
+void vn_treeUpdateDep(__VN_Model *root); // of one hierarchy
 
 // Materials, textures, lights and, for a whole scene, the render settings were read with placeholders for their
 // shader instances, which now take the place

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <set>
 #include <string>
 #include <utility>
 
@@ -504,7 +505,9 @@ static void giveDevices(const _vn_Chns *devices)
 
 void Net::restore(bool redo, Changes &told)
 {
-    bool isTied = false, isAnimated = false;
+    // Hierarchies. What all others show stays: while the evaluation is off nothing would make it again.
+    std::set<__VN_Model *> tied;
+    bool isAnimated = false;
     const LooseAnimations *loose =
         animations ? (redo ? animations->second : animations->first).get() : nullptr;
     if (animations)
@@ -521,7 +524,8 @@ void Net::restore(bool redo, Changes &told)
             const std::shared_ptr<const Relations> now = relationsOf(elem, change.owner.chapter);
             Relations given = wanted.relations ? *wanted.relations : Relations();
             given.replace(elem, change.owner.chapter, now ? *now : none);
-            isTied = true;
+            if (__VN_Model *model = modelOf(change.owner.chapter, elem->data))
+                tied.insert(VN_modelRoot(model));
         }
         if (change.isAnimated) {
             KeptCurves::give(wanted.curves.get(), elem, change.owner.chapter);
@@ -536,8 +540,7 @@ void Net::restore(bool redo, Changes &told)
         LooseAnimations::addMissing(loose);
     if (formulas)
         KeptFormulas::give((redo ? formulas->second : formulas->first).get());
-    if (isTied)
-        VN_modelUpdateDep();
+    std::ranges::for_each(tied, vn_treeUpdateDep);
     vn_modelRecordsRestore(records);
     if (isAnimated) // the keys of simulations came or went, and what tells when they run
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
@@ -550,7 +553,6 @@ void Net::restore(bool redo, Changes &told)
     if (devices && vn_vantChn)
         giveDevices((redo ? devices->second : devices->first).get());
     told.placement = told.values = true;
-    told.geometry |= isTied;
 }
 
 size_t Net::bytes() const
