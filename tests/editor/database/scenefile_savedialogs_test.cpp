@@ -76,6 +76,16 @@ TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
     EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|", user.asked.at(1));
 }
 
+// A "/" makes no folder. What is typed on behind it stays in its order.
+TEST_F(SaveDialogs, ShowTheNamesThatTheFilesGet)
+{
+    EXPECT_EQ(1,
+              save({DialogUser::typed(PREFIX, "v1.2 b"), DialogUser::typed(NAME, "night/lamp-1"), {SAVE}}));
+    EXPECT_EQ("v1.2_b", user.seen.back()[PREFIX]);
+    EXPECT_EQ("night_lamp-1", user.seen.back()[NAME]);
+    EXPECT_STREQ("night_lamp-1", scene->listNode->name);
+}
+
 TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)
 {
     __VN_Elem *model = addElement(VN_CHAP_MODELS, "car-wheel.1-0");
