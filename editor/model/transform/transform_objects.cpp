@@ -140,6 +140,20 @@ static bool movesBone(const ObjectTransform &transform, const __VN_GrafNode *nod
            vn_grafnodeModel(node)->type == VN_MODELTYPE_JOINT;
 }
 
+// Of a chain, what is selected by itself. Bones get another length only where that is meant, not by any drag.
+static const char *heldByChain(const ObjectTransform &transform, const __VN_GrafNode *node)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    if (transform.kind == SCALING || node->selected != VN_SELECTED_NODE)
+        return nullptr;
+    if (vn_modelIsChainRoot(model))
+        return "A chain's root goes with its branch: select that by the middle button.";
+    const bool isTyped = transform.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
+    return movesBone(transform, node) && !isTyped
+               ? "\"Skeleton, Move Joint\" moves joints, and so do typed numbers."
+               : nullptr;
+}
+
 static bool losesItsShape(const ObjectTransform &transform, __VN_Model *model)
 {
     static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
@@ -156,6 +170,8 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
     if (model && movesBone(transform, node) && vn_jointIsFirst(model))
         return "Don't move the first joint";
     const char *reason = refusal(transform, node);
+    if (!reason && model)
+        reason = heldByChain(transform, node);
     if (!reason && model)
         reason = leaderOf(transform, model);
     if (!reason && model && losesItsShape(transform, model))

@@ -314,6 +314,27 @@ TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
         vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
 }
 
+// What the mouse can't move of a chain stays, and the user is told.
+TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
+{
+    Chain chain({2, 2, 1}, false);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    for (__VN_Model *part : {chain.root(), chain.joint(1)}) {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY), VN_SELECT_NODE);
+        const VN_Vector place = part->gtrs;
+        testing::internal::CaptureStderr();
+        move(gl::LEFTMOUSE, 0, -2);
+        EXPECT_NE("", testing::internal::GetCapturedStderr());
+        EXPECT_TRUE(near(part->gtrs, place));
+        EXPECT_EQ(0, VN_historyUndoRedo(0));
+    }
+
+    VN_historyDispose();
+    for (__VN_Model *part = chain.root(); part; part = part->son)
+        vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
+}
+
 TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
 {
     Chain chain({2, 2, 1}, false);
