@@ -101,8 +101,6 @@ static __VN_Model *pickCarrier(VN_Event **event)
         if (model && Kind::isCurve)
             return nullptr;
     }
-    if (*event && (*event)->type != VN_EVENT_VIEW)
-        VN_gotcha = 1;
     return nullptr;
 }
 

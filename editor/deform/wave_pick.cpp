@@ -47,6 +47,8 @@ static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
     while (const VN_Event *event = VN_getEvent()) {
         if (event->type == VN_EVENT_NONE)
             continue;
+        if (event->type != VN_EVENT_VIEW)
+            VN_gotcha = 1; // another command: the module goes on with it
         if (event->type != VN_EVENT_VIEW || (rightCancels && event->code == VN_buttonRight))
             return nullptr;
 

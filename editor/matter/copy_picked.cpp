@@ -121,6 +121,8 @@ static void fromPicked(const Give &give)
         VN_cleanUpTriangle(1);
     } else if (event && event->type == VN_EVENT_VIEW) {
         vn_statusNothingPicked("model");
+    } else if (event) {
+        VN_gotcha = 1; // another command: the module goes on with it
     }
     vn_refreshAll();
     VN_displayStatus("");

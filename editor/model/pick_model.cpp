@@ -25,6 +25,8 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons)
                            (next.type == VN_EVENT_FASTKEY && VN_fastKey(&next));
         if (taken || next.type == VN_EVENT_NONE)
             continue;
+        if (next.type != VN_EVENT_VIEW)
+            VN_gotcha = 1; // another command: the module goes on with it
         if (next.type != VN_EVENT_VIEW || (buttonBit(next.code) & abortButtons))
             return nullptr;
         if (__VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(next.data)))

@@ -7,17 +7,12 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/kinematics/particle.h"
-#include "editor/ui/event.h"
+#include "editor/model/commands.h"
 #include "editor/view/pick.h"
 
 __VN_Model *vn_particlePickModel()
 {
-    while (const VN_Event *event = VN_getEvent()) {
-        if (event->type == VN_EVENT_NONE)
-            continue;
-        if (event->type != VN_EVENT_VIEW || event->code == VN_buttonRight)
-            return nullptr;
-
+    while (const VN_Event *event = vn_nextPick()) {
         __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         if (node && vn_graftypeIsModel(node->type)) {
             VN_flashObject(node, 5);

@@ -290,6 +290,7 @@ static void dropClicksAhead()
 
 VN_Event *VN_getMainEvent(int allowSwift)
 {
+    VN_gotcha = 0; // the record that somebody left is read over
     VN_stopActivity();
     vn_statusWorkDone();
     if (!VN_supraMode && !VN_standaloneRenderer) {

@@ -2,6 +2,7 @@
 #include "editor/model/instance_edit.h"
 
 #include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/model/duplicate.h"
@@ -12,6 +13,9 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "editor/deform/wave_pick.h"
+#include "editor/kinematics/particle.h"
+#include "editor/matter/copy_picked.h"
 #include "editor/model/duplicate.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
@@ -389,6 +393,31 @@ TEST_F(InstanceCommands, ExpandingEndsWhereAMasterHoldsItself)
         roots += node->type == VN_GRAF_MODEL;
     EXPECT_EQ(roots, 2);
     VN_modelDispose(&models.back(), 0);
+}
+
+// Who chooses another command in place of a pick need not do so twice.
+TEST_F(InstanceCommands, APickLeavesOtherCommandsToTheModule)
+{
+    __VN_GrafNode *node = nodeOf(show("target"));
+    node->selected = VN_SELECTED_NODE;
+    const struct {
+        const char *name;
+        void (*pick)();
+    } cases[] = {{"a node",
+                  [] {
+                      VN_Event *event;
+                      VN_pickGrafNode(&event, 1);
+                  }},
+                 {"a particle", [] { vn_particlePickModel(); }},
+                 {"what a wave runs through", [] { vn_waveGetMdl(); }},
+                 {"whose textures are copied", vn_txtCopyFromSource}};
+    for (const auto &each : cases) {
+        VN_gotcha = 0;
+        vn_pushQE(VN_EVENT_MENU, 7, 0, 0, 0, nullptr);
+        each.pick();
+        EXPECT_EQ(1, std::exchange(VN_gotcha, 0)) << each.name;
+        EXPECT_EQ(VN_EVENT_MENU, VN_activeEvent->type) << each.name;
+    }
 }
 
 TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
