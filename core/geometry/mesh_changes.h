@@ -1,9 +1,11 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <stdint.h>
 #include <vector>
 
+#include "core/system/alloc.h"
 #include "core/system/vector.h"
 #include "platform/gl/reach.h"
 
@@ -39,17 +41,21 @@ bool vn_meshIsSettled(VN_Mesh *mesh);
 // Looks through all of it where nobody knows, as of one that was read. So its first change is followed, too
 void vn_meshFindSettled(VN_Mesh *mesh);
 
-// By number, found by all cores. They stay good until the next question about this mesh
-const std::vector<int32_t> &vn_meshTaggedVertices(VN_Mesh *mesh);
-const std::vector<int32_t> &vn_meshMarkedPolygons(VN_Mesh *mesh); // selected or highlighted
+// By number, found by all cores. Who keeps them shares them
+using vn_Numbers = std::shared_ptr<const std::vector<int32_t, VN_LargeAllocator<int32_t>>>;
+vn_Numbers vn_meshTaggedVertices(VN_Mesh *mesh);
+vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh); // selected or highlighted
 
-// While one lives, as during a drawing, nobody tags or selects: large meshes are looked through once. Of one thread
+// While one lives, as during a drawing or a drag, nobody tags or selects: large meshes are looked through once. Of one thread
 class vn_MeshMarksStay
 {
   public:
     vn_MeshMarksStay();
     ~vn_MeshMarksStay();
     vn_MeshMarksStay(const vn_MeshMarksStay &) = delete;
+
+  private:
+    const uint64_t before;
 };
 
 // Where the parts of its displayIndices lie, for drawlines (platform/gl/point_arrays.h): boxes, which may be larger than they

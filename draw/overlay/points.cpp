@@ -70,10 +70,10 @@ class Marks
     }
 
     // Of many points at once, in the present colour
-    static void draw(const vn_PointRun &run)
+    static void draw(const vn_PointRun &run, Mark mark)
     {
         gl::drawsquares({reinterpret_cast<const float *>(run.first), size_t(run.count), run.stride},
-                        pixelsOf(POINT));
+                        pixelsOf(mark));
     }
     static void draw(std::vector<std::array<float, 3>> &&points, Mark mark)
     {
@@ -247,13 +247,14 @@ static void drawMeshPoints(VN_Mesh *mesh, const vn_PointRun &run, bool selected)
 {
     const bool showsTags = selected ? VN_shwTag : VN_shwTagUns,
                showsPoints = selected ? VN_shwPnt : VN_shwPntUns;
+    const vn_Numbers numbers = showsTags ? vn_meshTaggedVertices(mesh) : nullptr;
+    const bool areAllTagged = numbers && int(numbers->size()) == run.count;
     std::vector<std::array<float, 3>> tagged;
-    if (showsTags) {
-        const std::vector<int32_t> &numbers = vn_meshTaggedVertices(mesh);
-        tagged.resize(numbers.size());
-        VN_parallelFor(int64_t(numbers.size()), 1 << 14, [&](int64_t first, int64_t last) {
+    if (numbers && !areAllTagged) {
+        tagged.resize(numbers->size());
+        VN_parallelFor(int64_t(numbers->size()), 1 << 14, [&](int64_t first, int64_t last) {
             for (auto i = size_t(first); i < size_t(last); ++i) {
-                const VN_Vector &at = mesh->vertices[numbers[i]].position;
+                const VN_Vector &at = mesh->vertices[(*numbers)[i]].position;
                 tagged[i] = {at.x, at.y, at.z};
             }
         });
@@ -261,10 +262,10 @@ static void drawMeshPoints(VN_Mesh *mesh, const vn_PointRun &run, bool selected)
     if (selected)
         VN_winColour(VN_select1WM);
     if (showsPoints)
-        Marks::draw(run);
+        Marks::draw(run, POINT);
     if (selected)
         VN_winColour(VN_select2WM);
-    Marks::draw(std::move(tagged), BIG_POINT);
+    areAllTagged ? Marks::draw(run, BIG_POINT) : Marks::draw(std::move(tagged), BIG_POINT);
 }
 
 void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)

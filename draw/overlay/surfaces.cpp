@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 #include <set>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -127,8 +128,7 @@ class Triangles
 } // namespace
 
 // There may be a million of them.
-static void drawPolygons(const VN_Mesh &mesh, const std::vector<int32_t> &marked, int pattern,
-                         bool highlighted)
+static void drawPolygons(const VN_Mesh &mesh, std::span<const int32_t> marked, int pattern, bool highlighted)
 {
     const auto isWanted = [&](int32_t number) {
         return !(mesh.polygons[number].flags & VN_POLYGON_HIGHLIGHTED) == !highlighted;
@@ -154,10 +154,10 @@ void vn_drawSelectedPolygons(const __VN_Model *model)
 {
     constexpr int CHECKED = 1, STRIPED = 5;
     auto &mesh = *static_cast<VN_Mesh *>(model->definition);
-    const std::vector<int32_t> &marked = vn_meshMarkedPolygons(&mesh);
+    const vn_Numbers marked = vn_meshMarkedPolygons(&mesh);
     VN_winColour(VN_select6WM);
-    drawPolygons(mesh, marked, CHECKED, false);
-    drawPolygons(mesh, marked, STRIPED, true);
+    drawPolygons(mesh, *marked, CHECKED, false);
+    drawPolygons(mesh, *marked, STRIPED, true);
     gl::setpattern(0);
 }
 

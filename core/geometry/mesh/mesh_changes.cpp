@@ -23,8 +23,8 @@ struct vn_MeshChanges {
     std::vector<gl::Reach> lines, lineCells; // vn_meshLineReaches
     uint64_t linesState = 0;                 // in which they were so
 
-    std::vector<int32_t> tagged, marked; // vn_meshTaggedVertices, vn_meshMarkedPolygons
-    uint64_t taggedIn = 0, markedIn = 0; // lookNumber
+    vn_Numbers tagged, marked;                        // vn_meshTaggedVertices, vn_meshMarkedPolygons
+    std::pair<uint64_t, uint64_t> taggedIn, markedIn; // lookNumber and vn_meshFrameState
 };
 
 // By mesh. Never destroyed: some meshes live until the process ends
@@ -32,7 +32,7 @@ static std::unordered_map<const VN_Mesh *, vn_MeshChanges> &allChanges =
     *new std::unordered_map<const VN_Mesh *, vn_MeshChanges>;
 static std::mutex allChangesLock;
 
-static thread_local uint64_t lookNumber = 0; // of the vn_MeshMarksStay that lives; 0: none does
+static thread_local uint64_t lookNumber = 0; // of the first vn_MeshMarksStay that lives; 0: none does
 
 void vn_meshForgetChanges(const VN_Mesh *mesh)
 {
@@ -63,19 +63,20 @@ static void makeUnique(std::vector<Item> &items)
 
 // ---- Marks
 
-vn_MeshMarksStay::vn_MeshMarksStay()
+vn_MeshMarksStay::vn_MeshMarksStay() : before(lookNumber)
 {
     static std::atomic<uint64_t> last = 0;
-    lookNumber = ++last;
+    if (!before)
+        lookNumber = ++last;
 }
 
 vn_MeshMarksStay::~vn_MeshMarksStay()
 {
-    lookNumber = 0;
+    lookNumber = before;
 }
 
 template <class Test>
-static std::vector<int32_t> numbersOf(int count, const Test &test)
+static vn_Numbers numbersOf(int count, const Test &test)
 {
     constexpr int64_t piece = 1 << 14;
     std::vector<std::vector<int32_t>> found(size_t(count / piece) + 1);
@@ -87,27 +88,34 @@ static std::vector<int32_t> numbersOf(int count, const Test &test)
     std::vector<size_t> starts = {0};
     for (const std::vector<int32_t> &part : found)
         starts.push_back(starts.back() + part.size());
-    std::vector<int32_t> all(starts.back());
+    std::vector<int32_t, VN_LargeAllocator<int32_t>> all(starts.back());
     VN_parallelFor(all.empty() ? 0 : int64_t(found.size()), 1, [&](int64_t i, int64_t) {
         std::ranges::copy(found[size_t(i)], all.begin() + ptrdiff_t(starts[size_t(i)]));
     });
-    return all;
+    return std::make_shared<const decltype(all)>(std::move(all));
 }
 
-const std::vector<int32_t> &vn_meshTaggedVertices(VN_Mesh *mesh)
+// Marks stay only as long as the mesh is built as it was.
+static bool isKnownSince(std::pair<uint64_t, uint64_t> *look, VN_Mesh *mesh)
+{
+    const std::pair now(lookNumber, vn_meshFrameState(mesh));
+    return std::exchange(*look, now) == now && lookNumber;
+}
+
+vn_Numbers vn_meshTaggedVertices(VN_Mesh *mesh)
 {
     vn_MeshChanges &known = changesOf(mesh);
-    if (!lookNumber || std::exchange(known.taggedIn, lookNumber) != lookNumber)
+    if (!isKnownSince(&known.taggedIn, mesh))
         known.tagged = numbersOf(mesh->nbVertices,
                                  [=](int64_t i) { return mesh->vertices[i].flags & VN_VERTEX_TAGGED; });
     return known.tagged;
 }
 
-const std::vector<int32_t> &vn_meshMarkedPolygons(VN_Mesh *mesh)
+vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
 {
     constexpr int MARKS = VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED;
     vn_MeshChanges &known = changesOf(mesh);
-    if (!lookNumber || std::exchange(known.markedIn, lookNumber) != lookNumber)
+    if (!isKnownSince(&known.markedIn, mesh))
         known.marked =
             numbersOf(mesh->nbPolygons, [=](int64_t i) { return mesh->polygons[i].flags & MARKS; });
     return known.marked;

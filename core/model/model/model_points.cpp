@@ -7,6 +7,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball_engine.h"
 #include "core/geometry/face.h"
+#include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
@@ -87,6 +88,8 @@ int VN_objectIsTagged(__VN_Model *model)
 
     vn_PointRun run;
     void *shape = model->data && model->curdef < model->nbdef ? model->data[model->curdef] : nullptr;
+    if (shape && model->type == VN_MODELTYPE_MESH)
+        return !vn_meshTaggedVertices(static_cast<VN_Mesh *>(shape))->empty();
     for (int i = 0; vn_pointRun(shape, model->type, i, &run); ++i)
         for (int place = 0; place < run.count; ++place)
             if (vn_isTagged(run, place))

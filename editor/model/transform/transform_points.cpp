@@ -2,6 +2,7 @@
 // of a lattice stand for those of its model.
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "core/anim/fcurve.h"
@@ -150,8 +151,8 @@ namespace
 struct EditedModel {
     __VN_GrafNode *node;
     __VN_Model *model;
-    VN_ProporTag *around;             // what follows its tagged points, or null
-    std::vector<int32_t> tagged = {}; // of a mesh, once they are needed
+    VN_ProporTag *around;   // what follows its tagged points, or null
+    vn_Numbers tagged = {}; // of a mesh, once they are needed
 };
 } // namespace
 
@@ -198,15 +199,16 @@ static void changeMesh(const ObjectTransform &pass, EditedModel &edited, VN_Mesh
 {
     if (pass.first)
         VN_meshUpdateTagged(mesh); // an extrusion leaves its polygons marked until their next move
-    if (edited.tagged.empty())
+    if (!edited.tagged)
         edited.tagged = vn_meshTaggedVertices(mesh);
+    const std::span<const int32_t> tagged(*edited.tagged);
     const PointChange change = changeOf(pass, edited.model);
-    std::vector<VN_Vector> places(edited.tagged.size());
+    std::vector<VN_Vector, VN_LargeAllocator<VN_Vector>> places(tagged.size());
     VN_parallelFor(int64_t(places.size()), 1 << 14, [&](int64_t first, int64_t last) {
         for (auto i = size_t(first); i < size_t(last); ++i)
-            places[i] = change(mesh->vertices[edited.tagged[i]].position);
+            places[i] = change(mesh->vertices[tagged[i]].position);
     });
-    vn_meshMoveVertices(mesh, edited.tagged, places);
+    vn_meshMoveVertices(mesh, tagged, places);
     vn_meshPointsMoved(edited.model);
 }
 
@@ -249,18 +251,17 @@ static void changePolygons(const ObjectTransform &pass, const EditedModel &edite
 
 // ---- The commands ----
 
-// Vertices of a mesh, if no others do. None: nobody knows
-static std::vector<int32_t> movingVertices(const EditedModel &edited, bool polygons)
+static void saveVertices(const EditedModel &edited, bool polygons)
 {
     auto *mesh = edited.model->type == VN_MODELTYPE_MESH && !edited.around
                      ? static_cast<VN_Mesh *>(vn_editedGeometry(edited.model))
                      : nullptr;
-    if (!mesh || !polygons)
-        return mesh ? vn_meshTaggedVertices(mesh) : std::vector<int32_t>();
+    if (mesh && !polygons)
+        return (void)vn_modelSaveHistoryVertices(edited.node, *vn_meshTaggedVertices(mesh));
     std::vector<int32_t> vertices;
-    for (const __VN_MeshListNode *entry = mesh->vertexList; entry; entry = entry->next)
+    for (const __VN_MeshListNode *entry = mesh ? mesh->vertexList : nullptr; entry; entry = entry->next)
         vertices.push_back(int32_t(static_cast<const VN_Vertex *>(entry->data) - mesh->vertices));
-    return vertices;
+    vn_modelSaveHistoryVertices(edited.node, vertices);
 }
 
 static void save(const std::vector<EditedModel> &models, const std::vector<fcurve *> &curves, bool polygons,
@@ -271,7 +272,7 @@ static void save(const std::vector<EditedModel> &models, const std::vector<fcurv
         if (movesOthers || VN_modelLattice(edited.model, nullptr))
             vn_savePoints(edited.node);
         else
-            vn_modelSaveHistoryVertices(edited.node, movingVertices(edited, polygons));
+            saveVertices(edited, polygons);
     for (fcurve *curve : curves)
         VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
     if (opened)
@@ -304,6 +305,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     if (!list || vn_transformInSchematic(pass.view, pass.kind == TRANSLATION) || vn_refusesRotation(pass))
         return;
 
+    const vn_MeshMarksStay marksStay;
     std::vector<EditedModel> models;
     std::vector<fcurve *> curves;
     bool stretched = false, otherKind = false;

@@ -116,10 +116,10 @@ static VN_Mesh *meshOf(const __VN_GrafNode &node)
     return model && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
 }
 
-static uint64_t sumOf(const std::vector<int32_t> &numbers)
+static uint64_t sumOf(const vn_Numbers &numbers)
 {
     Sum sum;
-    sum.addBytes(numbers.data(), numbers.size() * sizeof numbers[0]);
+    sum.addBytes(numbers->data(), numbers->size() * sizeof(int32_t));
     return sum.value;
 }
 
@@ -232,8 +232,8 @@ static void addTaggedPoints(vn_SeenNode *seen)
     VN_Mesh *mesh = seen->selected && (VN_shwTag || VN_shwPnt) ? meshOf(*seen->node) : nullptr;
     if (!mesh)
         return;
-    seen->taggedPoints = std::make_shared<const std::vector<int32_t>>(vn_meshTaggedVertices(mesh));
-    seen->tags = sumOf(*seen->taggedPoints);
+    seen->taggedPoints = vn_meshTaggedVertices(mesh);
+    seen->tags = sumOf(seen->taggedPoints);
 }
 
 // ---- All

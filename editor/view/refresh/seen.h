@@ -4,6 +4,8 @@
 #include <stdint.h>
 #include <vector>
 
+#include "core/geometry/mesh_changes.h"
+
 struct __VN_GrafNode;
 struct __VN_Grafport;
 
@@ -15,8 +17,8 @@ struct vn_SeenNode {
     uint64_t looks, tags; // tags: of the points of a selected model
 
     // Of a mesh, which tells itself where it has changed
-    uint64_t shape = 0;                                            // vn_meshState
-    std::shared_ptr<const std::vector<int32_t>> taggedPoints = {}; // of a selected one
+    uint64_t shape = 0;           // vn_meshState
+    vn_Numbers taggedPoints = {}; // of a selected one
 
     bool operator==(const vn_SeenNode &other) const
     {
