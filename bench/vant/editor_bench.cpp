@@ -63,6 +63,14 @@ static bool isEditorOpen()
 
 static int present = 0; // scene: 0 none of these
 
+// A copy has its corners in one block, as what was read has.
+static VN_Mesh *gridAsRead(int segments)
+{
+    VN_Mesh *made = VN_meshGrid(segments, segments / 2, 0.1f, 0.2f), *const copy = VN_meshCopy(made);
+    VN_meshDispose(&made);
+    return copy;
+}
+
 // Balls in rows: their number, and the segments round each
 static bool fill(int count, int segments)
 {
@@ -80,8 +88,7 @@ static bool fill(int count, int segments)
                         place = {2.2f * float(i % across - across / 2), 2.2f * float(i / across - across / 2),
                                  0};
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
-                              count == 1 ? VN_meshGrid(segments, segments / 2, 0.1f, 0.2f)
-                                         : VN_meshSphere(1, segments / 2, segments));
+                              count == 1 ? gridAsRead(segments) : VN_meshSphere(1, segments / 2, segments));
         VN_modelSetState(model, &one, &none, &place);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
     }

@@ -271,7 +271,6 @@ class LinePicker
         const auto inView = [](int pixel, int first, int size) {
             return 2 * static_cast<float>(pixel - first) / static_cast<float>(size) - 1;
         };
-        std::memcpy(rows, &draw.clip, sizeof rows);
         left = inView(box.left - spare, view.left, view.width());
         right = inView(box.right + spare, view.left, view.width());
         bottom = inView(box.bottom - spare, view.bottom, view.height());
@@ -280,52 +279,53 @@ class LinePicker
 
     void pick(size_t from, size_t end, Lines *lines)
     {
-        int32_t before = from > 0 ? draw.course[from - 1] : -1;
-        int sidesBefore = before >= 0 ? sidesOf(before) : 0;
+        End before = endOf(from > 0 ? draw.course[from - 1] : -1);
         bool isJoined = false; // the point before is the last one taken
         for (size_t i = from; i < end; i++) {
-            const int32_t number = draw.course[i];
-            const int sides = number >= 0 ? sidesOf(number) : 0;
-            const bool isTaken =
-                number >= 0 && before >= 0 && !(sides & sidesBefore) && !isCovered(before, number);
+            const End now = endOf(draw.course[i]);
+            const bool isTaken = before.number >= 0 && now.number >= 0 && !(now.sides & before.sides) &&
+                                 !isCovered(before, now);
             if (isTaken && !isJoined) {
                 if (!lines->course.empty())
                     lines->course.push_back(-1);
-                take(before, lines);
+                take(before.number, lines);
             }
             if (isTaken)
-                take(number, lines);
+                take(now.number, lines);
             isJoined = isTaken;
-            before = number;
-            sidesBefore = sides;
+            before = now;
         }
     }
 
   private:
-    // On which it lies beside the box, or that it lies behind the eye: a line between two of one side doesn't come near.
-    int sidesOf(int32_t number) const
+    // Of a line
+    struct End {
+        int32_t number; // below 0: none is there
+        int sides = 0;  // beyond which it lies: a line between two of one side doesn't come near the box
+        bool isPlaced = false; // where it lies in the box
+        Spot spot = {};
+    };
+
+    End endOf(int32_t number) const
     {
-        const float *point = placeOf(draw.points, static_cast<size_t>(number));
-        const Four at = point[0] * rows[0] + point[1] * rows[1] + point[2] * rows[2] + rows[3];
-        const float w = at[3];
-        if (!(w > 0))
-            return 1 << 4;
-        return (at[0] < left * w) | (at[0] > right * w) << 1 | (at[1] < bottom * w) << 2 |
-               (at[1] > top * w) << 3;
+        constexpr int BEHIND_THE_EYE = 1 << 4;
+        End end = {number};
+        if (number < 0)
+            return end;
+        const Point at = clipPlace(draw, static_cast<size_t>(number));
+        end.sides = !(at.w > 0) ? BEHIND_THE_EYE
+                                : (at.x < left * at.w) | (at.x > right * at.w) << 1 |
+                                      (at.y < bottom * at.w) << 2 | (at.y > top * at.w) << 3;
+        end.isPlaced = !end.sides && !covered.empty() && !outcode(at) && place(draw.frame, at, end.spot);
+        return end;
     }
 
     // Most edges of a fine mesh are that short, and many leave their pixels where others did.
-    bool isCovered(int32_t first, int32_t last)
+    bool isCovered(const End &from, const End &end)
     {
-        if (covered.empty())
+        if (!from.isPlaced || !end.isPlaced || lengthOf(from.spot, end.spot) > 1)
             return false;
-        const Point from = clipPlace(draw, static_cast<size_t>(first)),
-                    end = clipPlace(draw, static_cast<size_t>(last));
-        Spot a, b;
-        if (outcode(from) | outcode(end) || !place(draw.frame, from, a) || !place(draw.frame, end, b) ||
-            lengthOf(a, b) > 1)
-            return false;
-        const bool isFirstCovered = covered.visit(a), isLastCovered = covered.visit(b);
+        const bool isFirstCovered = covered.visit(from.spot), isLastCovered = covered.visit(end.spot);
         return isFirstCovered && isLastCovered;
     }
 
@@ -337,7 +337,6 @@ class LinePicker
     }
 
     const PointDraw &draw;
-    Four rows[4];
     float left, right, bottom, top; // of the box with some room, as the viewport reaches from -1 to 1
     VisitedPixels covered;          // by lines that were taken
 };
