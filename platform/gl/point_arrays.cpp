@@ -228,35 +228,36 @@ struct Lines {
     std::vector<int32_t> course;
 };
 
-// Pixels of a box where something was. Of processors that come at once, several may be told that they are the first.
+// Pixels of a box where something was, and how far away. Of processors that come at once, several may be told that they are the
+// first.
 class VisitedPixels
 {
   public:
     VisitedPixels() = default;
     explicit VisitedPixels(const Box &of)
-        : box(of), visited(static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()))
+        : box(of), nearest(static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()), INT32_MAX)
     {
     }
-    bool empty() const { return visited.empty(); }
+    bool empty() const { return nearest.empty(); }
 
-    // Whether somebody was there before, or it lies beside the box
-    bool visit(const Spot &spot)
+    // Whether something as near was there before, or it lies beside the box
+    bool visit(const Spot &spot, int32_t depth = 0)
     {
         const int x = spot.column(), y = spot.row();
         if (!box.holds(x, y))
             return true;
         const std::atomic_ref pixel(
-            visited[static_cast<size_t>(y - box.bottom) * static_cast<size_t>(box.width()) +
+            nearest[static_cast<size_t>(y - box.bottom) * static_cast<size_t>(box.width()) +
                     static_cast<size_t>(x - box.left)]);
-        if (pixel.load(std::memory_order_relaxed))
+        if (pixel.load(std::memory_order_relaxed) <= depth)
             return true;
-        pixel.store(1, std::memory_order_relaxed);
+        pixel.store(depth, std::memory_order_relaxed);
         return false;
     }
 
   private:
     Box box;
-    std::vector<uint8_t> visited;
+    std::vector<int32_t> nearest;
 };
 
 // Takes over the lines of an array that come near its target's box. Those that go on there stay joined.
@@ -461,7 +462,7 @@ void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> 
     drawlines(pointsOf(points), course.data(), course.size());
 }
 
-// Where nothing but the colour counts, one of many on the same pixel is as good as all.
+// Where nothing but colour and depth counts, the nearest of many on the same pixel is as good as all.
 static std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
 {
     const Box &box = draw.to.box;
@@ -471,7 +472,8 @@ static std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
     shareOut(picked.size(), [&](size_t part) {
         for (size_t i = part * PART; i < std::min((part + 1) * PART, draw.points.count); i++) {
             Spot spot;
-            if (!place(draw.frame, clipPlace(draw, i), spot) || taken.visit(spot))
+            if (!place(draw.frame, clipPlace(draw, i), spot) ||
+                taken.visit(spot, draw.to.depth ? static_cast<int32_t>(spot.z) : 0))
                 continue;
             const float *at = placeOf(draw.points, i);
             picked[part].push_back({at[0], at[1], at[2]});
@@ -493,7 +495,7 @@ static void drawSquares(const Points &points, std::vector<std::array<float, 3>> 
     PointDraw draw = drawOf(*window, points, target(*window, TEXT));
     draw.size = size;
     draw.ownPoints = std::move(own); // which stay where they are
-    if (points.count >= WORTH_SHARING && draw.to.plain() && !draw.to.box.empty()) {
+    if (points.count >= WORTH_SHARING && (draw.to.plain() || draw.to.simple()) && !draw.to.box.empty()) {
         draw.ownPoints = pickSquares(draw);
         draw.points = pointsOf(draw.ownPoints);
     }

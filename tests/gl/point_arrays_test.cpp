@@ -275,16 +275,37 @@ TEST_F(PointArrays, HoldThePixelsOfLetters)
             scrmask(0, 299, 0, 199);
         });
     };
-    const auto single = clipped([&] {
+    const auto drawSingle = [&] {
         font(99);
         for (const auto &point : points) {
             cmov(point[0], point[1], point[2]);
             charstr("\1");
         }
-    });
-    const auto together = clipped([&] { drawsquares(all(), 5); });
+    };
+    const auto drawTogether = [&] { drawsquares(all(), 5); };
+    const auto together = clipped(drawTogether);
     EXPECT_GT(std::count(together.begin(), together.end(), 5u), 1000);
-    EXPECT_EQ(single, together);
+    EXPECT_EQ(clipped(drawSingle), together);
+
+    // Of shaded views: what is drawn later meets the depths that these left.
+    RGBmode();
+    gconfig();
+    const auto tested = [&](const auto &draw) {
+        cpack(BLACK); // for what lies beside the part
+        return clipped([&] {
+            zbuffer(1);
+            czclear(0xff203040, Z_FAR);
+            cpack(RED);
+            draw();
+            cpack(GREEN);
+            drawlines(all(), course.data(), 1000);
+            zbuffer(0);
+        });
+    };
+    const auto shaded = tested(drawTogether);
+    EXPECT_GT(std::count(shaded.begin(), shaded.end(), RED), 1000);
+    EXPECT_GT(std::count(shaded.begin(), shaded.end(), GREEN), 1000);
+    EXPECT_EQ(tested(drawSingle), shaded);
 }
 
 // Whatever is drawn between two of a batch lies between them.
