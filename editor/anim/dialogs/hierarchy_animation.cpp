@@ -8,6 +8,7 @@
 #include <array>
 #include <limits>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/anim/expression/expression_element.h"
@@ -297,8 +298,12 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int f
     if (matched == 0)
         return 0;
 
-    if (VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
+    if (VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0)) {
+        // The curves below a selected root would take the pose back.
+        const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0);
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+        VN_glbManip.interactiveFcvUpdate = followsCurves;
+    }
     int edited = 0;
     if (!VN_glbAnim.confirmKeyEdit)
         for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})

@@ -174,6 +174,8 @@ void vn_drawAxis(__VN_Grafport *view)
         return;
 
     const GridLines lines;
+    const int font = gl::getfont(); // that of whatever was drawn last
+    gl::font(VN_appf);
     gl::setlinestyle(SOLID);
     gl::pushviewport();
     gl::pushmatrix();
@@ -190,6 +192,7 @@ void vn_drawAxis(__VN_Grafport *view)
 
     gl::popmatrix();
     gl::popviewport();
+    gl::font(font);
 }
 
 // ---- Rulers ----

@@ -454,6 +454,16 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
         EXPECT_EQ(passes ? 3 : 5, wheel->trans.x);
     }
     EXPECT_EQ(0, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)])) << "used once";
+
+    // Curves take it back with the next frame, and not before the user could key it.
+    writeAnimation({nameOf(wheel)}, 10);
+    connect(loadAnimation(), car, 0);
+    ASSERT_TRUE(curveOf(wheel));
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    ASSERT_NE(3, wheel->trans.x);
+    enter(VN_CHAP_STRUCT_KEYS, "pose");
+    EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_STRUCT_KEYS), 1));
+    EXPECT_EQ(3, wheel->trans.x);
     VN_pDbiin = nullptr;
 }
 
