@@ -66,6 +66,9 @@ static const char *faultOfReference(const __VN_GrafNode &reference, int relation
     }
     if (relation == VN_REL_NORMAL_CONSTRAINT && model->type != VN_MODELTYPE_MESH)
         return "Please pick a mesh.";
+    if (relation == VN_REL_TANGENT_CONSTRAINT && model->type != VN_MODELTYPE_SPLINE &&
+        model->type != VN_MODELTYPE_NURBS_CURVE)
+        return "Please pick a curve."; // nothing else has a tangent to follow
 
     const VN_GrafType type = reference.type;
     const bool isPlaced =

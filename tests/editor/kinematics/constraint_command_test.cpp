@@ -69,6 +69,7 @@ TEST_F(ConstraintCommands, AllSelectedObjectsFollowTheOneThatIsClicked)
     EXPECT_EQ("", constraints("c"));
 
     EXPECT_NE("", constrainTo("c", VN_REL_NORMAL_CONSTRAINT)) << "no mesh";
+    EXPECT_NE("", constrainTo("c", VN_REL_TANGENT_CONSTRAINT)) << "no curve";
     EXPECT_EQ("111 c1", constraints("a"));
 }
 
