@@ -37,7 +37,7 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::
 
 // All normals and hard edges, unless they have followed all that changed since they were computed
 void vn_meshSettle(VN_Mesh *mesh);
-bool vn_meshIsSettled(VN_Mesh *mesh);
+bool vn_meshIsSettled(VN_Mesh *mesh); // and no polygon waits for its next move (VN_POLYGON_CHANGED)
 // Looks through all of it where nobody knows, as of one that was read. So its first change is followed, too
 void vn_meshFindSettled(VN_Mesh *mesh);
 

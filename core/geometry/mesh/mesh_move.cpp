@@ -54,6 +54,10 @@ bool vn_meshHasChangedPolygons(const VN_Mesh *mesh)
 
 void VN_meshUpdateTagged(VN_Mesh *mesh)
 {
+    if (vn_meshIsSettled(mesh)) {
+        VN_CHECK(!vn_meshHasChangedPolygons(mesh));
+        return;
+    }
     std::vector<uint8_t> changed(size_t(mesh->nbPolygons));
     const std::vector<size_t> sums = vn_sumByPiece(mesh->nbPolygons, 1 << 14, [&](int64_t i) {
         changed[size_t(i)] = (mesh->polygons[i].flags & VN_POLYGON_CHANGED) != 0;

@@ -18,7 +18,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/mesh/mesh_follow.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/triangles.h"
@@ -244,7 +243,7 @@ class MovedPoints : public State
         followPoints = vn_meshIsSettled(mesh);
         pieces.resize(size_t(std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges}) / PIECE) + 1);
         const bool areFew = !moving.empty() && moving.size() <= size_t(mesh->nbVertices) / 8 + 64;
-        const bool staysElsewhere = followPoints && areFew && !vn_meshHasChangedPolygons(mesh);
+        const bool staysElsewhere = followPoints && areFew;
         for (Piece &piece : pieces)
             piece.mayChange = !staysElsewhere;
         if (staysElsewhere)

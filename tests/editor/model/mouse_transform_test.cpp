@@ -581,6 +581,7 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
          [&] {
              tag(middle, middle);
              mesh()->polygons[3].flags |= VN_POLYGON_CHANGED;
+             vn_meshChanged(mesh());
          },
          3, false},
         {"several shapes",
