@@ -25,7 +25,29 @@
 
 static constexpr VN_ChapKind kinds[] = {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES};
 
-// ---- Where the numbers stand
+// ---- Where the numbers stand, and how large those are that they are computed from
+
+static constexpr float ANGLE = 1; // and parts of a whole
+
+static float largest(const float *values, int count)
+{
+    float most = 0;
+    for (int i = 0; i < count; ++i)
+        most = std::max(most, std::fabs(values[i]));
+    return most;
+}
+
+// Whatever places a model does it in the world, and goes back into the father's space.
+static float reachOf(const __VN_Model &model)
+{
+    if (!model.father)
+        return 0;
+    float unit = 0;
+    for (int row = 0; row < 3; ++row)
+        unit = std::max(unit, largest(model.father->gmat[row], 3));
+    const float far = std::max(largest(&model.gtrs.x, 3), largest(&model.father->gtrs.x, 3));
+    return unit > 0 ? far / unit : 0;
+}
 
 namespace
 {
@@ -34,46 +56,48 @@ struct Place {
     VN_ChapKind kind;
     void *record;
 
-    // visit(number of the first, values, count)
+    // visit(number of the first, values, count, size of what they are computed from beside themselves)
     template <class Visit>
     void eachPart(Visit visit) const
     {
         if (kind == VN_CHAP_CAMERAS) {
             auto *camera = static_cast<VN_Camera *>(record);
-            visit(0, &camera->position.x, 3);
-            visit(3, &camera->interest.x, 3);
-            return visit(6, &camera->rotation.x, 3);
+            visit(0, &camera->position.x, 3, largest(&camera->interest.x, 3));
+            visit(3, &camera->interest.x, 3, largest(&camera->position.x, 3));
+            return visit(6, &camera->rotation.x, 3, ANGLE);
         }
         if (kind == VN_CHAP_LIGHTS) {
             auto *lamp = static_cast<light *>(record);
-            visit(0, &lamp->position.x, 3);
-            visit(3, &lamp->interest.x, 3);
-            visit(6, &lamp->areaRotation.x, 3);
+            visit(0, &lamp->position.x, 3, largest(&lamp->interest.x, 3));
+            visit(3, &lamp->interest.x, 3, largest(&lamp->position.x, 3));
+            visit(6, &lamp->areaRotation.x, 3, ANGLE);
             for (int row = 0; row < 3; ++row) // each frame finds the angles from it, and it from them
-                visit(9 + 3 * row, lamp->areaMatrix[row], 3);
+                visit(9 + 3 * row, lamp->areaMatrix[row], 3, ANGLE);
             return;
         }
         auto *model = kind == VN_CHAP_WAVES ? static_cast<wave_list_struct *>(record)->icon
                                             : static_cast<__VN_Model *>(record);
         if (!model)
             return;
-        visit(0, &model->scal.x, 3);
-        visit(3, &model->vrot.x, 3);
-        visit(6, &model->trans.x, 3);
-        visit(9, model->pathParam, 2);
-        visit(11, &model->cComp[0].x, 3);
-        visit(14, &model->cComp[1].x, 3);
-        visit(17, &model->matte, 1); // that of a branch goes to what hangs below
+        visit(0, &model->scal.x, 3, 0);
+        visit(3, &model->vrot.x, 3, ANGLE);
+        visit(6, &model->trans.x, 3, reachOf(*model));
+        visit(9, model->pathParam, 2, ANGLE);
+        visit(11, &model->cComp[0].x, 3, ANGLE);
+        visit(14, &model->cComp[1].x, 3, ANGLE);
+        visit(17, &model->matte, 1, ANGLE); // that of a branch goes to what hangs below
         if (model->invKin)
-            visit(18, &model->invKin->prot.x, 3);
+            visit(18, &model->invKin->prot.x, 3, ANGLE);
     }
 
+    // visit(its place, number, size)
     template <class Visit>
     void eachNumber(Visit visit) const
     {
-        eachPart([&](int first, float *values, int count) {
+        eachPart([&](int first, float *values, int count, float size) {
+            size = std::max(size, largest(values, count));
             for (int i = 0; i < count; ++i)
-                visit(size_t(first + i), values[i]);
+                visit(size_t(first + i), values[i], size);
         });
     }
 
@@ -85,7 +109,7 @@ struct Place {
     bool has(const void *number) const
     {
         bool found = false;
-        eachPart([&](int, const float *values, int count) {
+        eachPart([&](int, const float *values, int count, float) {
             found |= number >= values && number < values + count;
         });
         return found;
@@ -101,7 +125,7 @@ struct Setting {
     template <class Visit>
     void eachNumber(Visit visit) const
     {
-        visit(size_t(0), *this);
+        visit(size_t(0), *this, 0.0);
     }
 };
 
@@ -198,9 +222,9 @@ void vn_KnownValues::keepUp(const VN_ElemDict &dict)
 
 // Rounding isn't a move: constraints and chains come back a little differently.
 template <class Number>
-static bool isSame(std::type_identity_t<Number> a, Number b)
+static bool isSame(std::type_identity_t<Number> a, Number b, Number size)
 {
-    return std::fabs(a - b) <= Number(2e-6) * std::max({Number(1), std::fabs(a), std::fabs(b)});
+    return std::fabs(a - b) <= Number(2e-6) * std::max({size, std::fabs(a), std::fabs(b)});
 }
 
 template <class Known, class Numbers>
@@ -208,7 +232,7 @@ static void settle(Known &known, const Numbers &numbers)
 {
     known.record = numbers.record;
     known.moved = known.movedNow = 0;
-    numbers.eachNumber([&](size_t i, const auto &number) { known.saved[i] = number; });
+    numbers.eachNumber([&](size_t i, const auto &number, auto) { known.saved[i] = number; });
 }
 
 void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &written)
@@ -267,9 +291,9 @@ vn_WithoutTime::vn_WithoutTime(const VN_ElemDict *dict, Since since, const vn_El
                 return;
             const uint32_t moved = since == SAVE ? known.moved : known.movedNow;
             const auto &former = since == SAVE ? known.saved : known.begun;
-            numbers.eachNumber([&](size_t i, auto &number) {
-                const bool isGiven = moved >> i & 1 && isSame(number, known.left[i]),
-                           isRounded = since == SAVE && isSame(number, former[i]);
+            numbers.eachNumber([&](size_t i, auto &number, auto size) {
+                const bool isGiven = moved >> i & 1 && isSame(number, known.left[i], size),
+                           isRounded = since == SAVE && isSame(number, former[i], size);
                 if (number == former[i] || !(isGiven || isRounded))
                     return;
                 now.push_back(valueAt(number));
@@ -295,13 +319,13 @@ vn_PassingTime::vn_PassingTime(float time)
         values = vn_savedStateKnown(dict);
     if (!values)
         return;
-    isOther = !isSame(std::exchange(values->time, time), time);
+    isOther = !isSame(std::exchange(values->time, time), time, 1.0f);
     values->keepUp(*dict);
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
             settle(known, numbers);
         if (isOther || known.moved)
-            numbers.eachNumber([&](size_t i, const auto &number) { known.before[i] = number; });
+            numbers.eachNumber([&](size_t i, const auto &number, auto) { known.before[i] = number; });
         if (const uint32_t *marks = numbers.marks())
             known.marks = *marks;
     });
@@ -321,12 +345,12 @@ vn_PassingTime::~vn_PassingTime()
             *marks = known.marks;
         if (!isOther && !known.moved)
             return;
-        numbers.eachNumber([&](size_t i, const auto &number) {
+        numbers.eachNumber([&](size_t i, const auto &number, auto size) {
             const auto before = known.before[i];
             if (number == before)
                 return;
             const uint32_t bit = uint32_t(1) << i;
-            const bool isAsLeft = isSame(before, known.left[i]);
+            const bool isAsLeft = isSame(before, known.left[i], size);
             if (!isOther && !(known.moved & bit && isAsLeft))
                 return;
             if (std::exchange(known.command, values->command) != values->command)
@@ -334,7 +358,7 @@ vn_PassingTime::~vn_PassingTime()
             if (!(known.movedNow & bit && isAsLeft))
                 known.begun[i] = before;
             known.left[i] = number;
-            if (!isSame(number, before)) // a command is compared to the last digit, files aren't
+            if (!isSame(number, before, size)) // a command is compared to the last digit, files aren't
                 known.moved |= bit;
             known.movedNow |= bit;
             values->lastMoving = values->command;

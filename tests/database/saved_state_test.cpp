@@ -115,6 +115,49 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     }
 }
 
+// In a scene measured in kilometres a tenth of a small thing is as much the user's as anywhere, and rounding is nobody's.
+TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
+{
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneUpdate(VN_frameToSec(frame));
+    };
+    const auto place = [](__VN_Model *model, VN_Vector where) {
+        VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, 0);
+    };
+    __VN_Model *group = show("group"), *follower = newModel("follower", group), *guide = show("guide"),
+               *thing = show("thing");
+    const VN_Vector turn = {0.3f, 0.5f, 0.7f};
+    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, 0);
+    VN_itemSetConstraint(follower, VN_GRAF_MODEL, guide, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+
+    for (const float size : {1e-5f, 1.0f, 1e5f}) {
+        SCOPED_TRACE(size);
+        const VN_Vector home = VN_Vector{3, 1, 2} * size;
+        place(group, VN_Vector{7, 8, 9} * size);
+        place(guide, VN_Vector{7.001f, 8, 9} * size); // beside its father's centre: much cancels out
+        place(thing, home);
+        thing->scal = {size, size, size};
+        at(1);
+        vn_noteAllSaved();
+
+        guide->trans.y += size;
+        at(1);
+        EXPECT_TRUE(vn_hasUnsavedWork());
+        guide->trans.y = 8 * size;
+        at(1);
+        follower->trans.z += 5e-7f * size; // as another way back leaves it
+        EXPECT_FALSE(vn_hasUnsavedWork()) << "it was taken back";
+
+        place(thing, home + VN_Vector{0, 0.1f * size, 0});
+        EXPECT_TRUE(vn_hasUnsavedWork()) << "moved";
+        place(thing, home);
+        EXPECT_FALSE(vn_hasUnsavedWork());
+        thing->scal.x *= 1.1f;
+        EXPECT_TRUE(vn_hasUnsavedWork()) << "scaled";
+    }
+}
+
 // At another frame a model of which nothing has changed but its place needs no file, whatever has changed of others.
 TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
 {
