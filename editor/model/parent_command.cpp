@@ -138,25 +138,34 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
     VN_modelSaveHistoryParenting(child, father, 0);
     VN_modelCreateParent(father, child, 1);
     joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
+}
+
+// The hierarchies of these models; false: none
+static bool joinAll(VN_GrafList *list, __VN_Model *father, const std::vector<__VN_Model *> &models)
+{
+    bool hasJoined = false;
+    for (__VN_Model *model : models) {
+        __VN_Model *child = VN_modelRoot(model);
+        if (VN_modelRoot(father) == child) {
+            refuse("These objects are already in the same hierarchy");
+            continue;
+        }
+        if (!vn_modelMayJoin(father, child))
+            break;
+        join(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, child, VN_GRAF_MODEL));
+        hasJoined = true;
+    }
+    return hasJoined;
+}
+
+// Looks at the whole scene: once for all that have joined
+static void showJoined()
+{
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
     vn_refreshAll();
     if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
-}
-
-// False: the command ends here
-static bool joinPicked(__VN_Model *father, __VN_Model *child)
-{
-    VN_GrafList *list = vn_currentGrafList();
-    if (VN_modelRoot(father) == child) {
-        refuse("These objects are already in the same hierarchy");
-        return true;
-    }
-    if (!vn_modelMayJoin(father, child))
-        return false;
-    join(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, child, VN_GRAF_MODEL));
-    return true;
 }
 
 // A chain that is selected as a whole is taken where it was clicked.
@@ -179,23 +188,24 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
 }
 
 // A new null becomes the father of what was picked.
-static void joinToNull(VN_GrafList *list, __VN_Model *child)
+static bool joinToNull(VN_GrafList *list, __VN_Model *child)
 {
     __VN_Model *null = VN_modelAllocate("null");
     __VN_GrafNode *node = null ? VN_graflistAddData(list, null, VN_GRAF_MODEL, 1) : nullptr;
     if (!node) {
         VN_modelDispose(&null, 0);
-        return;
+        return false;
     }
     if (!vn_modelMayJoin(null, child)) {
         VN_graflistDeleteGrafnode(list, node);
-        return;
+        return false;
     }
     const int opened = VN_historyOpenCluster();
     vn_grafnodeSaveHistoryAdd(node);
     join(node, VN_findGlData(list, child, VN_GRAF_MODEL));
     if (opened)
         VN_historyCloseCluster();
+    return true;
 }
 
 void VN_doFather(VN_Event *event)
@@ -229,16 +239,11 @@ void VN_doFather(VN_Event *event)
     }
 
     const vn_HistoryStep step; // with what a skin does with those that join it
-    if (picksChild) {
-        if (models.empty())
-            joinToNull(list, VN_modelRoot(picked));
-        else
-            joinPicked(models[0], VN_modelRoot(picked));
-    } else {
-        for (__VN_Model *model : models)
-            if (!joinPicked(picked, VN_modelRoot(model)))
-                break;
-    }
+    const bool hasJoined = !picksChild      ? joinAll(list, picked, models)
+                           : models.empty() ? joinToNull(list, VN_modelRoot(picked))
+                                            : joinAll(list, models[0], {picked});
+    if (hasJoined)
+        showJoined();
     vn_checkScene();
 }
 

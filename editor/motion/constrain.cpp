@@ -329,7 +329,8 @@ static void constrainToPoints(__VN_Model *model, const std::vector<__VN_GrafNode
     __VN_Model *third = points.size() > 2 ? vn_grafnodeModel(points[2]) : nullptr;
     VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
     VN_edElmSetPntsConstr(model, vn_grafnodeModel(points[0]), vn_grafnodeModel(points[1]), third, relation);
-    if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (!elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem))
         return;
     VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");

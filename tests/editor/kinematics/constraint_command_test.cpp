@@ -119,6 +119,12 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
         constrainTo("a", relation);
         EXPECT_EQ("114 c1", constraints("b")) << relation;
     }
+    Pointer pointer;
+    Pointer::sequence = {node("d"), node("a")};
+    vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
+    VN_Event first = pointer.event;
+    VN_motionSelect2PntsConstr(&first, 0);
+    EXPECT_EQ("114 c1", constraints("b")) << "two points";
     EXPECT_EQ("111 b1", constraints("a"));
 }
 
