@@ -37,8 +37,10 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/model/control_points.h"
 #include "core/model/graflist.h"
 #include "core/model/parenting.h"
+#include "core/model/tag_points.h"
 #include "editor/anim/animation_owner.h"
 #include "samples/scene_maker.h"
 #include "tests/database/sample_models.h"
@@ -285,12 +287,13 @@ static void dropSignsOfZeros()
         for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
             drop(vector);
         int next = 0;
-        while (void *geometry =
-                   model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr) {
-            const auto *mesh = static_cast<VN_Mesh *>(geometry);
-            for (int i = 0; i < mesh->nbVertices; ++i)
-                drop(&mesh->vertices[i].position);
-            for (int i = 0; i < mesh->nbPolygons; ++i)
+        while (void *geometry = VN_modelNextDefGet(model, &next)) {
+            vn_PointRun run;
+            for (int i = 0; vn_pointRun(geometry, model->type, i, &run) && !run.rational; ++i)
+                for (int place = 0; place < run.count; ++place)
+                    drop(reinterpret_cast<VN_Vector *>(vn_pointAt(run, place)));
+            const auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(geometry) : nullptr;
+            for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
                 for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
                     drop(&mesh->polygons[i].nodes[k].normal);
         }
@@ -408,6 +411,9 @@ std::map<std::string, std::string> shownScene()
                     snprintf(number, sizeof number, "%.3f ", double(each->gmat[row][column]) + 1e-7);
                     text += number;
                 }
+            if (VN_modelLattice(each, nullptr)) // no file has these
+                for (const bool isTagged : vn_tagsOf(each))
+                    text += isTagged ? '+' : '-';
         }
         if (hasCurve)
             continue; // their copies have numbers of their own
