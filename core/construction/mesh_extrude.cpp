@@ -12,6 +12,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/vector_operators.h"
@@ -268,7 +269,7 @@ struct Matrix {
     Matrix inverse() const
     {
         Matrix result;
-        VN_matrixInverse(m, result.m);
+        vn_placementInverse(m, result.m);
         return result;
     }
     VN_Vector apply(VN_Vector point) const

@@ -1,19 +1,20 @@
 #include "core/model/placement.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/system/matrix.h"
 
 // Models on shrunken models soon fall below the smallest pivot. With axes of unit length only their directions
 // decide whether there is an inverse.
-int vn_placementInverse(const float placement[4][4], float inverse[4][4])
+int vn_placementInverse(const double placement[4][4], double inverse[4][4])
 {
-    if (VN_matrixInverse(placement, inverse))
+    if (VN_matrixInverseDouble(placement, inverse))
         return 1;
 
     double axes[4][4] = {}, size[3];
     for (int i = 0; i < 3; ++i) {
-        size[i] = std::hypot(double(placement[i][0]), double(placement[i][1]), double(placement[i][2]));
+        size[i] = std::hypot(placement[i][0], placement[i][1], placement[i][2]);
         if (!(size[i] > 1e-30))
             return 0;
         for (int j = 0; j < 3; ++j)
@@ -25,15 +26,25 @@ int vn_placementInverse(const float placement[4][4], float inverse[4][4])
 
     const double position[3] = {placement[3][0], placement[3][1], placement[3][2]};
     for (int j = 0; j < 3; ++j) {
-        double moved = 0.0;
+        inverse[3][j] = inverse[j][3] = 0.0;
         for (int i = 0; i < 3; ++i) {
-            const double element = axes[i][j] / size[j];
-            moved -= position[i] * element;
-            inverse[i][j] = float(element);
+            inverse[i][j] = axes[i][j] / size[j];
+            inverse[3][j] -= position[i] * inverse[i][j];
         }
-        inverse[3][j] = float(moved);
-        inverse[j][3] = 0.0f;
     }
-    inverse[3][3] = 1.0f;
+    inverse[3][3] = 1.0;
+    return 1;
+}
+
+int vn_placementInverse(const float placement[4][4], float inverse[4][4])
+{
+    double precise[4][4];
+    for (int i = 0; i < 4; ++i)
+        std::copy_n(placement[i], 4, precise[i]);
+    if (!vn_placementInverse(precise, precise))
+        return 0;
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 4; ++j)
+            inverse[i][j] = float(precise[i][j]);
     return 1;
 }

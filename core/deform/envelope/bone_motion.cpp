@@ -42,19 +42,6 @@ struct Matrix {
         m[3][1] = position.y;
         m[3][2] = position.z;
     }
-
-    bool invert(Matrix &to) const
-    {
-        if (VN_matrixInverseDouble(m, to.m))
-            return true;
-
-        float small[4][4]; // a shrunken model still has an inverse
-        store(small);
-        if (!vn_placementInverse(small, small))
-            return false;
-        to = Matrix(small);
-        return true;
-    }
 };
 
 Matrix operator*(const Matrix &first, const Matrix &second)
@@ -366,7 +353,7 @@ static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix 
     const std::vector<Place> rest = placesAtRest(skin, bones);
     std::vector<Matrix> inverse(bones.size());
     for (size_t i = 0; i < bones.size(); ++i)
-        if (!rest[i].matrix.invert(inverse[i]))
+        if (!vn_placementInverse(rest[i].matrix.m, inverse[i].m))
             return {};
 
     std::vector<vn_BoneMotion> motions(bones.size());
@@ -407,8 +394,8 @@ std::vector<vn_BoneMotion> vn_boneMotions(__VN_Model *skin, const std::vector<vn
 {
     const Matrix toWorld(skin->gmat);
     Matrix fromWorld;
-    return toWorld.invert(fromWorld) ? motionsIn(toWorld, fromWorld, skin, bones)
-                                     : std::vector<vn_BoneMotion>();
+    return vn_placementInverse(toWorld.m, fromWorld.m) ? motionsIn(toWorld, fromWorld, skin, bones)
+                                                       : std::vector<vn_BoneMotion>();
 }
 
 std::vector<vn_BoneMotion> vn_worldMotions(__VN_Model *skin, const std::vector<vn_Bone> &bones)
