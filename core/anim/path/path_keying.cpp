@@ -3,6 +3,7 @@
 
 #include "core/anim/path.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -14,7 +15,7 @@
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 
-static constexpr double SAME = 1e-5;      // coordinates and percents
+static constexpr double SAME = 1e-5;      // percents, and coordinates in parts of the path's size
 static constexpr double AT_POINT = 0.001; // parameters of splines
 
 namespace
@@ -154,7 +155,7 @@ static void renewPercents(Path &path, fcurve *fcv, const std::vector<KeyPlace> &
     for (size_t i = 0; i < places.size(); ++i) {
         const auto [rounds, place] = places[i];
         const double part = place >= path.end() ? 1.0 : path.distanceTo(place) / total;
-        fcv->keys[i].value = total > SAME ? float(100.0 * (rounds + part)) : 0.0f;
+        fcv->keys[i].value = total > 0 ? float(100.0 * (rounds + part)) : 0.0f;
     }
     VN_fcurveDefaultSlope(fcv);
     path.renewPathKeys(fcv);
@@ -162,9 +163,9 @@ static void renewPercents(Path &path, fcurve *fcv, const std::vector<KeyPlace> &
 
 // --- a new key
 
-static bool isSame(VN_Dvector a, VN_Dvector b)
+static bool isSame(VN_Dvector a, VN_Dvector b, double size)
 {
-    return std::fabs(a.x - b.x) < SAME && std::fabs(a.y - b.y) < SAME && std::fabs(a.z - b.z) < SAME;
+    return length(a - b) <= SAME * std::max({size, length(a), length(b)});
 }
 
 // A key of this frame moves the point on which it has the item, unless the keys beside it have the item there too.
@@ -216,7 +217,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
 
     const int last = path.points() - 1;
     NewPoint at = {last, path.end(), HUGE_VAL, 0.0};
-    if (last >= 0 && isSame(path.point(last), toDouble(position))) {
+    if (last >= 0 && isSame(path.point(last), toDouble(position), total)) {
         // no second point there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
         at = path.addFirst(position);

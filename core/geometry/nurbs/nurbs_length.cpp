@@ -11,7 +11,6 @@
 // evaluates a curve on several threads asks for its length before.
 
 static constexpr int SAMPLES = 100; // a span
-static constexpr double NEAR_NULL = 0.0001;
 
 void vn_nurbsCrvDropLengths(__VN_NurbsCrv *curve)
 {
@@ -87,9 +86,10 @@ double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance)
     const double whole = VN_nurbsCurveLength(curve);
     if (!curve)
         return 0.0;
-    if (!(std::fabs(distance) > NEAR_NULL) || !(whole > 0.0))
+    const double nearEnd = std::min(0.0001, 1e-5 * whole);
+    if (!(std::fabs(distance) > nearEnd) || !(whole > 0.0))
         return curve->dir.start;
-    if (std::fabs(distance - whole) <= NEAR_NULL)
+    if (std::fabs(distance - whole) <= nearEnd)
         return curve->dir.end;
 
     if (curve->dir.closed)

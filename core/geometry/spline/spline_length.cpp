@@ -10,7 +10,11 @@
 // Distances along a curve and the frames that it carries. Both are tables of samples at equal parameters, made at
 // the first question after an edit. Whoever evaluates a curve on several threads asks for its length before.
 
-static constexpr double nearNull = 0.0001;
+// So near to an end counts as there.
+static double nearEnd(double whole)
+{
+    return std::min(0.0001, 1e-5 * whole);
+}
 
 // ---- Lengths
 
@@ -69,19 +73,18 @@ static float kept(const VN_Spline *spline, float place, float whole)
 
 float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
 {
-    if (!(std::abs(distance) > nearNull))
-        return 0.0f;
-
     const int last = lastLength(spline);
-    if (last < 1 || spline->lengths[last] <= nearNull)
+    const float *lengths = spline->lengths;
+    const float whole = last > 0 ? lengths[last] : 0;
+    const double near = nearEnd(whole);
+    if (!(std::abs(distance) > near) || !(whole > 0))
         return 0.0f;
 
-    const float *lengths = spline->lengths;
-    distance = kept(spline, distance, lengths[last]);
-    if (std::abs(distance - lengths[last]) <= nearNull)
+    distance = kept(spline, distance, whole);
+    if (std::abs(distance - whole) <= near)
         return float(VN_splineNbSegment(spline));
 
-    const float *above = std::upper_bound(lengths + 1, lengths + last, distance + 0.000001);
+    const float *above = std::upper_bound(lengths + 1, lengths + last, distance + 0.01 * near);
     const float start = above[-1], stretch = *above - start;
     const float part = stretch > 0 ? (distance - start) / stretch : 0;
     return (float(above - lengths - 1) + part) / float(spline->lengthStep);
@@ -173,7 +176,7 @@ void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector
     *frame = {VN_xAxis, VN_yAxis, VN_zAxis};
 
     const float whole = VN_splineLength(spline);
-    if (!(whole >= nearNull)) {
+    if (!(whole > 0)) {
         VN_splineValue(spline, 0, point);
         return;
     }

@@ -140,7 +140,8 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
         animate(son, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {2, 90}});
         animate(son, VN_FCV_MODEL_TRANSLATION_Z, {{0, 1}, {1, 3}});
         if (test.isOnPath)
-            vn_itemFollowPath(model, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 1, 61, 1);
+            vn_itemFollowPath(model, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 1, 61,
+                              1);
         else
             animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 9}});
         at(1);
@@ -267,7 +268,7 @@ TEST_F(Paths, AllThatFollowKeepTheirPoints)
 
 // --- keys by position
 
-// Wherever and whenever an item is keyed, it is there at that time, also after all that is keyed later.
+// Wherever and whenever an item is keyed, it is there at that time, also after all that is keyed later, and in a tiny scene.
 TEST_F(Paths, KeyedPositionsStay)
 {
     std::mt19937 random(7);
@@ -279,6 +280,7 @@ TEST_F(Paths, KeyedPositionsStay)
             for (int round = 0; round < 5; ++round) {
                 SCOPED_TRACE(std::string(VN_splName[type]) + (link ? " linked " : " ") +
                              std::to_string(round));
+                const float size = round % 2 ? 1e-6f : 1;
                 __VN_Model *model = shown("model"), *path = VN_pathNew(type);
                 auto *spline = static_cast<VN_Spline *>(path->definition);
                 vn_itemSetPath(model, VN_GRAF_MODEL, path);
@@ -289,6 +291,7 @@ TEST_F(Paths, KeyedPositionsStay)
                 for (int i = 0; i < 12; ++i) {
                     const int frame = number(1, 9) * 10;
                     VN_Vector position = {float(number(0, 90)), float(number(0, 90)), float(i)};
+                    position = position * size;
                     VN_frameCurrent = frame;
                     VN_pathAddKeyPct(spline, fcv, &position, link);
 
@@ -296,7 +299,7 @@ TEST_F(Paths, KeyedPositionsStay)
                     keyed.push_back({frame, position});
                     for (const auto &[time, place] : keyed) {
                         at(float(time));
-                        ASSERT_LT(apart(model->gtrs, place), 0.05f)
+                        ASSERT_LT(apart(model->gtrs, place), 0.05f * size)
                             << "frame " << time << " after key " << i << " at " << frame;
                     }
                 }
