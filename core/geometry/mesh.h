@@ -24,7 +24,8 @@ enum VN_MeshFlag : uint16_t {
     VN_MESH_HAS_MODIFIED = 0x20,   // edges carry the modified mark
     VN_MESH_HOLDS_NORMALS = 0x100, // vn_meshHoldNormals: they wait
     VN_MESH_POLYGONS_WAIT = 0x200, // for their normals
-    VN_MESH_CORNERS_WAIT = 0x400
+    VN_MESH_CORNERS_WAIT = 0x400,
+    VN_MESH_MIRRORED = 0x800 // of deformed copies: corners turn right, seen from the side of the normal
 };
 
 enum VN_VertexFlag : uint16_t {

@@ -5,6 +5,8 @@
 
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
+#include "core/geometry/mesh.h"
+#include "core/model/geometry_kind.h"
 #include "core/system/matrix.h"
 #include "tests/deform/deformed_scene.h"
 
@@ -253,4 +255,42 @@ TEST_F(Lattices, FreezeIntoABranchThatStaysWhereItIs)
     EXPECT_EQ(nullptr, root->branchLat);
     EXPECT_EQ(grandson, grandson->latdep);
     expectNear(seen(), before, 1e-2f);
+}
+
+// Or a mirrored part would be lit from within as soon as its father gets a lattice.
+TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
+{
+    __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1)),
+               *part = add("part", VN_MODELTYPE_MESH, octahedron(1, 1), root),
+               *tip = add("tip", VN_MODELTYPE_MESH, octahedron(1, 1), part);
+    const VN_Vector turn = {0.5f, 1, 2}, way = {1, 2, 0}, mirrored = {-1, 1, 1};
+    for (__VN_Model *model : {part, tip})
+        VN_modelSetState(model, &mirrored, &turn, &way);
+    VN_Lattice *lattice = cage(4, VN_LATINTERP_BSPLINE, 5);
+    lattice->points[0] -= {1, 1, 1};
+    VN_modelAddILattice(root, 1, 0, lattice);
+    VN_modelUpdateDependency(root, nullptr);
+
+    const auto expectOutside = [](const VN_Mesh *mesh) {
+        VN_Vector middle = {0, 0, 0};
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            middle += mesh->vertices[i].position * (1.0f / float(mesh->nbVertices));
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            const VN_Polygon &polygon = mesh->polygons[i];
+            const VN_Vector out = mesh->vertices[polygon.nodes[0].vertex].position - middle;
+            EXPECT_GT(dot(polygon.normal, out), 0.1f);
+            EXPECT_GT(dot(polygon.nodes[0].normal, out), 0.1f);
+        }
+    };
+    for (__VN_Model *model : {root, part, tip})
+        for (const char *pass : {"first pass", "second pass"}) {
+            SCOPED_TRACE(model->name + std::string(", ") + pass);
+            ASSERT_EQ(root, model->latdep);
+            expectOutside(static_cast<VN_Mesh *>(model->definition));
+            auto *home = static_cast<VN_Mesh *>(vn_modelShownCopy(model)); // in its own space again
+            VN_meshComputesPolygonNormal(home, -1);
+            expectOutside(home);
+            VN_meshDispose(&home);
+            VN_modelReadjustDefinition(model);
+        }
 }

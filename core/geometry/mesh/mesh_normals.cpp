@@ -68,9 +68,9 @@ VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
         return true;
     });
 
-    const double size = length(sum);
-    return sound && size > 1e-12 * terms ? toFloat({sum.x / size, sum.y / size, sum.z / size})
-                                         : VN_Vector{0, 0, 0};
+    const double size = mesh->flags & VN_MESH_MIRRORED ? -length(sum) : length(sum);
+    return sound && std::fabs(size) > 1e-12 * terms ? toFloat({sum.x / size, sum.y / size, sum.z / size})
+                                                    : VN_Vector{0, 0, 0};
 }
 
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)

@@ -27,6 +27,7 @@
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "core/system/vector_operators.h"
 
 // Lattices
 
@@ -167,6 +168,23 @@ void finishNormals(const __VN_Model *model)
         vn_meshReleaseNormals(static_cast<VN_Mesh *>(model->definition));
 }
 
+// Behind a mirror the corners turn right, and the normals follow them. The corners stay so, since others count on their places
+// in the list, but the surface is lit from outside.
+void noteMirror(VN_ModelType type, void *copy, const float matrix[4][4])
+{
+    if (type != VN_MODELTYPE_MESH || !copy || VN_matrixDeterminant3(matrix) >= 0)
+        return;
+
+    auto *mesh = static_cast<VN_Mesh *>(copy);
+    mesh->flags ^= VN_MESH_MIRRORED;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        VN_Polygon &polygon = mesh->polygons[i];
+        polygon.normal = -polygon.normal;
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            polygon.nodes[k].normal = -polygon.nodes[k].normal;
+    }
+}
+
 // One pass of a model's working copy. Deformers work in place, so the copy is made before the first of them:
 // the base geometry must never go through one.
 class DeformPass
@@ -181,7 +199,9 @@ class DeformPass
     void carry(const float matrix[4][4])
     {
         finishNormals(model); // they are carried too
-        VN_modelMultiplyDef(matrix, model->type, workingCopy());
+        void *copy = workingCopy();
+        VN_modelMultiplyDef(matrix, model->type, copy);
+        noteMirror(model->type, copy, matrix);
     }
     bool touched() const { return applied; }
 
@@ -289,6 +309,8 @@ void DeformPass::clusterCentres()
 static void restartWorkingCopy(__VN_Model *model)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    if (model->type == VN_MODELTYPE_MESH && model->definition != model->data[0])
+        static_cast<VN_Mesh *>(model->definition)->flags &= uint16_t(~VN_MESH_MIRRORED);
     if (!kind || model->definition == model->data[0] ||
         kind->transferPoints(model->data[0], model->definition))
         return;
@@ -381,6 +403,7 @@ void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
     VN_matrixMultiply(model->latdep->gmat, home, home);
     VN_matrixTransposeInverse(home, normals);
     kind->transform(copy, home, normals);
+    noteMirror(type, copy, home);
 }
 
 // Dependencies
