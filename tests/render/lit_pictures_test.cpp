@@ -1,5 +1,8 @@
 #include "tests/render/worked_out.h"
 
+#include <numeric>
+
+#include "core/deform/lattice.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/matter/texture2d.h"
@@ -97,6 +100,48 @@ TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
         VN_materialAssociate(ball, paint("black", 0, 0, 0), 1, 0, 0);
         EXPECT_EQ(0, nbLit()) << what;
         node->display = VN_SHOW_HIDDEN;
+    }
+}
+
+// Its image in a mirror is a ball, too: not the dark inside of one.
+TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
+{
+    addLight(VN_LIGHT_POINT, {-6, 8, 9});
+    const struct {
+        const char *what;
+        VN_ModelType type;
+        void *ball;
+        bool isInLattice;
+    } cases[] = {
+        {"mesh", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 48), false},
+        {"mesh in a lattice of its father", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 48), true},
+        {"patch", VN_MODELTYPE_PATCH, VN_patchSphere(3, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL),
+         false},
+        {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(3, 8, 8, 4, 4), false},
+    };
+    for (const auto &[what, type, geometry, isInLattice] : cases) {
+        __VN_Model *father = newModel("father"), *ball = newModel(what, father);
+        VN_modelAddDefinition(ball, type, geometry);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(ball, addWhite("white"), 1, 0, 0);
+        if (isInLattice) {
+            vn_modelPutIntoLattice(father, 1,
+                                   VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                        VN_LATINTERP_LINEAR, {-4, -4, -4}, {4, 4, 4}));
+            ASSERT_EQ(father, ball->latdep);
+        }
+        const auto brightness = [&](float side) {
+            ball->scal.x = side;
+            vn_modelUpdateBranch(nullptr, father);
+            VN_modelReadjustDefinition(ball);
+            const VN_Picture &shown = render();
+            return std::accumulate(shown.red, shown.red + shown.width * shown.height, 0.0);
+        };
+        const double plain = brightness(1);
+        EXPECT_GT(plain, 1e4) << what;
+        EXPECT_NEAR(plain, brightness(-1), 0.01 * plain) << what;
+        EXPECT_NEAR(plain, brightness(1), 0.001 * plain) << what << ", and back";
+        VN_findGlData(list, ball, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
     }
 }
 

@@ -27,6 +27,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/system/matrix.h"
 #include "core/system/parallel.h"
 
 // Textures stick to the surface as it was before it was deformed.
@@ -101,12 +102,25 @@ static void turnNormals(__VN_Model *model)
     }
 }
 
+static void turnTriangles(__VN_Model *model)
+{
+    for (int i = 0; i < model->nbRenTri; ++i)
+        std::swap(model->renTri[i].vertex[0], model->renTri[i].vertex[2]);
+}
+
 // The makers turn triangles for a right-handed frame.
 static void mirror(__VN_Model *model)
 {
     turnNormals(model);
-    for (int i = 0; i < model->nbRenTri; ++i)
-        std::swap(model->renTri[i].vertex[0], model->renTri[i].vertex[2]);
+    turnTriangles(model);
+}
+
+// A model with a mirrored place would show the insides of its triangles, unless its points are mirrored, too.
+static bool isPlaceMirrored(const __VN_Model *model)
+{
+    const bool isMesh = model->type == VN_MODELTYPE_MESH && model->definition && !model->bboxDisp;
+    const bool arePoints = isMesh && static_cast<VN_Mesh *>(model->definition)->flags & VN_MESH_MIRRORED;
+    return (VN_matrixDeterminant3((model->latdep ? model->latdep : model)->gmat) < 0) != arePoints;
 }
 
 void vn_freeRenderArrays(__VN_Model *model)
@@ -209,6 +223,7 @@ uint64_t vn_renderSource(const __VN_Model *model)
 
     vn_Digest digest;
     digest.add(shape);
+    digest.add(int(isPlaceMirrored(model)));
     addLooks(&digest, model);
     return digest.value();
 }
@@ -331,6 +346,7 @@ static uint64_t looksOf(const __VN_Model *model)
     vn_Digest digest;
     digest.add(lookFlags(static_cast<VN_Mesh *>(model->definition)));
     digest.add(int(VN_rightHand));
+    digest.add(int(isPlaceMirrored(model)));
     addLooks(&digest, model);
     if (isTextured(model)) {
         void *rest = restGeometry(model);
@@ -385,7 +401,7 @@ static bool isAsMadeAnew(const __VN_Model *model)
     if (mesh)
         mesh->made = made;
     bool isSame = anew.nbRenTri == model->nbRenTri;
-    for (int i = 0; isSame && VN_rightHand && i < anew.nbRenTri; ++i)
+    for (int i = 0; isSame && VN_rightHand && !isPlaceMirrored(model) && i < anew.nbRenTri; ++i)
         for (int k = 0; k < 3; ++k) {
             const VN_RVertex &a = *anew.renTri[i].vertex[k], &b = *model->renTri[i].vertex[k];
             isSame &= memcmp(&a.position, &b.position, sizeof a.position) == 0 &&
@@ -424,6 +440,8 @@ static void finish(__VN_Model *model, uint64_t source)
     VN_textureVerts(model);
     if (!VN_rightHand)
         mirror(model);
+    if (isPlaceMirrored(model))
+        turnTriangles(model);
     setSource(model, source);
 }
 
