@@ -1,5 +1,7 @@
 // A model that mirrors another one: who is tied to whom, and what the mirror makes of a transformation.
 
+#include <cmath>
+
 #include "core/anim/dopesheet.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -87,21 +89,41 @@ static VN_Vector anglesOf(const float rotation[4][4])
     return angles;
 }
 
+static bool mirrorEachOther(const float a[4][4], const float b[4][4], int plane)
+{
+    const int across = plane == VN_MIRROR_YZ ? 0 : plane == VN_MIRROR_XZ ? 1 : 2;
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) {
+            const float mirrored = (i == across) != (j == across) ? -b[i][j] : b[i][j];
+            if (!(std::fabs(a[i][j] - mirrored) < 1e-4f))
+                return false;
+        }
+    return true;
+}
+
+// Turns are mirrored from where the model stands now. But models that are mirror images already, as a left and a right
+// wing, stay such: their turns are mirrored as they are.
 void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
 {
-    const VN_Vector inWorld = anglesOf(model->grot);
+    const int plane = vn_symmetryDefaults.plane;
+    const VN_Vector inWorld =
+        mirrorEachOther(model->grot, reference->grot, plane) ? VN_origin : anglesOf(model->grot);
+    const VN_Vector inFather = mirrorEachOther(model->mrot, reference->mrot, plane) ? VN_origin : model->vrot;
     VN_Vector inAncestor = VN_origin;
     if (const __VN_Model *ancestor =
             model != reference ? VN_modelCommonAncestor(model, reference) : nullptr) {
-        float turn[4][4];
+        float turn[4][4], other[4][4];
         VN_matrixCopy(model->grot, turn);
+        VN_matrixCopy(reference->grot, other);
         outOf(turn, ancestor->grot);
-        inAncestor = anglesOf(turn);
+        outOf(other, ancestor->grot);
+        if (!mirrorEachOther(turn, other, plane))
+            inAncestor = anglesOf(turn);
     }
 
     const VN_RelSymmData &chosen = vn_symmetryDefaults;
     VN_RelSymmData *data = VN_symmetryCreateData(chosen.plane, chosen.hcLen, chosen.fStrt, chosen.fDurn,
-                                                 &model->vrot, &inWorld, &inAncestor);
+                                                 &inFather, &inWorld, &inAncestor);
     if (!data)
         return;
     data->ref = chosen.ref;

@@ -509,6 +509,32 @@ TEST_F(Constraints, ModelsMirrorEachOther)
     EXPECT_EQ("", relations(elemOf(left)));
 }
 
+TEST_F(Constraints, MirrorImagesStaySuch)
+{
+    const VN_Vector turn = {0.3f, 0.4f, 0.5f};
+    const struct {
+        int plane;
+        VN_Vector image;
+    } cases[] = {{VN_MIRROR_XY, {-0.3f, -0.4f, 0.5f}},
+                 {VN_MIRROR_XZ, {-0.3f, 0.4f, -0.5f}},
+                 {VN_MIRROR_YZ, {0.3f, -0.4f, -0.5f}}};
+    for (const auto &[plane, image] : cases) {
+        SCOPED_TRACE(plane);
+        __VN_Model *left = show("left"), *right = show("right");
+        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, 0);
+        const int32_t before = std::exchange(vn_symmetryDefaults.plane, plane);
+        vn_symmetrySetPair(left, right);
+        vn_symmetryDefaults.plane = before;
+        at(0);
+        EXPECT_TRUE(near(image, left->vrot));
+        const auto *data = dataOf<VN_RelSymmData>(left, VN_REL_SYMMETRY_CONSTRAINT);
+        VN_Vector key;
+        vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, const_cast<VN_RelSymmData *>(data), 1, &key);
+        EXPECT_TRUE(near(image, key)) << "keys take the same";
+    }
+}
+
 TEST_F(Constraints, TheSelectedModelMirrorsThePickedOne)
 {
     __VN_Model *left = show("left"), *right = show("right");
