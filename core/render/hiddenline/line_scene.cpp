@@ -14,6 +14,7 @@
 #include "core/geometry/primitive.h"
 #include "core/model/model.h"
 #include "core/render/hiddenline/seams.h"
+#include "core/system/matrix.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
@@ -147,8 +148,9 @@ struct PolygonPiece {
 class PolygonReader
 {
   public:
-    PolygonReader(const VN_Mesh *from, const std::vector<vn_LinePoint> &at, int32_t offset, bool twoSided)
-        : mesh(from), points(at), first(offset), hasTwoSides(twoSided)
+    PolygonReader(const VN_Mesh *from, const std::vector<vn_LinePoint> &at, int32_t offset, bool twoSided,
+                  bool mirrored)
+        : mesh(from), points(at), first(offset), hasTwoSides(twoSided), isMirrored(mirrored)
     {
     }
 
@@ -237,7 +239,7 @@ class PolygonReader
     {
         vn_LineTriangle triangle = {};
         for (int i = 0; i < 3; ++i)
-            triangle.corner[i] = first + polygon.nodes[corner[i]].vertex;
+            triangle.corner[i] = first + polygon.nodes[corner[isMirrored ? 2 - i : i]].vertex;
         triangle.facing = hasArea(polygon, corner) ? facingOf(triangle) : vn_Facing::DEGENERATE;
         return triangle;
     }
@@ -262,7 +264,7 @@ class PolygonReader
     const VN_Mesh *mesh;
     const std::vector<vn_LinePoint> &points;
     const int32_t first;
-    const bool hasTwoSides;
+    const bool hasTwoSides, isMirrored;
     VN_PolygonCutter cutter;
     std::vector<int> next;
     std::vector<Cut> cuts;
@@ -365,7 +367,7 @@ int32_t vn_LineScene::addPoints(const VN_Mesh *mesh, const Matrix &matrix)
     return start;
 }
 
-void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix)
+void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMirrored)
 {
     const int32_t firstPoint = addPoints(mesh, matrix);
 
@@ -373,7 +375,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix)
     EdgeSides sides(mesh->nbEdges);
     std::vector<PolygonPiece> polygons(nbPieces(mesh->nbPolygons));
     VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
-        PolygonReader reader(mesh, points, firstPoint, hasTwoSides);
+        PolygonReader reader(mesh, points, firstPoint, hasTwoSides, isMirrored);
         for (int64_t i = first; i < last; ++i)
             reader.read(mesh->polygons[i], first / piece, &polygons[size_t(first / piece)], &sides);
     });
@@ -450,13 +452,16 @@ void vn_LineScene::add(__VN_Model *model)
             for (int n = 0; n < 4; ++n)
                 matrix[i][k] += double(place[i][n]) * projection[n][k];
 
+    // Then its corners turn right, seen from outside.
+    const bool isMirrored = (VN_matrixDeterminant3(place) < 0) != bool(mesh->flags & VN_MESH_MIRRORED);
+
     const Reach reach = reachOf(mesh, matrix);
     if (!reach.isWithin && !(reach.isBefore && reach.isBeyond))
         return;
     if (!reach.isBefore && !reach.isBeyond)
-        return addMesh(mesh, matrix);
+        return addMesh(mesh, matrix, isMirrored);
 
     const OwnMesh within(clip(mesh, matrix), dispose);
     if (within && within->edges)
-        addMesh(within.get(), matrix);
+        addMesh(within.get(), matrix, isMirrored);
 }

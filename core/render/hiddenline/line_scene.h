@@ -53,7 +53,7 @@ class vn_LineScene
 
   private:
     int32_t addPoints(const VN_Mesh *mesh, const double (&matrix)[4][4]); // the first one
-    void addMesh(const VN_Mesh *mesh, const double (&matrix)[4][4]);
+    void addMesh(const VN_Mesh *mesh, const double (&matrix)[4][4], bool isMirrored);
 
     double projection[4][4];
     const bool hasTwoSides, showsAllEdges;

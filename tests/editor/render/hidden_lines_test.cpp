@@ -60,7 +60,8 @@ class HiddenLines : public RenderedScene
         vn_meshChanged(mesh);
     }
 
-    __VN_Model *addBox(const char *name, VN_Vector centre, VN_Vector half, VN_Vector angles)
+    __VN_Model *addBox(const char *name, VN_Vector centre, VN_Vector half, VN_Vector angles,
+                       VN_Vector size = {1, 1, 1})
     {
         std::vector<VN_Vector> points;
         for (int i = 0; i < 8; ++i)
@@ -69,7 +70,6 @@ class HiddenLines : public RenderedScene
             addSurface(name, nullptr, points,
                        {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
         paintEach(model);
-        const VN_Vector size = {1, 1, 1};
         VN_modelSetState(model, &size, &angles, &centre);
         return model;
     }
@@ -150,7 +150,7 @@ TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
             addSphere(name.c_str(), newColour(), place, random(0.5f, 2), 8 + 4 * i);
         else
             addBox(name.c_str(), place, {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)},
-                   {random(0, 3), random(0, 3), random(0, 3)});
+                   {random(0, 3), random(0, 3), random(0, 3)}, {i % 2 ? -1.0f : 1.0f, 1, 1});
         SCOPED_TRACE(i);
         expectAsShaded();
     }
