@@ -124,6 +124,29 @@ TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
     VN_glbManip = settings;
 }
 
+// A render may begin with any frame.
+TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
+{
+    for (const bool spatial : {false, true}) {
+        Chain chain({4.5f, 4, 3, 2}, spatial);
+        chain.bend(std::vector<VN_Vector>(4, {0, 0, 0.06f}));
+        const VN_Vector goal = {13, 1, 0};
+        std::vector<VN_Vector> first;
+        for (const VN_Vector before : {VN_Vector{-9, 30, 0}, {5, 6, 0}}) { // out of reach, and near
+            chain.reach(before);
+            chain.reach(goal);
+            for (size_t i = 1; i < 4; ++i) {
+                const VN_Vector place = chain.joint(i)->gtrs;
+                if (first.size() < 3)
+                    first.push_back(place);
+                else
+                    EXPECT_LE(length(place - first[i - 1]), 0.001f)
+                        << "joint " << i << ", spatial " << spatial;
+            }
+        }
+    }
+}
+
 TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
 {
     Dice dice(3);

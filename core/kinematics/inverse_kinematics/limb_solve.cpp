@@ -349,15 +349,17 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
     if (reach == LIMB_TOO_SHORT) {
         stretch(limb, target);
     } else {
-        // Out of a straight pose the end goes in stages.
-        const bool straight = std::fabs(total - length(limb.end)) < 0.00001;
+        // Out of a straight pose the end goes in stages. Out of the preferred one, which is bent, it always goes alike: a
+        // frame looks the same whichever was shown before.
+        const bool startsPreferred = fromPreferred && !limbIsLimited(limb.joints[0]);
+        const bool straight = !startsPreferred && std::fabs(total - length(limb.end)) < 0.00001;
         const double nearEnough = (limb.spatial ? 0.001 : 0.0005) * (!straight      ? 1
                                                                      : limb.spatial ? 0.5
                                                                                     : 0.2);
         const double share = !straight ? 1 : limb.spatial ? 0.618 : 0.718;
 
         const LimbAxes frame = aimFrame(limb, target, !limb.spatial);
-        takeStartPose(limb, fromPreferred && !limbIsLimited(limb.joints[0]));
+        takeStartPose(limb, startsPreferred);
         if (!Stepper(limb, tolerance).approach({length(target), 0, 0}, nearEnough, share) && limb.spatial)
             return false;
         limb.joints[0].turn = limb.joints[0].turn * frame;
