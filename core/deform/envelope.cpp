@@ -213,8 +213,13 @@ void VN_envelopRelationSet(VN_ElemDict *dict)
     for (int i = 0; i < models.nbElems; ++i) {
         __VN_Elem *elem = models.elems[i];
         const auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && model && deforms(model) &&
-            !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapter, i, -1))
+        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || !model)
+            continue;
+        const bool isMarked =
+            VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapter, i, -1);
+        if (deforms(model) && !isMarked)
             VN_elemdictAddRelation(dict, &VN_RD, i, i, VN_REL_MODEL_ENVELOPE, 1, -1);
+        else if (!deforms(model) && isMarked) // another version of the model was a skin
+            VN_elemdictRemoveRelationId(dict, &VN_RD, i, VN_REL_MODEL_ENVELOPE);
     }
 }

@@ -213,16 +213,23 @@ static void clear(fcurve *fcv, float start, float end, bool onlyLinked)
     vn_fcurveSetChanged(fcv);
 }
 
+// Of an expression it is the one to its own element, not those to what it reads.
+static bool hasSwitch(const VN_ARelation *rel)
+{
+    return rel->id != VN_REL_EXPRESSION_LINK || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+}
+
 // Each relation has a curve that says when it acts.
 static void activate(float start, float end, bool active)
 {
-    vn_dopeEachCurve(vn_dopeZoneRow,
-                     [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
-                         __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
-                         vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) {
-                             vn_relationActiveRangeSetKey(rel, owner, relation.chapter, start, end, active);
-                         });
-                     });
+    vn_dopeEachCurve(
+        vn_dopeZoneRow, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
+            __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
+            vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) {
+                if (hasSwitch(rel))
+                    vn_relationActiveRangeSetKey(rel, owner, relation.chapter, start, end, active);
+            });
+        });
     vn_elemdictSetChanged(vn_currentDict());
 }
 

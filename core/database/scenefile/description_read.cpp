@@ -368,9 +368,10 @@ int addRelation(const Reading &in, Relation &rel)
     switch (rel.id) {
     case VN_REL_IK_GOAL: // made anew from the models
     case VN_REL_IK_ORDER:
-    case VN_REL_MODEL_ENVELOPE:
     case 208:
         return 0;
+    case VN_REL_MODEL_ENVELOPE: // likewise, but when a skin follows its skeleton is the user's
+        return rel.source == rel.dest && addPlain(in, rel);
     case VN_REL_EXPRESSION_LINK:
         if (!rel.data)
             return 0;

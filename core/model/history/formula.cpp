@@ -1,14 +1,34 @@
 #include "core/model/history/formula.h"
 
+#include <algorithm>
+
 #include "core/anim/expression/expression_tree.h"
 #include "core/database/listnode.h"
 
 using namespace history;
 
-Formula::Formula(const __VN_Elem *expression, const VN_ARelation *relation)
-    : place(relation->elem), name(expression->listNode->name),
-      copy(VN_expDataCopy(static_cast<VN_Expression *>(expression->data)), vn_expDispose), acting(relation)
+static std::vector<VN_ARelation *> relationsOf(const __VN_Elem *target, int serial)
 {
+    std::vector<VN_ARelation *> found;
+    for (int group = 0; target && group < target->forward.nbGroups; ++group)
+        for (int i = 0; i < target->forward.groups[group].nbRels; ++i)
+            if (VN_ARelation *rel = target->forward.groups[group].rels[i];
+                rel->id == VN_REL_EXPRESSION_LINK && rel->serial == serial)
+                found.push_back(rel);
+    return found;
+}
+
+Formula::Formula(const __VN_Elem *expression, const __VN_Elem *target, const VN_ARelation *relation)
+    : place(relation->elem), name(expression->listNode->name),
+      copy(VN_expDataCopy(static_cast<VN_Expression *>(expression->data)), vn_expDispose)
+{
+    for (const VN_ARelation *each : relationsOf(target, relation->serial))
+        acting.emplace_back(each);
+}
+
+bool Formula::actsAs(const __VN_Elem *target, const VN_ARelation *relation) const
+{
+    return std::ranges::equal(acting, relationsOf(target, relation->serial), &Switch::isOf);
 }
 
 void Formula::install() const
@@ -18,7 +38,9 @@ void Formula::install() const
     VN_ARelation *made = VN_edElementSetExpression(own, &given, -1);
     if (!made)
         return vn_expDispose(own);
-    const VN_ExpArgNode *target = vn_expTargetOf(own);
-    Switch(acting).give(made, VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex),
-                        target->chapter);
+    const VN_ExpArgNode *driven = vn_expTargetOf(own);
+    __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), driven->chapter, driven->elemIndex);
+    const std::vector<VN_ARelation *> relations = relationsOf(target, made->serial);
+    for (size_t i = 0; i < std::min(relations.size(), acting.size()); ++i)
+        Switch(acting[i]).give(relations[i], target, driven->chapter);
 }

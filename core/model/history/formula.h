@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "core/model/history/curves_of_element.h"
 
@@ -14,19 +15,20 @@ namespace history
 class Formula
 {
   public:
-    Formula(const __VN_Elem *expression, const VN_ARelation *relation); // the one from what it drives
+    // relation: from what it drives, the target, to the expression
+    Formula(const __VN_Elem *expression, const __VN_Elem *target, const VN_ARelation *relation);
 
     void install() const; // the scene gets it, unless what it drives has gone
 
     bool actsAs(const Formula &other) const { return acting == other.acting; }
-    bool actsAs(const VN_ARelation *relation) const { return acting.isOf(relation); }
+    bool actsAs(const __VN_Elem *target, const VN_ARelation *relation) const;
 
     int place; // of its element, while it is there: elements keep their places
 
   private:
     std::string name;
     std::shared_ptr<VN_Expression> copy;
-    Switch acting;
+    std::vector<Switch> acting; // of its relations: to itself, then to what it reads
 };
 
 } // namespace history

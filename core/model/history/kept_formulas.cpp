@@ -98,10 +98,10 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
         const std::string text = textOf(one.expression);
         const size_t place = kept->all.size();
         const One *same = former && place < former->all.size() ? &former->all[place] : nullptr;
-        if (same && same->text == text && same->formula->actsAs(one.relation))
+        if (same && same->text == text && same->formula->actsAs(one.target, one.relation))
             kept->all.push_back(*same);
         else
-            kept->all.push_back({text, std::make_shared<Formula>(one.expression, one.relation)});
+            kept->all.push_back({text, std::make_shared<Formula>(one.expression, one.target, one.relation)});
     }
     if (const __VN_Elem *file = fileElement()) {
         kept->file = vn_FileName(file->listNode);
@@ -127,7 +127,7 @@ void KeptFormulas::give(const KeptFormulas *wanted)
     for (const Installed &one : allInstalled()) {
         const std::string text = textOf(one.expression);
         const auto same = std::ranges::find_if(missing, [&](const One *each) {
-            return each->text == text && each->formula->actsAs(one.relation);
+            return each->text == text && each->formula->actsAs(one.target, one.relation);
         });
         if (same != missing.end())
             missing.erase(same);

@@ -244,18 +244,32 @@ static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relat
     }
 }
 
+template <class Visit>
+static void eachRelation(const __VN_Elem *elem, const Visit &visit)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+            visit(*elem->forward.groups[group].rels[i]);
+}
+
+static void removeSwitches(__VN_Elem *elem, int chapter, const std::set<int> &ids)
+{
+    std::vector<VN_ARelation *> switched; // their curves have relations, too, which go
+    eachRelation(elem, [&](VN_ARelation &rel) {
+        if (rel.fcvElem >= 0 && ids.count(rel.id))
+            switched.push_back(&rel);
+    });
+    for (VN_ARelation *rel : switched)
+        vn_edRemoveSwitch(rel, elem->data, chapter);
+}
+
 // Of relations that ended with another one of theirs
 static void removeLooseSwitches(__VN_Elem *elem, int chapter)
 {
     std::set<int> used;
     std::vector<fcurve *> loose;
-    const auto eachRelation = [=](const auto &visit) {
-        for (int group = 0; group < elem->forward.nbGroups; ++group)
-            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-                visit(*elem->forward.groups[group].rels[i]);
-    };
-    eachRelation([&](const VN_ARelation &rel) { used.insert(rel.fcvElem); });
-    eachRelation([&](const VN_ARelation &rel) {
+    eachRelation(elem, [&](const VN_ARelation &rel) { used.insert(rel.fcvElem); });
+    eachRelation(elem, [&](const VN_ARelation &rel) {
         const __VN_Elem *curve = rel.id == VN_REL_ACTIVATION_CURVE && !used.count(rel.elem)
                                      ? VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem)
                                      : nullptr;
@@ -275,11 +289,10 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
             ids.insert(relation.id);
     std::erase_if(ids, [&](int id) { return isSame(now.relations, relations, id); });
 
-    // Curves that drive such a relation are tied by its number, too. They stay, but for the one that switches it.
+    // Curves that drive such a relation are tied by its number, too. They stay, but for those that switch it.
+    removeSwitches(elem, chapter, ids);
     for (const One &relation : now.relations) {
         const __VN_Elem *to = ids.count(relation.id) ? relation.to.find() : nullptr;
-        if (const int at = to ? placeOf(relation, elem, to, 0) : -1; at >= 0)
-            vn_edRemoveSwitch(elem->forward.groups[relation.fromGroup].rels[at], elem->data, chapter);
         if (to && relation.serial >= 0) // several ends belong together
             VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, relation.id, relation.serial);
         else if (to)

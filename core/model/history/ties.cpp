@@ -134,14 +134,14 @@ void Ties::collectFormulas(const __VN_Elem *elem)
 {
     VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
-    const auto add = [&](const VN_ARelation *rel) {
+    const auto add = [&](const __VN_Elem *target, const VN_ARelation *rel) {
         if (!rel || rel->chapter != chapter)
             return;
         const __VN_Elem *expression = VN_elemdictGetElem(dict, chapter, rel->elem);
         const bool isNew = std::none_of(formulas.begin(), formulas.end(),
                                         [&](const Formula &formula) { return formula.place == rel->elem; });
         if (expression && isNew)
-            formulas.emplace_back(expression, rel);
+            formulas.emplace_back(expression, target, rel);
     };
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
         for (int group = 0; group < side->nbGroups; ++group)
@@ -149,9 +149,10 @@ void Ties::collectFormulas(const __VN_Elem *elem)
                 const VN_ARelation *rel = side->groups[group].rels[i];
                 if (rel->id != VN_REL_EXPRESSION_LINK)
                     continue;
-                __VN_Elem *target =
-                    side == &elem->forward ? nullptr : VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-                add(target ? VN_elemdictSetRelToSerialid(dict, target, rel->id, rel->serial, 1) : rel);
+                if (side == &elem->forward)
+                    add(elem, rel);
+                else if (__VN_Elem *target = VN_elemdictGetElem(dict, rel->chapter, rel->elem))
+                    add(target, VN_elemdictSetRelToSerialid(dict, target, rel->id, rel->serial, 1));
             }
 }
 

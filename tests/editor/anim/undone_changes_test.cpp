@@ -1,6 +1,10 @@
 // What commands change of the animation is undone, done again and undone once more.
 
+#include <set>
+
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
@@ -9,6 +13,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball/grouping.h"
+#include "core/deform/wave.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
@@ -53,6 +58,39 @@ struct Scene : ItemScene {
     {
         vn_relationSetActive(elemOf(ball), tieOfCurve(), 0);
         curve->active = curve->shown = 0;
+    }
+    std::vector<VN_ARelation *> tiesOfOther()
+    {
+        std::vector<VN_ARelation *> ties;
+        const __VN_Elem *elem = elemOf(other);
+        for (int group = 0; group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+                ties.push_back(elem->forward.groups[group].rels[i]);
+        return ties;
+    }
+    void driveOther()
+    {
+        VN_Expression *formula = nullptr;
+        const std::string text = std::string(other->name) + ".scalx = 1 + " + ball->name + ".rotx";
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
+    void floatOther()
+    {
+        wave_list_struct *wave = vn_waveAllocate();
+        vn_waveCreateIconMdl(wave);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+        VN_waveAddMdl(wave, other, 0, 0);
+    }
+    void switchTiesOff()
+    {
+        for (VN_ARelation *tie : tiesOfOther())
+            vn_relationSetActive(elemOf(other), tie, 0);
+    }
+    void switchTiesOffForAWhile()
+    {
+        for (VN_ARelation *tie : tiesOfOther())
+            vn_relationActiveRangeSetKey(tie, elemOf(other), models(), 0.5f, 1, 0);
     }
     void resetBall()
     {
@@ -110,6 +148,14 @@ struct Scene : ItemScene {
     }
     void nothing() {}
 
+    std::multiset<std::pair<int, bool>> tiedBy() // the kinds of ties, and whether they act
+    {
+        std::multiset<std::pair<int, bool>> ties;
+        for (const VN_ARelation *tie : tiesOfOther())
+            ties.emplace(tie->id, tie->active != 0);
+        return ties;
+    }
+
     static int models() { return chapter(VN_CHAP_MODELS); }
 
     __VN_Model *ball, *other, *clay;
@@ -134,16 +180,19 @@ TEST_P(Undone, ChangeComesBackWhole)
 {
     (this->*GetParam().before)();
     const vn_SceneDigest former = vn_sceneDigest(dict);
+    const auto formerTies = tiedBy();
     vn_historyBeginCommand("Change");
     (this->*GetParam().change)();
     VN_sceneRefresh();
     vn_historyEndCommand();
     const vn_SceneDigest changed = vn_sceneDigest(dict);
+    const auto changedTies = tiedBy();
     EXPECT_FALSE(vn_sceneDigestsEqual(former, changed));
     EXPECT_EQ(1, vn_historySteps());
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
         EXPECT_TRUE(vn_sceneDigestsEqual(redo ? changed : former, vn_sceneDigest(dict))) << redo;
+        EXPECT_EQ(redo ? changedTies : formerTies, tiedBy()) << redo;
     }
 }
 
@@ -176,6 +225,9 @@ INSTANTIATE_TEST_SUITE_P(
                     Change{"or loses its animation", &Scene::switchOffForAWhile, &Scene::resetBall},
                     Change{"a curve is switched off", &Scene::nothing, &Scene::switchOff},
                     Change{"with its model deleted", &Scene::switchOff, &Scene::deleteBall},
+                    Change{"a formula is switched off", &Scene::driveOther, &Scene::switchTiesOff},
+                    Change{"a wave rests for some frames", &Scene::floatOther,
+                           &Scene::switchTiesOffForAWhile},
                     Change{"an animation belongs to nobody any more", &Scene::nothing, &Scene::loosen},
                     Change{"another model gets it", &Scene::loosen, &Scene::giveToOther},
                     Change{"it is deleted", &Scene::loosen, &Scene::deleteFile},
