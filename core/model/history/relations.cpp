@@ -263,23 +263,6 @@ static void removeSwitches(__VN_Elem *elem, int chapter, const std::set<int> &id
         vn_edRemoveSwitch(rel, elem->data, chapter);
 }
 
-// Of relations that ended with another one of theirs
-static void removeLooseSwitches(__VN_Elem *elem, int chapter)
-{
-    std::set<int> used;
-    std::vector<fcurve *> loose;
-    eachRelation(elem, [&](const VN_ARelation &rel) { used.insert(rel.fcvElem); });
-    eachRelation(elem, [&](const VN_ARelation &rel) {
-        const __VN_Elem *curve = rel.id == VN_REL_ACTIVATION_CURVE && !used.count(rel.elem)
-                                     ? VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem)
-                                     : nullptr;
-        if (curve && curve->data)
-            loose.push_back(static_cast<fcurve *>(curve->data));
-    });
-    for (fcurve *curve : loose)
-        vn_edFcvRemoveCurve(elem->data, chapter, curve);
-}
-
 void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -301,7 +284,6 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
     }
     restore();
     markZips(now.relations);
-    removeLooseSwitches(elem, chapter);
     for (const int id : ids)
         if (isKnownToObject(id))
             vn_useRelated(dict, elem, chapter, id);
