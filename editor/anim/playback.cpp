@@ -288,7 +288,7 @@ static void jump(VN_Playback kind, bool evaluates)
     VN_displayKeyF = 1;
     const bool round = kind == VN_PLAY_NEXT_KEY_ROUND || kind == VN_PLAY_PREVIOUS_KEY_ROUND;
     if (!VN_nextKeyDisplay(isForward(kind), round, evaluates))
-        VN_displayStatusError("An item must be selected.");
+        VN_displayStatusError("No valid item currently selected.");
 }
 
 static void play(VN_Playback kind, int from, int to, bool toAndFro)

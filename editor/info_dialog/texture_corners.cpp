@@ -167,7 +167,7 @@ static bool refuse(const char *reason)
 static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, int global)
 {
     if (!model)
-        return refuse("An item must be selected.");
+        return refuse("No valid item selected.");
     if (model->type != VN_MODELTYPE_MESH || model->nbdef < 1)
         return refuse("A polygon mesh object must be selected.");
     if (!texture)

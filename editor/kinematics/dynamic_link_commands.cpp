@@ -195,7 +195,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
     const bool branch = event->code == gl::MIDDLEMOUSE;
     const std::vector<Item> items = selectedItems();
     if (items.empty()) {
-        displayStatusWarning("An item must be selected.");
+        displayStatusWarning("No valid item currently selected.");
         return;
     }
     const bool isObstacle = linkKind == VN_DYNCONS_OBSTACLE;

@@ -120,7 +120,7 @@ static std::vector<Animated> selectedOf(const Curves &curves, bool withMembers)
             all.push_back(found);
     }
     if (all.empty())
-        displayStatusWarning("An item must be selected.");
+        displayStatusWarning("No valid element selected.");
     return all;
 }
 

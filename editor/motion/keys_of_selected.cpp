@@ -84,7 +84,7 @@ static void setKeyTypes(int type, bool atFrame)
             function(item, type, atFrame, VN_frameToSec(VN_frameCurrent));
         });
     if (!isAny)
-        return VN_displayStatusError("An item must be selected.");
+        return VN_displayStatusError("No valid item currently selected.");
     vn_refreshViews();
 }
 

@@ -163,10 +163,10 @@ const char *whatIsMissing(VN_ElemDict *dict, int chapter, std::string *buffer)
         {VN_CHAP_LIGHTS,
          {VN_GRAF_INFINITE, VN_GRAF_POINT, VN_GRAF_SPOT_INTEREST, VN_GRAF_SUN},
          "No SPOTLIGHT interest or LIGHT selected."},
-        {VN_CHAP_MATERIALS, {VN_GRAF_MATERIAL}, "An item must be selected."},
-        {VN_CHAP_TEXTURES2D, {VN_GRAF_TEXTURE2D}, "An item must be selected."},
-        {VN_CHAP_TEXTURES3D, {VN_GRAF_TEXTURE3D}, "An item must be selected."},
-        {VN_CHAP_WAVES, {VN_GRAF_WAVE}, "An item must be selected."},
+        {VN_CHAP_MATERIALS, {VN_GRAF_MATERIAL}, "No valid element selected."},
+        {VN_CHAP_TEXTURES2D, {VN_GRAF_TEXTURE2D}, "No valid element selected."},
+        {VN_CHAP_TEXTURES3D, {VN_GRAF_TEXTURE3D}, "No valid element selected."},
+        {VN_CHAP_WAVES, {VN_GRAF_WAVE}, "No valid element selected."},
     };
     static constexpr Rule models = {VN_CHAP_MODELS, {VN_GRAF_MODEL}, "No ROOT model selected."};
 

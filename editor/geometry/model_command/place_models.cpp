@@ -91,7 +91,7 @@ int vn_symmetrySelection()
     static vn_Choice choice = {PLANES, 4};
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     if (nodes.empty()) {
-        displayStatusWarning("An item must be selected.");
+        displayStatusWarning("No valid item selected.");
         return 0;
     }
 

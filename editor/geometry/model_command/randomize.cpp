@@ -101,7 +101,7 @@ int vn_randomizeSelection()
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     std::erase_if(nodes, [](const __VN_GrafNode *node) { return !hasPoints(vn_grafnodeModel(node)); });
     const bool taggedOnly = VN_glbManip.target == VN_MANIP_TAG;
-    const char *refusal = nodes.empty() ? "An item must be selected."
+    const char *refusal = nodes.empty() ? "No valid item selected."
                           : taggedOnly && std::none_of(nodes.begin(), nodes.end(),
                                                        [](const __VN_GrafNode *node) {
                                                            return VN_objectIsTagged(vn_grafnodeModel(node));

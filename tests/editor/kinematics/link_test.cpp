@@ -86,7 +86,7 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
         {box, VN_SELECTED_NODE, nail, "A Nail can only constrain a joint.", "0 ", "7 4 ", "4 ", ""},
         {box, VN_SELECTED_NODE, wind, "Done.", "0 ", "7 4 ", "4 ", "6 "},
         {box, VN_SELECTED_NODE, wall, "Use Nails for positional constraints.", "0 ", "7 4 ", "4 ", "6 "},
-        {wall, VN_SELECTED_NODE, wind, "An item must be selected.", "0 ", "7 4 ", "4 ", "6 "},
+        {wall, VN_SELECTED_NODE, wind, "No valid item currently selected.", "0 ", "7 4 ", "4 ", "6 "},
     };
     for (const auto &[selected, state, picked, told, ofRoot, ofFirst, ofSecond, ofBox] : cases) {
         select(selected, state);
