@@ -142,6 +142,9 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
     int first, last;
     tool.getFrameRange(first, last);
     const int step = tool.getFrameStep();
+    if (last < first)
+        throw Failure(
+            "There are no frames from " + std::to_string(first) + " to " + std::to_string(last) + ".", true);
     last -= (last - first) % step;
     const DK_IRect2 whole = tool.defaultRect(static_cast<float>(first));
     checkSize(whole.width(), whole.height());

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "plugin/settings.h"
@@ -109,6 +110,15 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
         return "Nothing of the frame lies in the sub-region: _sfoLeft has to be less than _sfoRight, and "
                "_sfoBottom "
                "less than _sfoTop.";
+
+    const std::pair<const char *, float> sizes[] = {{"_pixelRatio", settings._pixelRatio},
+                                                    {"_customXres", float(settings._customXres)},
+                                                    {"_customYres", float(settings._customYres)},
+                                                    {"_vantXres", float(settings._vantXres)},
+                                                    {"_vantYres", float(settings._vantYres)}};
+    for (const auto &[name, size] : sizes)
+        if (key == name && !(size > 0))
+            return "The setting " + key + " has to be more than 0.";
 
     const auto hasKey = [&key](const auto &each) {
         return std::find(each.keys.begin(), each.keys.end(), key) != each.keys.end();

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <variant>
 
 #include "plugin/settings.h"
@@ -209,6 +210,22 @@ void readNumbers(FILE *project, Settings &settings)
             change(settings, number, value);
 }
 
+// All of the text has to be the number, and to fit: 2.5 samples or 70000 of a short number would become others.
+static bool changeByUser(Settings &settings, const Number &number, const std::string &value)
+{
+    return std::visit(
+        [&](auto field) {
+            auto read = settings.*field;
+            const char *end = value.data() + value.size();
+            const auto [rest, error] = std::from_chars(value.data(), end, read);
+            if (error != std::errc() || rest != end || !std::isfinite(static_cast<double>(read)))
+                return false;
+            settings.*field = read;
+            return true;
+        },
+        number.field);
+}
+
 int changeSetting(Settings &settings, const char *key, const std::string &value)
 {
     for (const Text &text : texts)
@@ -216,10 +233,9 @@ int changeSetting(Settings &settings, const char *key, const std::string &value)
             settings.*text.field = value;
             return 1;
         }
-    const bool isNumber = value.find_first_not_of("+-.0123456789eE") == std::string::npos;
     for (const Number &number : numbers)
         if (strcmp(number.key, key) == 0)
-            return isNumber && change(settings, number, value);
+            return changeByUser(settings, number, value);
 
     return 0;
 }

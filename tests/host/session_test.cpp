@@ -239,6 +239,10 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         {"--set _sfoLeft=0.5", 2, "only with _subregionActive=1"},
         {"--set _subregionActive=1 --set _sfoLeft=0.9 --set _sfoRight=0.1", 2, "Nothing of the frame lies"},
         {"--set _shadow=1x", 2, "no setting _shadow that can be 1x"},
+        {"--antialias 2 --set _filterValue=2.5", 2, "no setting _filterValue that can be 2.5"},
+        {"--set _shadow=65536", 2, "no setting _shadow that can be 65536"},
+        {"--set _pixelRatio=0", 2, "_pixelRatio has to be more than 0"},
+        {"--set _frameStart=3 --set _frameEnd=1", 2, "no frames from 3 to 1"},
         {"--input tiles=/dev/null", 1, "/dev/null has no format that is known"},
     };
     for (const auto &[arguments, status, sentence] : cases) {
