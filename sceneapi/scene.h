@@ -162,7 +162,7 @@ int QLN_sceneGetClusters(const QLN_Scene *scene, int nb, QLN_Elem *els);
 int QLN_sceneGetNbExpressions(const QLN_Scene *scene, int *nb);
 int QLN_sceneGetExpressions(const QLN_Scene *scene, int nb, QLN_Elem *els);
 
-int QLN_sceneRender(const QLN_Scene *scene); // 0 says nothing about the pictures
+int QLN_sceneRender(const QLN_Scene *scene); // 4: some pictures are missing, which was told
 
 // texts are borrowed
 int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue *value);

@@ -43,17 +43,29 @@ static int choosePictureDirectory()
 
 // --- the kinds of renders
 
+struct TracerWork {
+    VN_ProcData scene;
+    int isDone = 0;
+};
+
 // The thread has a record of its own of the scene that it works on.
-static void qln_tracerThread(void *scene)
+static void qln_tracerThread(void *argument)
 {
-    VN_threadStorageInit(static_cast<const VN_ProcData *>(scene));
-    VN_sequenceRenderMental(1);
+    TracerWork *work = static_cast<TracerWork *>(argument);
+    VN_threadStorageInit(&work->scene);
+    work->isDone = VN_sequenceRenderMental(1);
+}
+
+// The renderer has told the reason.
+static int statusOf(int isDone)
+{
+    return isDone ? 0 : VN_ERR_ERROR;
 }
 
 static int traceInThread()
 {
-    VN_ProcData scene = *VN_procData;
-    const int thread = VN_mrthreadCreate(qln_tracerThread, &scene, 0);
+    TracerWork work = {*VN_procData};
+    const int thread = VN_mrthreadCreate(qln_tracerThread, &work, 0);
     if (thread == -1)
         return VN_error(VN_ERR_ERROR, "Unable to create Mental Ray thread");
 
@@ -63,27 +75,23 @@ static int traceInThread()
     if (!VN_mrthreadDestroy(thread) && status == 0)
         status = VN_error(VN_ERR_ERROR, "Unable to destroy Mental Ray thread");
 
-    return status;
+    return status ? status : statusOf(work.isDone);
 }
 
 static int renderAs(int type)
 {
     switch (type) {
     case VN_RENDER_WIRE:
-        VN_sequenceWireFrame();
-        return 0;
+        return statusOf(VN_sequenceWireFrame());
     case VN_RENDER_HIDDEN1:
     case VN_RENDER_HIDDEN2:
-        VN_sequenceHiddenLine(type == VN_RENDER_HIDDEN1);
-        return 0;
+        return statusOf(VN_sequenceHiddenLine(type == VN_RENDER_HIDDEN1));
     case VN_RENDER_BUILT_IN:
-        VN_sequenceRender();
-        return 0;
+        return statusOf(VN_sequenceRender());
     case VN_RENDER_TRACER:
         if (VN_standaloneRenderer)
             return traceInThread();
-        VN_sequenceRenderMental(0);
-        return 0;
+        return statusOf(VN_sequenceRenderMental(0));
     default:
         VN_error(VN_ERR_ERROR, "Rendering type not supported or improperly specified.  Using \n the Vantor "
                                "Renderer...\n");

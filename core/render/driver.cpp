@@ -337,7 +337,7 @@ static void showCurrentFrame()
         VN_sceneRefresh();
 }
 
-void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
+bool VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
 {
     vn_renNoSpecAlpha = getenv("VN_REN_NO_SPEC_ALPHA") != nullptr;
     vn_forgetRenderMessages();
@@ -346,6 +346,8 @@ void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
     VN_database.lights = lights;
     VN_database.root = models;
     const int32_t frame = VN_frameCurrent;
+
+    bool isWhole = false;
 
     const VN_KeepThreads threads;
     VN_ren.abortenv = 1;
@@ -359,6 +361,7 @@ void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
         VN_initialize(vn_currentDict());
         prepareTags();
         Sequence().render();
+        isWhole = true;
     } catch (const vn_RenderStopped &) {
     } catch (const std::exception &error) {
         const bool lacksMemory = dynamic_cast<const std::bad_alloc *>(&error);
@@ -372,4 +375,5 @@ void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
     waitForUser();
     VN_frameCurrent = frame;
     showCurrentFrame();
+    return isWhole;
 }

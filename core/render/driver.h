@@ -9,8 +9,8 @@ struct light;
 
 // Renders the frames of VN_ren, which its caller has filled. Pictures go to files and, when the render window is open,
 // to the screen; what went wrong stands in VN_renMessage, or without a screen on standard error. The models are a chain
-// of wrappers (render_scene.h), the lights one by `next`
-void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models);
+// of wrappers (render_scene.h), the lights one by `next`. False: it was stopped before the last frame was whole
+bool VN_image(const VN_Camera *camera, light *lights, __VN_Model *models);
 
 // A host's: hears how much of the picture under way is made, 0 to 1, on the thread that renders. = null
 extern void (*VN_pictureProgress)(float part);

@@ -8,6 +8,6 @@
 // surfaces too. 0 no view, the file isn't whole, or the user stopped it: an older file stays
 int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges);
 
-// VN_defaultControl's frames, each into a file of its own
-void VN_sequenceHiddenLine(int allEdges);
-int VN_sequenceWireFrame(); // always 1
+// VN_defaultControl's frames, each into a file of its own. 0: some are missing, which was told
+int VN_sequenceHiddenLine(int allEdges);
+int VN_sequenceWireFrame();

@@ -28,16 +28,18 @@ static void prepare(VN_RenControl *control)
         VN_openRenderWindow(control);
 }
 
-void VN_sequenceRender()
+int VN_sequenceRender()
 {
     VN_previewSelectionCall = 0;
     const VN_RenControl &control = VN_defaultControl;
     if (control.rndsbfrm && control.rnddwsub && !VN_standaloneRenderer &&
         !VN_doSubregion(control.xres, control.yres))
-        return;
+        return 0;
     const VN_Camera *camera = VN_getRenderCamera(0);
-    if (!camera)
-        return VN_displayStatusError("There is no camera to render with");
+    if (!camera) {
+        VN_displayStatusError("There is no camera to render with");
+        return 0;
+    }
 
     VN_ren = VN_defaultControl;
     VN_ren.prvsbfrm = 0;
@@ -45,10 +47,11 @@ void VN_sequenceRender()
     prepare(&VN_ren);
 
     vn_RenderScene scene(vn_isShown);
-    VN_image(camera, scene.lights, scene.models);
+    const bool isWhole = VN_image(camera, scene.lights, scene.models);
     VN_closeRenderWindow(&VN_ren);
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
     else if (VN_ren.outtofil)
         vn_tellWritten(VN_ren, true);
+    return isWhole;
 }

@@ -1,9 +1,10 @@
 #pragma once
 
-// Who starts a render. The settings, frames among them, are those of VN_defaultControl.
+// Who starts a render. The settings, frames among them, are those of VN_defaultControl. 0: some frames are missing, which was
+// told
 
-void VN_sequenceRender(); // with the built-in renderer
-void VN_sequenceRenderMental(
+int VN_sequenceRender(); // with the built-in renderer
+int VN_sequenceRenderMental(
     int batch); // with the external tracer, or into its scene file; batch 1: no view, no window
 
 // One frame with the tracer: 1 all shown models, 0 and 2 the selected ones. Editors fill VN_prevStruct first

@@ -140,21 +140,23 @@ void chooseOutput(VN_RenControl *control, int batch)
 
 } // namespace
 
-static void trace(int batch, std::vector<vn_FinishedPicture> *pictures)
+static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
 {
     if (!batch && !VN_checkHighlightedWindow())
-        return;
+        return 0;
     VN_initializePreviewStruct(&VN_prevStruct);
     const vn_DopeZoneAside wholeSceneMoves;
     RenderDictionary dictionary;
     if (!batch &&
-        !VN_checkAllModels(&dictionary.render, 1)) // a host wants its frame even when nothing is there
-        return tell("No models visible", VN_SEVERITY_WARNING, 2);
+        !VN_checkAllModels(&dictionary.render, 1)) { // a host wants its frame even when nothing is there
+        tell("No models visible", VN_SEVERITY_WARNING, 2);
+        return 0;
+    }
 
     const Cleared cleared(&VN_defaultControl.prvsbfrm);
     const VN_RenControl &wanted = VN_defaultControl;
     if (!batch && wanted.rndsbfrm && wanted.rnddwsub && !VN_doSubregion(wanted.xres, wanted.yres))
-        return;
+        return 0;
 
     VN_RenControl control = wanted;
     chooseOutput(&control, batch);
@@ -164,16 +166,18 @@ static void trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     control.tracer.mroutnam = file.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, 1);
-    run(&dictionary, control, batch, 1, 0, control.tracer.mroutfil ? nullptr : pictures);
+    const int done = run(&dictionary, control, batch, 1, 0, control.tracer.mroutfil ? nullptr : pictures);
     if (control.dispfb)
         tellIfReduced(control);
+    return done;
 }
 
-void VN_sequenceRenderMental(int batch)
+int VN_sequenceRenderMental(int batch)
 {
     std::vector<vn_FinishedPicture> pictures;
-    trace(batch, &pictures);
+    const int done = trace(batch, &pictures);
     vn_workOnPictureFiles(pictures);
+    return done;
 }
 
 // Quick rather than fine, and nothing that leaves files behind

@@ -25,7 +25,7 @@ static bool isStopped()
     return true;
 }
 
-void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)
+bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)
 {
     const VN_RenControl &control = VN_defaultControl;
     const int32_t current = VN_frameCurrent;
@@ -55,4 +55,5 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
 
     if (std::exchange(VN_frameCurrent, current) != current)
         VN_sceneFrameUpdate(current);
+    return goesOn;
 }

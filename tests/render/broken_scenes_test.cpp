@@ -80,7 +80,7 @@ TEST_P(DamagedScenes, GiveAPicture)
     }
 
     for (const bool isWire : {true, false}) {
-        isWire ? void(VN_sequenceWireFrame()) : VN_sequenceHiddenLine(1);
+        isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(1);
         vn_LineDrawing lines;
         ASSERT_EQ(1, vn_linRead(pictureName().c_str(), &lines));
         for (const VN_Fcoor2D &point : lines.points)

@@ -101,4 +101,14 @@ TEST_F(SceneRender, WithoutADirectoryTheDatabaseTakesThePicturesIfItCan)
     EXPECT_EQ(nullptr, VN_picturePath);
 }
 
+TEST_F(SceneRender, TellsThatPicturesAreMissing)
+{
+    const std::string prefix = (pictures / "no folder" / "shot").string();
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlRlePrefix(&other, prefix.c_str()));
+    for (const int type : {VN_RENDER_WIRE, VN_RENDER_HIDDEN1, VN_RENDER_BUILT_IN}) {
+        ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, type));
+        EXPECT_EQ(VN_ERR_ERROR, QLN_sceneRender(&other)) << type;
+    }
+}
+
 } // namespace

@@ -13,14 +13,16 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 
-void VN_sequenceHiddenLine(int allEdges)
+int VN_sequenceHiddenLine(int allEdges)
 {
     const VN_RenControl &control = VN_defaultControl;
-    if (!control.outtofil && !control.dispfb)
-        return VN_statusDisplayMessage("Process aborted: Put the selected window in line mode.",
-                                       VN_SEVERITY_WARNING);
+    if (!control.outtofil && !control.dispfb) {
+        VN_statusDisplayMessage("Process aborted: Put the selected window in line mode.",
+                                VN_SEVERITY_WARNING);
+        return 0;
+    }
 
-    vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
+    return vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
         return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;
     });
 }
@@ -43,17 +45,22 @@ int VN_sequenceWireFrame()
     const VN_Camera *camera = VN_defaultControl.outtofil ? chooseCamera(&view) : nullptr;
     VN_GrafList *list = vn_currentGrafList();
     if (!camera || !list)
-        return 1;
+        return 0;
 
-    vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
+    int missing = 0;
+    const bool areDrawn = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
         vn_LineView look(view, *camera); // it may have moved
-        if (!vn_linInit(name, &look.half))
+        if (!vn_linInit(name, &look.half)) {
+            ++missing;
             return true;
+        }
         vn_softginit(nullptr, nullptr, vn_linMove, vn_linDraw, nullptr);
         vn_softsetcam(look.view, &look.camera);
         vn_softfviewport(-look.half.x, look.half.x, -look.half.y, look.half.y);
         vn_softrefresh(list);
         return vn_linClose() != 0;
     });
-    return 1;
+    if (missing > 0)
+        vn_printMessage(VN_SEVERITY_ERROR, "%d of the frames can't be written", missing);
+    return areDrawn && missing == 0;
 }

@@ -200,7 +200,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
 
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 4;
     for (const bool isWire : {true, false}) {
-        isWire ? void(VN_sequenceWireFrame()) : VN_sequenceHiddenLine(0);
+        isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(0);
         vn_LineDrawing lines;
         ASSERT_EQ(1, vn_linRead(pictureName(4).c_str(), &lines));
         const auto [left, right] =
