@@ -128,6 +128,33 @@ static bool isPng(const std::string &path)
     return strcasecmp(std::filesystem::path(path).extension().c_str(), ".png") == 0;
 }
 
+// What is seen over black
+static void multiplyByAlpha(VN_ImageABGR &pixels, int width, int height)
+{
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            uint8_t red, green, blue, alpha;
+            pixels.getPixel(x, y, &red, &green, &blue, &alpha);
+            const auto multiplied = [alpha](uint8_t colour) { return uint8_t((colour * alpha + 127) / 255); };
+            pixels.setPixel(x, y, multiplied(red), multiplied(green), multiplied(blue), alpha);
+        }
+}
+
+static void writeFile(const std::string &path, VN_ImageABGR &pixels, int width, int height, bool alpha)
+{
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageCreateFile(path.c_str(), nullptr));
+    if (!file)
+        throw Failure(
+            path + " can't be written: its ending names no format that can be, or there is no such place.");
+    file->setWidth(width);
+    file->setHeight(height);
+    file->setPhotoMetric(alpha ? 2 : 1);
+    file->setSamplesPerPixel(alpha ? 4 : 3);
+    if (!file->writeHeader() || !file->writeImage(&pixels))
+        throw Failure(path + " can't be written.");
+    file->close();
+}
+
 void convertPicture(const std::string &from, const std::string &to)
 {
     if (isPng(to)) {
@@ -141,20 +168,17 @@ void convertPicture(const std::string &from, const std::string &to)
     VN_ImageABGR pixels(file->width, file->height);
     readPixels(*file, from, pixels);
 
-    const std::unique_ptr<VN_ImageFile> target(VN_ImageCreateFile(to.c_str(), nullptr));
-    if (!target)
-        throw Failure(
-            to + " can't be written: its ending names no format that can be, or there is no such place.");
-    target->setWidth(file->width);
-    target->setHeight(file->height);
     const bool alpha = file->photoMetric == 2;
-    target->setPhotoMetric(alpha ? 2 : 1);
-    target->setSamplesPerPixel(alpha ? 4 : 3);
-    if (!target->writeHeader() || !target->writeImage(&pixels))
-        throw Failure(to + " can't be written.");
-    target->close();
-    if (alpha && !isOpaque(pixels, file->width, file->height) && openPicture(to)->photoMetric != 2)
-        fprintf(stderr, "lumahost: %s has no alpha: its format keeps none.\n", to.c_str());
+    writeFile(to, pixels, file->width, file->height, alpha);
+    if (!alpha || isOpaque(pixels, file->width, file->height) || openPicture(to)->photoMetric == 2)
+        return;
+
+    // Soft edges would become hard ones: their colours are whole until alpha is applied.
+    fprintf(stderr, "lumahost: %s has no alpha: its format keeps none.\n", to.c_str());
+    if (isPng(from) || !isMultiplied(readPicture(from))) {
+        multiplyByAlpha(pixels, file->width, file->height);
+        writeFile(to, pixels, file->width, file->height, false);
+    }
 }
 
 // The last # in a row stand for the number.

@@ -234,6 +234,10 @@ TEST_F(HostProgram, ConvertsPictures)
         EXPECT_EQ(0, run.status);
         EXPECT_EQ(isTold, run.output.find("has no alpha") != std::string::npos) << run.output;
     }
+    const uint32_t grey = 0xFF808080;
+    ASSERT_EQ(lumahost("--convert " + second + "tif " + second + "png").status, 0);
+    ASSERT_TRUE(writePng((first + "png").c_str(), 1, 1, &grey));
+    EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png")) << "a soft edge became a hard one";
 
     // Colours that are multiplied by alpha, as in rendered frames, leave it in a PNG; others stay.
     using Pixels = std::array<uint32_t, 2>;
