@@ -114,6 +114,11 @@ TEST_F(LinePrint, TellsWhatWentWrong)
         {[](vn_LinePrint &job) { job.include = "/nowhere/logo"; }, "File /nowhere/logo.ps not found"},
         {[](vn_LinePrint &job) { job.file = "/nowhere/shot"; }, "/nowhere/shot: No such file"},
         {[](vn_LinePrint &) {}, "Print: pipe error"},
+        {[](vn_LinePrint &job) {
+             job.start = 30;
+             job.end = 31;
+         },
+         "shot.31"}, // a sequence of which no page is there
     };
     writeSpooler("exit 1");
     const vn_LinePrint plain = job;

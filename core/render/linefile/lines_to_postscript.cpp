@@ -205,7 +205,8 @@ int VN_linPrintPostScript(const vn_LinePrint &job)
         name = std::string(VN_strStripDigit(name.data()));
 
     std::string pages;
-    for (int frame = job.start; frame <= job.end && !isStopped(); frame += std::max(job.step, 1)) {
+    bool goesOn = true;
+    for (int frame = job.start; frame <= job.end && (goesOn = !isStopped()); frame += std::max(job.step, 1)) {
         const std::string file = isSequence ? name + "." + std::to_string(frame) : name;
         vn_LineDrawing lines;
         if (vn_linRead(file.c_str(), &lines)) {
@@ -215,5 +216,5 @@ int VN_linPrintPostScript(const vn_LinePrint &job)
             return 0;
         }
     }
-    return pages.empty() || print(job, pages);
+    return pages.empty() ? !goesOn : print(job, pages);
 }
