@@ -1,7 +1,9 @@
 // Pixels that can't have changed since the last frame are kept. Whatever changes, the picture must be the one that a first
 // frame gives, to the last bit.
 
+#include <chrono>
 #include <functional>
+#include <thread>
 
 #include "core/matter/render/rendertri.h"
 #include "core/model/transform.h"
@@ -129,6 +131,8 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
         {"the camera", 1, [&] { camera.position.x += 1; }},
         {"something is hidden", 1, [&] { hide(ball); }},
     };
+    // Until the ground's picture is so old that its file's time tells it apart, it may be sampled once more at any frame.
+    std::this_thread::sleep_for(std::chrono::seconds(2));
     for (const auto &[what, most, change] : changes) {
         renderFrames(3);
         change();
