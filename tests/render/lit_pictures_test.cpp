@@ -110,26 +110,18 @@ TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
     const struct {
         const char *what;
         VN_ModelType type;
-        void *ball;
-        bool isInLattice;
+        void *geometry;
     } cases[] = {
-        {"mesh", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 48), false},
-        {"mesh in a lattice of its father", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 48), true},
-        {"patch", VN_MODELTYPE_PATCH, VN_patchSphere(3, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL),
-         false},
-        {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(3, 8, 8, 4, 4), false},
+        {"mesh", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 48)},
+        {"patch", VN_MODELTYPE_PATCH,
+         VN_patchSphere(3, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
+        {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(3, 8, 8, 4, 4)},
     };
-    for (const auto &[what, type, geometry, isInLattice] : cases) {
+    for (const auto &[what, type, geometry] : cases) {
         __VN_Model *father = newModel("father"), *ball = newModel(what, father);
         VN_modelAddDefinition(ball, type, geometry);
         VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
         VN_materialAssociate(ball, addWhite("white"), 1, 0, 0);
-        if (isInLattice) {
-            vn_modelPutIntoLattice(father, 1,
-                                   VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
-                                                        VN_LATINTERP_LINEAR, {-4, -4, -4}, {4, 4, 4}));
-            ASSERT_EQ(father, ball->latdep);
-        }
         const auto brightness = [&](float side) {
             ball->scal.x = side;
             vn_modelUpdateBranch(nullptr, father);
@@ -141,6 +133,13 @@ TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
         EXPECT_GT(plain, 1e4) << what;
         EXPECT_NEAR(plain, brightness(-1), 0.01 * plain) << what;
         EXPECT_NEAR(plain, brightness(1), 0.001 * plain) << what << ", and back";
+
+        vn_modelPutIntoLattice(father, 1,
+                               VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                    VN_LATINTERP_LINEAR, {-4, -4, -4}, {4, 4, 4}));
+        ASSERT_EQ(father, ball->latdep);
+        for (const float side : {-1.0f, 1.0f})
+            EXPECT_NEAR(plain, brightness(side), 0.01 * plain) << what << " in a lattice, " << side;
         VN_findGlData(list, ball, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
     }
 }

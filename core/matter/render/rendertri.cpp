@@ -78,10 +78,31 @@ static void makeShape(__VN_Model *model, int detail)
     }
 }
 
+// What a father deforms lies in his space. A part with a mirrored place is mirrored there itself.
+static bool arePointsMirrored(const __VN_Model *model)
+{
+    if (model->bboxDisp || !model->definition || !model->latdep || model->latdep == model)
+        return false;
+    if (model->type == VN_MODELTYPE_MESH)
+        return static_cast<VN_Mesh *>(model->definition)->flags & VN_MESH_MIRRORED;
+    return (VN_matrixDeterminant3(model->gmat) < 0) != (VN_matrixDeterminant3(model->latdep->gmat) < 0);
+}
+
+static void turnNormals(__VN_Model *model)
+{
+    for (int i = 0; i < model->nbRenVrt; ++i) {
+        VN_Vector &normal = model->renVrt[i].normal;
+        normal = {-normal.x, -normal.y, -normal.z};
+    }
+}
+
 void VN_makeVertices(__VN_Model *model, int detail)
 try {
-    if (model)
-        makeShape(model, detail);
+    if (!model)
+        return;
+    makeShape(model, detail);
+    if (model->type != VN_MODELTYPE_MESH && arePointsMirrored(model)) // whose normals know
+        turnNormals(model);
 } catch (const std::bad_alloc &) {
     vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
 }
@@ -93,14 +114,6 @@ static const bool isTextureKnown = [] {
     };
     return true;
 }();
-
-static void turnNormals(__VN_Model *model)
-{
-    for (int i = 0; i < model->nbRenVrt; ++i) {
-        VN_Vector &normal = model->renVrt[i].normal;
-        normal = {-normal.x, -normal.y, -normal.z};
-    }
-}
 
 static void turnTriangles(__VN_Model *model)
 {
@@ -118,9 +131,8 @@ static void mirror(__VN_Model *model)
 // A model with a mirrored place would show the insides of its triangles, unless its points are mirrored, too.
 static bool isPlaceMirrored(const __VN_Model *model)
 {
-    const bool isMesh = model->type == VN_MODELTYPE_MESH && model->definition && !model->bboxDisp;
-    const bool arePoints = isMesh && static_cast<VN_Mesh *>(model->definition)->flags & VN_MESH_MIRRORED;
-    return (VN_matrixDeterminant3((model->latdep ? model->latdep : model)->gmat) < 0) != arePoints;
+    return (VN_matrixDeterminant3((model->latdep ? model->latdep : model)->gmat) < 0) !=
+           arePointsMirrored(model);
 }
 
 void vn_freeRenderArrays(__VN_Model *model)

@@ -453,7 +453,7 @@ void vn_LineScene::add(__VN_Model *model)
                 matrix[i][k] += double(place[i][n]) * projection[n][k];
 
     // Then its corners turn right, seen from outside.
-    const bool isMirrored = (VN_matrixDeterminant3(place) < 0) != bool(mesh->flags & VN_MESH_MIRRORED);
+    const bool isMirrored = VN_matrixDeterminant3(model->bboxDisp ? place : model->gmat) < 0;
 
     const Reach reach = reachOf(mesh, matrix);
     if (!reach.isWithin && !(reach.isBefore && reach.isBeyond))
