@@ -672,7 +672,7 @@ static void settleSkins(const std::unordered_set<__VN_Model *> &bound)
 {
     std::set<__VN_Model *> skins;
     for (__VN_Model *model : bound) {
-        if (vn_isLocalEnvelope(model) || model->envRole == VN_ENV_GLOBAL)
+        if (vn_isLocalEnvelope(model) || vn_isGlobalEnvelope(model))
             skins.insert(model);
         for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
             skins.insert(held->model);

@@ -346,6 +346,8 @@ static void relateToItself(__VN_Model *skin)
 
 void vn_skinFollows(__VN_Model *skin)
 {
+    if (!vn_modelIsSkin(skin))
+        return vn_skinEnds(skin);
     relateToItself(skin);
     VN_envelopDispDef(skin);
     VN_envelopCopyDef(skin, 1);
@@ -429,7 +431,10 @@ void vn_envelopeBind(__VN_Model *envelope, VN_EnvRole role, __VN_Model *skeleton
     {
         // Its other skeletons are bound anew too: their skins are made for them at rest.
         const vn_SkeletonAtRest others(envelope);
+        const bool wasSkin = vn_modelIsSkin(envelope);
         envelope->envRole = role;
+        if (wasSkin && !vn_modelIsSkin(envelope))
+            vn_skinEnds(envelope);
         if (role == VN_ENV_FLEXIBLE)
             bindStraight(envelope, skeleton, levels, method);
         else

@@ -17,7 +17,9 @@ float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const V
 void vn_envelopVrtColSet(__VN_Model *model, int point, int colour);
 int vn_jointColour(__VN_Model *joint); // of its graph node, VN_select1WM to 7WM
 
-void vn_skinFollows(__VN_Model *skin); // from its rest geometry, whatever it showed before
+// Both forget the pose. A rigid skin only moves as a whole, so its points don't follow either
+void vn_skinFollows(__VN_Model *skin); // from its rest geometry on
+void vn_skinEnds(__VN_Model *former);  // it shows its own geometry again
 
 int vn_canBeSkin(const __VN_Model *model, int role); // VN_EnvRole that it would get
 

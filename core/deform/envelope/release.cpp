@@ -8,6 +8,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/records.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/geometry/patch.h"
@@ -46,8 +47,7 @@ static void forgetSkeleton(const __VN_Model *envelope, __VN_Model *root)
             forget(envelope, root, 0);
 }
 
-// It shows its own geometry again.
-static void endRelation(__VN_Model *envelope)
+void vn_skinEnds(__VN_Model *envelope)
 {
     int index = -1;
     if (VN_edGetElemFromModel(envelope, &index) && index >= 0)
@@ -66,7 +66,7 @@ static void relax(__VN_Model *envelope, __VN_Model *root, bool keepRelation, boo
 
     envelope->envRole = VN_ENV_NONE;
     if (!keepRelation)
-        endRelation(envelope);
+        vn_skinEnds(envelope);
 }
 
 void VN_envelopRelax(__VN_Model *envelope, __VN_Model *root, int keepRelation, int recursive)
@@ -116,7 +116,7 @@ void VN_envelopCut(__VN_Model *model)
         for (const envlist *list = model->envInfo->lists; list; list = list->next)
             if (list->model) {
                 list->model->envRole = VN_ENV_NONE;
-                endRelation(list->model);
+                vn_skinEnds(list->model);
             }
     }
     forget(nullptr, model, level);

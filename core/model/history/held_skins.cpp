@@ -76,7 +76,7 @@ void HeldSkins::bringBack()
             vn_takeRest(model);
             *model->envRest = *part.rest;
         }
-        if (vn_isLocalEnvelope(model) || model->envRole == VN_ENV_GLOBAL)
+        if (vn_isLocalEnvelope(model) || vn_isGlobalEnvelope(model))
             skins.push_back(model);
     }
     clear();

@@ -5,6 +5,7 @@
 
 #include "core/database/relation_types.h"
 #include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
@@ -345,6 +346,41 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, 0);
     VN_envelopHierUpdate(first);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
+}
+
+// Its points don't follow joints any more, so they go back to where it has them, and its old pose isn't kept.
+TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
+{
+    using enum dialogs::envelope_assignment::Item;
+    __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
+    __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
+    __VN_Model *bar = addBar();
+    const int end = outermost(bar);
+    const VN_Vector rest = pointOf(bar, end);
+    VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
+    vn_envelopeBind(bar, VN_ENV_GLOBAL, first, 100, VN_ASSMTHD_NEAREST);
+    const VN_Vector turn = {0, 0, 1};
+    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
+    VN_envelopHierUpdate(first);
+    const VN_Vector bent = pointOf(bar, end);
+    ASSERT_GT(length(bent - rest), 10);
+
+    selectOnly(bar);
+    VN_Event event = clickOn(second);
+    user.begin();
+    user.dialogs = {{{METHOD}, {OK}}};
+    vn_historyBeginCommand("Select Chain to Envelop");
+    vn_chainAttach(&event, 0);
+    vn_historyEndCommand();
+    user.end();
+    ASSERT_EQ(VN_ENV_RIGID, bar->envRole);
+    EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        const VN_Vector &place = redo ? rest : bent;
+        EXPECT_TRUE(isAt(pointOf(bar, end), place.x, place.y, place.z)) << redo;
+        EXPECT_EQ(redo, !VN_elemdictGetRelation(dict, elemOf(bar), VN_REL_MODEL_ENVELOPE, -1, 0));
+    }
 }
 
 TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
