@@ -56,7 +56,7 @@ __VN_Model *vn_findPathSplineOwner(fcurve *pathFcv);              // the path's 
 void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFcv);
 
 // VN_ShowState of the nodes of paths
-void vn_itemShowPath(void *item, VN_GrafType type, int display);
+bool vn_itemShowPath(void *item, VN_GrafType type, int display); // false: it has none
 void vn_itemShowPathAll(int display);
 
 // ---- Keys by position

@@ -156,8 +156,8 @@ void vn_pathTiming()
 
 void vn_showPathOfSelected(int display)
 {
-    if (const __VN_GrafNode *node = onlySelected())
-        vn_itemShowPath(node->data, node->type, display);
+    if (const __VN_GrafNode *node = onlySelected(); node && !vn_itemShowPath(node->data, node->type, display))
+        VN_displayStatusError("No path translation exists for the selected item.");
     VN_sceneRefresh();
 }
 

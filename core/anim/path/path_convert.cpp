@@ -21,6 +21,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/status.h"
 
 // --- explicit curves
 
@@ -159,26 +160,27 @@ void vn_motionPathToExplicit()
 
 // --- and back
 
-static void curvesToPath(const __VN_GrafNode *node)
+// False: there is nothing that could become a path
+static bool curvesToPath(const __VN_GrafNode *node)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
     const VN_PathAxes axes = vn_pathAxes(item);
     int first = 0, last = 0;
     if (vn_pathItemCurve(item, item.kind->path) || !frameRange(axes, &first, &last) || last <= first)
-        return;
+        return false;
 
     std::vector<VN_Vector> points;
     for (int frame = first; frame <= last; ++frame)
         points.push_back(axes.at(frame));
     __VN_Model *path = vn_pathOfPoints(item.model, points);
     if (!path)
-        return;
+        return true;
 
     vn_elementSaveHistoryCurves(item.elem, item.chapter);
     vn_itemSetPath(item.record, node->type, path);
     fcurve *percents = vn_pathItemAddCurve(item, item.kind->percents);
     if (!percents)
-        return;
+        return true;
     vn_pathItemRemoveCurves(item, item.kind->translation);
 
     VN_Spline *spline = vn_pathSpline(path);
@@ -189,10 +191,14 @@ static void curvesToPath(const __VN_GrafNode *node)
     };
     vn_fcurveTakeKeys(percents, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, percent));
     showInEditor(item, {percents});
+    return true;
 }
 
 void vn_motionExplicitToPath()
 {
+    bool isAny = false;
     for (const __VN_GrafNode *node : vn_selectedPathItems())
-        curvesToPath(node);
+        isAny |= curvesToPath(node);
+    if (!isAny)
+        VN_displayStatusError("A path is made of translation that has keys at several frames.");
 }

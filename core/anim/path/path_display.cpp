@@ -8,28 +8,30 @@
 #include "core/model/current_scene.h"
 #include "core/system/thread.h"
 
-static void showModel(VN_GrafList *list, void *model, int display)
+static bool showModel(VN_GrafList *list, void *model, int display)
 {
     __VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr;
     if (!node)
-        return;
+        return false;
 
     if (display == VN_SHOW_HIDDEN && node->selected != VN_SELECTED_NOT)
         VN_unselectGrafnode(list, node);
     node->display = display;
     vn_fastPlaySceneChanged();
+    return true;
 }
 
-void vn_itemShowPath(void *record, VN_GrafType type, int display)
+bool vn_itemShowPath(void *record, VN_GrafType type, int display)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model **path = vn_pathSlot(record, type);
     if (!list || !path)
-        return;
+        return false;
 
-    showModel(list, *path, display);
-    if (vn_graftypeIsModel(type))
-        showModel(list, vn_explicitPath(vn_pathItem(record, type).elem), display);
+    const bool has = showModel(list, *path, display);
+    return (vn_graftypeIsModel(type) &&
+            showModel(list, vn_explicitPath(vn_pathItem(record, type).elem), display)) ||
+           has;
 }
 
 void vn_itemShowPathAll(int display)

@@ -91,13 +91,16 @@ TEST_F(Plots, AxesWithoutCurvesKeepTheirValue)
 {
     __VN_Model *model = shown("model");
     model->trans = {1, 2, 3};
+    selectOnly(nodeOf(model));
+    testing::internal::CaptureStderr();
+    vn_motionExplicitToPath();
+    EXPECT_NE("", testing::internal::GetCapturedStderr()) << "it doesn't move";
     for (int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Z}) {
         fcurve *fcv = VN_fcurveAllocate(type, model);
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(5, 0, 0, 0, 1));
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 30, 0, 0, 1));
         VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     }
-    selectOnly(nodeOf(model));
     vn_motionExplicitToPath();
 
     ASSERT_NE(nullptr, model->path);
