@@ -299,20 +299,27 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
         {"patch", VN_MODELTYPE_PATCH, patchRound(6, 6, sheet)},
         {"NURBS surface", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 6, sheet)},
     };
-    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
+    const VN_Vector plain = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
     for (const auto &[what, type, geometry] : cases) {
         const bool isCurve = type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_NURBS_CURVE;
         __VN_Model *carrier = add("carrier", type, geometry),
                    *rider = add("rider", VN_MODELTYPE_MESH, tube(0.5, 2));
-        VN_modelSetState(carrier, &size, &turn, &place);
+        VN_modelSetState(carrier, &plain, &turn, &place);
         ASSERT_TRUE(isCurve ? vn_modelFitToCurve(rider, carrier, 0)
                             : vn_modelFitToSurface(rider, carrier, 0));
         fill(animate(rider, isCurve ? VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y
                                     : VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X),
              {{0, 0.2f}, {1, 1}});
         __VN_GrafNode *node = VN_findGlData(list, carrier, VN_GRAF_MODEL);
-        for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
-            SCOPED_TRACE(what + std::string(", ") + std::to_string(kind));
+        for (const auto &[kind, side] : std::vector<std::pair<int, float>>{{VN_FREEZE_ALL, 1},
+                                                                           {VN_FREEZE_SCALING, 1},
+                                                                           {VN_FREEZE_ROTATION, 1},
+                                                                           {VN_FREEZE_TRANSLATION, 1},
+                                                                           {VN_FREEZE_ALL, -1},
+                                                                           {VN_FREEZE_SCALING, -1}}) {
+            SCOPED_TRACE(what + std::string(side < 0 ? ", mirrored, " : ", ") + std::to_string(kind));
+            const VN_Vector size = side * plain;
+            VN_modelSetState(carrier, &size, &turn, &place);
             VN_graflistUnselectAll(list);
             node->selected = VN_SELECTED_NODE;
             const std::vector<VN_Vector> before = seen({rider});
