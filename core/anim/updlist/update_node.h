@@ -57,6 +57,8 @@ inline bool vn_movesByGoal(const __VN_Model *model)
     return vn_isChainJoint(model) || model->role == VN_ALGO_EFFECTOR;
 }
 
+VN_Vector vn_goalOf(const __VN_Model *model); // of these; where they are if they have none
+
 // Chains and bodies that dynamics move
 inline bool vn_isSimulated(const __VN_Model *model)
 {

@@ -49,11 +49,8 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
 }
 
-static VN_Vector formerPosition(const __VN_Model *model, bool byGoal)
+VN_Vector vn_goalOf(const __VN_Model *model)
 {
-    if (!byGoal)
-        return model->trans;
-
     return model->invKin && model->invKin->goalState != VN_IKGOAL_NONE ? model->invKin->goal : model->gtrs;
 }
 
@@ -85,7 +82,7 @@ void vn_animTranslationUpdate(VN_UpdNode *node, float time)
         return;
 
     const bool byGoal = vn_movesByGoal(model);
-    VN_Vector position = formerPosition(model, byGoal);
+    VN_Vector position = byGoal ? vn_goalOf(model) : model->trans;
     fcurve *last = nullptr;
     vn_eachTarget(node, [&](fcurve *fcv, const vn_CurveTarget &target) {
         vn_axis(position, target.component) = vn_drivenValue(fcv, time);

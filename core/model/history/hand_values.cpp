@@ -7,22 +7,27 @@
 
 using namespace history;
 
-// What else moves it may do that once more.
-static bool hasOtherMovers(const __VN_Elem *owner, int chapter)
+// The joint or effector whose goal these curves give, else null
+static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
 {
     const auto *model =
         chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(owner->data) : nullptr;
+    return model && vn_movesByGoal(model) ? model : nullptr;
+}
+
+// What else moves it may do that once more.
+static bool hasOtherMovers(const __VN_Elem *owner)
+{
     for (int group = 0; group < owner->forward.nbGroups; ++group)
         for (int i = 0; i < owner->forward.groups[group].nbRels; ++i)
             if (owner->forward.groups[group].rels[i]->id == VN_REL_EXPRESSION_LINK)
                 return true;
-    return model && vn_movesByGoal(model);
+    return false;
 }
 
-// The scene may also show another frame, which playing has left there.
-static bool isByHand(const fcurve *curve, const vn_CurveTarget &target, const void *record)
+// The scene may also show another frame, which playing has left there. value: as the record takes it
+static bool isByHand(const fcurve *curve, const vn_CurveTarget &target, double value)
 {
-    const double value = vn_fieldNumber(record, target.field, 0);
     const auto gives = [&](float number) { return value == double(vn_curveFormed(target, number)); };
     fcurve probe = *curve; // reading leaves marks
     return !gives(curve->lastValue) && !gives(VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
@@ -38,17 +43,23 @@ HandValues::HandValues() : frame(VN_frameCurrent)
             const __VN_Elem *elem = list->elems[i];
             if (elem->deleteState != VN_ELEM_LIVE || !elem->data)
                 continue;
+            const __VN_Model *part = movedByGoal(elem, chapter);
             eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
                 const vn_CurveTarget *target =
                     vn_saysSomething(curve) ? vn_curveTarget(relation.id, curve->type) : nullptr;
                 const void *record = target && target->field.type == vn_FieldType::Float
                                          ? target->table->recordOf(elem->data.object)
                                          : nullptr;
-                if (record && isByHand(curve, *target, record) && !hasOtherMovers(elem, chapter))
+                if (!record || (part && relation.id != VN_ATTR_MODEL_TRANSLATION))
+                    return;
+                VN_Vector goal = part ? vn_goalOf(part) : VN_Vector{};
+                const float byGoal = part ? vn_axis(goal, target->component) : 0;
+                if (isByHand(curve, *target, part ? byGoal : vn_fieldNumber(record, target->field, 0)) &&
+                    !hasOtherMovers(elem))
                     values.push_back({{chapter, i, elem->data.object},
                                       relation.id,
                                       curve->type,
-                                      vn_curveValue(*target, record)});
+                                      part ? byGoal : vn_curveValue(*target, record)});
             });
         }
     }

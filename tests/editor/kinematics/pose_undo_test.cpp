@@ -1,0 +1,56 @@
+// Poses that the user gives animated chains by hand, before they have a key
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/history.h"
+#include "core/system/vector_operators.h"
+#include "tests/anim/animated_scene.h"
+
+class PoseUndo : public AnimatedScene
+{
+  protected:
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        VN_historySetActive(1);
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        VN_historySetActive(0);
+        AnimatedScene::TearDown();
+    }
+};
+
+// Each step evaluates the scene, whose curves know nothing of them.
+TEST_F(PoseUndo, StepsLeadFromPoseToPose)
+{
+    __VN_Model *end = VN_chainCreate({}, {});
+    models.push_back(end);
+    for (const float bend : {0.0f, 0.6f, 0.6f})
+        end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+    animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {2, 4}});
+    animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}, {2, 1}});
+    VN_sceneRefresh();
+
+    const auto drag = [&](VN_Vector place) {
+        vn_historyBeginCommand("Drag");
+        VN_graflistSelectData(list, end, VN_SELECT_NODE);
+        VN_modelSaveHistoryTransform(VN_findGlData(list, end, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+        VN_skeEffectorTrans(end, place, 1, 1);
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+        vn_historyEndCommand();
+        return end->gtrs;
+    };
+    const VN_Vector animated = end->gtrs, first = drag({-2, 3, 0}), second = drag({0, -4, 0});
+    ASSERT_GT(length(first - animated), 1);
+    for (const auto &[redo, place] :
+         std::vector<std::pair<int, VN_Vector>>{{0, first}, {0, animated}, {1, first}, {1, second}}) {
+        ASSERT_TRUE(VN_historyUndoRedo(redo));
+        EXPECT_NEAR(length(end->gtrs - place), 0, 0.005f);
+    }
+}
