@@ -7,7 +7,7 @@
 
 using namespace history;
 
-// The joint or effector whose goal these curves give, else null
+// A joint or effector: the curves of its translation give its goal. Else null
 static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
 {
     const auto *model =
@@ -50,16 +50,17 @@ HandValues::HandValues() : frame(VN_frameCurrent)
                 const void *record = target && target->field.type == vn_FieldType::Float
                                          ? target->table->recordOf(elem->data.object)
                                          : nullptr;
-                if (!record || (part && relation.id != VN_ATTR_MODEL_TRANSLATION))
+                const bool byGoal = part && relation.id == VN_ATTR_MODEL_TRANSLATION;
+                if (!record || (part && !byGoal && !vn_isChainJoint(part)))
                     return;
-                VN_Vector goal = part ? vn_goalOf(part) : VN_Vector{};
-                const float byGoal = part ? vn_axis(goal, target->component) : 0;
-                if (isByHand(curve, *target, part ? byGoal : vn_fieldNumber(record, target->field, 0)) &&
+                VN_Vector goal = byGoal ? vn_goalOf(part) : VN_Vector{};
+                const float place = byGoal ? vn_axis(goal, target->component) : 0;
+                if (isByHand(curve, *target, byGoal ? place : vn_fieldNumber(record, target->field, 0)) &&
                     !hasOtherMovers(elem))
                     values.push_back({{chapter, i, elem->data.object},
                                       relation.id,
                                       curve->type,
-                                      part ? byGoal : vn_curveValue(*target, record)});
+                                      byGoal ? place : vn_curveValue(*target, record)});
             });
         }
     }

@@ -54,3 +54,30 @@ TEST_F(PoseUndo, StepsLeadFromPoseToPose)
         EXPECT_NEAR(length(end->gtrs - place), 0, 0.005f);
     }
 }
+
+TEST_F(PoseUndo, JointsStayAsTheyWereTurned)
+{
+    __VN_Model *root = VN_chainCreate({}, {}), *end = root;
+    models.push_back(root);
+    for (const float bend : {0.0f, 0.6f, 0.6f})
+        end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+    __VN_Model *joint = end->father->father;
+    animate(joint, VN_FCV_MODEL_ROTATION_Z, {{0, 20}, {2, 40}});
+    VN_sceneRefresh();
+    const float animated = joint->vrot.z;
+
+    const auto turn = [&](float angle) {
+        vn_historyBeginCommand("Turn");
+        VN_modelSaveHistoryTransform(VN_findGlData(list, joint, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        const VN_Vector angles = {0, 0, angle};
+        VN_skeJointRotate(nullptr, joint, &angles, 1);
+        vn_historyEndCommand();
+    };
+    turn(-0.5f);
+    turn(1.5f);
+    for (const auto &[redo, angle] :
+         std::vector<std::pair<int, float>>{{0, -0.5f}, {0, animated}, {1, -0.5f}, {1, 1.5f}}) {
+        ASSERT_TRUE(VN_historyUndoRedo(redo));
+        EXPECT_NEAR(joint->vrot.z, angle, 1e-4f);
+    }
+}
