@@ -37,7 +37,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
-#include "core/model/control_points.h"
 #include "core/model/graflist.h"
 #include "core/model/parenting.h"
 #include "core/model/tag_points.h"
@@ -287,13 +286,12 @@ static void dropSignsOfZeros()
         for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
             drop(vector);
         int next = 0;
-        while (void *geometry = VN_modelNextDefGet(model, &next)) {
-            vn_PointRun run;
-            for (int i = 0; vn_pointRun(geometry, model->type, i, &run) && !run.rational; ++i)
-                for (int place = 0; place < run.count; ++place)
-                    drop(reinterpret_cast<VN_Vector *>(vn_pointAt(run, place)));
-            const auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(geometry) : nullptr;
-            for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
+        while (void *geometry =
+                   model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr) {
+            const auto *mesh = static_cast<VN_Mesh *>(geometry);
+            for (int i = 0; i < mesh->nbVertices; ++i)
+                drop(&mesh->vertices[i].position);
+            for (int i = 0; i < mesh->nbPolygons; ++i)
                 for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
                     drop(&mesh->polygons[i].nodes[k].normal);
         }
