@@ -84,6 +84,42 @@ TEST_F(Translation, HasTheModelsThatThePictureShows)
     EXPECT_EQ(Names({"_son"}), all(text(), "\nobject \"([^\"]*)\""));
 }
 
+// The tracer finds the outside by the order of the corners.
+TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
+{
+    __VN_Model *father = newModel("father");
+    __VN_Model *son =
+        addSurface("son", paint("red", 1, 0, 0), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}, father);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    for (const bool isInLattice : {false, true}) {
+        if (isInLattice)
+            vn_modelPutIntoLattice(father, 1,
+                                   VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                        VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
+        for (const float side : {1.f, -1.f}) {
+            SCOPED_TRACE(testing::Message() << "lattice " << isInLattice << ", side " << side);
+            son->scal.x = side;
+            vn_modelUpdateBranch(nullptr, father);
+            VN_modelReadjustDefinition(son);
+            const std::string written = text();
+            std::vector<VN_Vector> vectors; // three places, then three normals
+            for (const std::string &line : all(written, "\t\t\t(\\S+\t\\S+\t\\S+)\n")) {
+                VN_Vector &next = vectors.emplace_back();
+                sscanf(line.c_str(), "%f %f %f", &next.x, &next.y, &next.z);
+            }
+            const Names polygons = all(written, "\tp \"[^\"]*\"\t (.*)\n");
+            ASSERT_EQ(6u, vectors.size());
+            ASSERT_EQ(1u, polygons.size());
+            unsigned a = 3, b = 3, c = 3;
+            sscanf(polygons[0].c_str(), "%u %u %u", &a, &b, &c);
+            ASSERT_TRUE(a < 3 && b < 3 && c < 3) << polygons[0];
+            EXPECT_NEAR(side, vectors[1].x - vectors[0].x, 1e-4f);
+            EXPECT_NEAR(1, dot(cross(vectors[b] - vectors[a], vectors[c] - vectors[a]), vectors[3]), 1e-4f);
+        }
+    }
+    VN_modelRemoveLattice(father, 1, 0);
+}
+
 TEST_F(Translation, LoopsWithoutAreaAreNoHoles)
 {
     std::vector<VN_Vector> points;

@@ -10,6 +10,7 @@
 #include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/traced_scene.h"
+#include "core/system/matrix.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
@@ -128,7 +129,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
 }
 
 // Holes follow their keyword. A loop with fewer than three corners is none
-static void writePolygon(vn_GroupText &out, const Polygon &polygon)
+static void writePolygon(vn_GroupText &out, const Polygon &polygon, bool isMirrored)
 {
     const VN_Node *nodes = polygon.polygon->nodes;
     const int count = polygon.polygon->nbNodes;
@@ -144,7 +145,7 @@ static void writePolygon(vn_GroupText &out, const Polygon &polygon)
                 out << "\t\tp \"" << polygon.look->material->name << "\"\t";
             isOpen = true;
             for (int i = 0; i < end - first; ++i)
-                out << ' ' << vertex + i;
+                out << ' ' << vertex + (isMirrored ? end - first - 1 - i : i);
         }
         vertex += end - first;
         first = end + 1;
@@ -215,10 +216,13 @@ void MeshGroup::write(const vn_TracedGroup &group) const
             });
         }
     });
+    // Its corners would turn right, seen from outside.
+    const bool isMirrored =
+        (VN_matrixDeterminant3(group.toCamera) < 0) != bool(mesh->flags & VN_MESH_MIRRORED);
     vn_mrpipeWrite("\n");
     vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
         for (int64_t i = from; i < to; ++i)
-            writePolygon(out, polygons[i]);
+            writePolygon(out, polygons[i], isMirrored);
     });
     vn_mrpipeWrite("\tend group\n");
 }
