@@ -9,6 +9,7 @@
 #include "core/deform/point_remap.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/matter/appearance_copy.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
@@ -31,6 +32,7 @@ static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry,
     vn_modelBringHome(source, type, piece->definition);
     VN_modelCopyTransformation(source, piece);
     VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, 0);
+    vn_modelCopyLooks(source, piece);
     return piece;
 }
 

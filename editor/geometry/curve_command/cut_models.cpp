@@ -11,6 +11,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -42,7 +43,7 @@ static __VN_GrafNode *lastSelectedModel()
 
 namespace
 {
-// One half: it stands where the whole one does, and has the clusters of its points
+// One half: it stands where the whole one does, looks like it, and has the clusters of its points
 struct Piece {
     void *geometry;
     int keep = 1; // 0: the cut has left nothing of it
@@ -59,6 +60,7 @@ struct Piece {
         VN_modelCopyTransformation(whole, model);
         VN_modelTouchGeometry(model);
         vn_addNewModel(model);
+        vn_modelCopyLooks(whole, model);
         VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(whole, 0, 1, 1));
         VN_indexModifPropagate(model, &map, 1);
         VN_clusterModelUpdate(model);

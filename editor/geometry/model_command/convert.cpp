@@ -21,6 +21,7 @@
 #include "core/geometry/fitting.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch.h"
+#include "core/matter/appearance_copy.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -353,7 +354,9 @@ static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
     if (!fresh)
         return nullptr;
     VN_modelCopyTransformation(model, fresh);
-    return VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *freshNode = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
+    vn_modelCopyLooks(model, fresh);
+    return freshNode;
 }
 
 // ---- The command

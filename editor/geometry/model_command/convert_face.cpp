@@ -12,6 +12,7 @@
 #include "core/dialog/dialog.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/matter/appearance_copy.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
@@ -151,5 +152,7 @@ __VN_GrafNode *vn_convertFace(__VN_Model *model)
     if (!fresh)
         return nullptr;
     VN_modelCopyTransformation(model, fresh);
-    return VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
+    vn_modelCopyLooks(model, fresh);
+    return node;
 }

@@ -4,7 +4,9 @@
 #include "dialogs/convert_face.h"
 #include "dialogs/convert_patch.h"
 #include "dialogs/cube.h"
+#include "dialogs/cut_nurbs_curve.h"
 #include "dialogs/cylinder.h"
+#include "dialogs/extract_curve.h"
 #include "dialogs/grid.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/nurbs_parametrisation.h"
@@ -32,11 +34,14 @@
 #include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/system/text.h"
 #include "draw/view_projection.h"
+#include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/editor/dialog_user.h"
@@ -503,6 +508,95 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
         ASSERT_TRUE(fresh);
         EXPECT_EQ(fresh->type, item == FIRST_TARGET ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
         EXPECT_EQ(pointsOf(fresh).size(), 4u);
+    }
+}
+
+// With a material and textures of its own, which come and go with it
+TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
+{
+    const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
+    VN_Face *face = VN_faceAllocate();
+    const vn_SplinePtr contour(splineOf(VN_SPLINETYPE_LINEAR, square, true));
+    VN_splineTransfer(contour.get(), &face->contour);
+    const struct {
+        const char *name;
+        VN_ModelType type;
+        void *geometry;
+        void (*command)(__VN_Model *model);
+        std::deque<User::Action> dialog;
+        size_t nbMade;
+    } cases[] = {
+        {"convert a face",
+         VN_MODELTYPE_FACE,
+         face,
+         [](__VN_Model *) { vn_convert(); },
+         {{convert_face::FIRST_TARGET}, {convert_face::OK}},
+         1},
+        {"convert a curve",
+         VN_MODELTYPE_SPLINE,
+         splineOf(VN_SPLINETYPE_LINEAR, square),
+         [](__VN_Model *) { vn_convert(); },
+         {{convert_curve::KEEP_SHAPE}, {convert_curve::TO_NURBS}, {convert_curve::OK}},
+         1},
+        {"cut a NURBS curve",
+         VN_MODELTYPE_NURBS_CURVE,
+         nurbsOf(square),
+         [](__VN_Model *model) { VN_nurbsCrvCut(model, 3); },
+         {{cut_nurbs_curve::CUT}, {cut_nurbs_curve::EXIT}},
+         2},
+        {"cut a NURBS surface",
+         VN_MODELTYPE_NURBS_SURFACE,
+         VN_nurbsSphere(1, 8, 8, 4, 4),
+         [](__VN_Model *model) { VN_nurbsSrfExtract(model, 0, 0); },
+         {{extract_curve::IN_V}, {extract_curve::APPLY}, {extract_curve::EXIT}},
+         2},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        __VN_Model *source = add(test.name, test.type, test.geometry);
+        VN_mdlAddDefaultMaterial(source);
+        __VN_Material *material = source->mtrl[0];
+        material->diffuse = {0.5f, 0.25f, 0.125f, 0};
+        __VN_LclMap *texture = VN_textureAllocate();
+        VN_strSet(&texture->picName, "tiles");
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
+        VN_edModelSetLTexture2D(material, texture);
+        VN_selectGrafnode(list, VN_findGlData(list, source, VN_GRAF_MODEL), VN_SELECT_NODE);
+
+        const auto count = [&](VN_GrafType type) {
+            size_t found = 0;
+            for (const __VN_GrafNode *node = list->first; node; node = node->next)
+                found += node->type == type;
+            return found;
+        };
+        const auto expectLooks = [&] {
+            size_t found = 0;
+            for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+                const __VN_Model *model = vn_grafnodeModel(node);
+                if (!model || std::find(models.begin(), models.end(), model) != models.end())
+                    continue;
+                ++found;
+                ASSERT_EQ(1, model->nbMtrl);
+                EXPECT_NE(material, model->mtrl[0]);
+                EXPECT_EQ(0.25f, model->mtrl[0]->diffuse.green);
+                ASSERT_EQ(1, model->mtrl[0]->nbTexture2D);
+                EXPECT_STREQ("tiles", model->mtrl[0]->texture2D->picName);
+            }
+            EXPECT_EQ(test.nbMade, found);
+        };
+        const size_t nbMaterials = count(VN_GRAF_MATERIAL), nbTextures = count(VN_GRAF_TEXTURE2D);
+        person.dialogs = {test.dialog};
+        vn_historyBeginCommand("Test");
+        test.command(source);
+        vn_historyEndCommand();
+        expectLooks();
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(nbMaterials, count(VN_GRAF_MATERIAL));
+        EXPECT_EQ(nbTextures, count(VN_GRAF_TEXTURE2D));
+        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        expectLooks();
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
     }
 }
 

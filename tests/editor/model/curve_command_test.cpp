@@ -56,11 +56,15 @@ TEST_F(CurveCommand, ACurveIsCutWhereItIsClicked)
 {
     addSpline(VN_SPLINETYPE_LINEAR, {{-60.5f, .5f, 0}, {-20.5f, .5f, 0}, {40.5f, .5f, 0}, {60.5f, .5f, 0}});
     const __VN_GrafNode *whole = node;
+    VN_mdlAddDefaultMaterial(vn_grafnodeModel(node));
     press(vn_modelCut, {-10.5f, .5f, 0}, {});
     ASSERT_EQ(nbModels(), 3);
     std::map<std::string, const VN_Spline *> shapes;
     for (const __VN_GrafNode *each = list->first; each; each = each->next)
-        shapes[vn_grafnodeModel(each)->name] = shapeOf(each);
+        if (const __VN_Model *model = vn_grafnodeModel(each)) {
+            shapes[model->name] = shapeOf(each);
+            EXPECT_EQ(1, model->nbMtrl) << model->name;
+        }
     ASSERT_TRUE(shapes["scut1"] && shapes["scut2"]);
     ASSERT_EQ(shapes["scut1"]->nbKey, 2);
     ASSERT_EQ(shapes["scut2"]->nbKey, 3);
