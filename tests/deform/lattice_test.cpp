@@ -1,11 +1,14 @@
 #include "core/deform/lattice.h"
 
 #include <cmath>
+#include <string>
 #include <utility>
 
+#include "core/construction/model_mesh.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/model/geometry_kind.h"
 #include "core/system/matrix.h"
 #include "tests/deform/deformed_scene.h"
@@ -257,6 +260,19 @@ TEST_F(Lattices, FreezeIntoABranchThatStaysWhereItIs)
     expectNear(seen(), before, 1e-2f);
 }
 
+static void expectOutside(const VN_Mesh *mesh)
+{
+    VN_Vector middle = {0, 0, 0};
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        middle += mesh->vertices[i].position * (1.0f / float(mesh->nbVertices));
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        const VN_Vector out = mesh->vertices[polygon.nodes[0].vertex].position - middle;
+        EXPECT_GT(dot(polygon.normal, out), 0.1f);
+        EXPECT_GT(dot(polygon.nodes[0].normal, out), 0.1f);
+    }
+}
+
 // Or a mirrored part would be lit from within as soon as its father gets a lattice.
 TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
 {
@@ -271,17 +287,6 @@ TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
     VN_modelAddILattice(root, 1, 0, lattice);
     VN_modelUpdateDependency(root, nullptr);
 
-    const auto expectOutside = [](const VN_Mesh *mesh) {
-        VN_Vector middle = {0, 0, 0};
-        for (int i = 0; i < mesh->nbVertices; ++i)
-            middle += mesh->vertices[i].position * (1.0f / float(mesh->nbVertices));
-        for (int i = 0; i < mesh->nbPolygons; ++i) {
-            const VN_Polygon &polygon = mesh->polygons[i];
-            const VN_Vector out = mesh->vertices[polygon.nodes[0].vertex].position - middle;
-            EXPECT_GT(dot(polygon.normal, out), 0.1f);
-            EXPECT_GT(dot(polygon.nodes[0].normal, out), 0.1f);
-        }
-    };
     for (__VN_Model *model : {root, part, tip})
         for (const char *pass : {"first pass", "second pass"}) {
             SCOPED_TRACE(model->name + std::string(", ") + pass);
@@ -293,4 +298,30 @@ TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
             VN_meshDispose(&home);
             VN_modelReadjustDefinition(model);
         }
+}
+
+TEST_F(Lattices, LeaveMeshesOfMirroredSurfacesOutside)
+{
+    __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1));
+    VN_modelAddILattice(root, 1, 0, cage(4, VN_LATINTERP_BSPLINE, 5));
+    const VN_Vector none = {0, 0, 0};
+    const std::pair<VN_ModelType, void *> balls[] = {
+        {VN_MODELTYPE_MESH, VN_meshSphere(1, 8, 12)},
+        {VN_MODELTYPE_PATCH, VN_patchSphere(1, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
+        {VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(1, 8, 8, 4, 4)}};
+    for (const auto &[type, ball] : balls) {
+        __VN_Model *part = add("part", type, ball, root);
+        for (const float side : {1.0f, -1.0f}) {
+            SCOPED_TRACE("type " + std::to_string(type) + ", side " + std::to_string(side));
+            const VN_Vector size = {side, 1, 1};
+            VN_modelSetState(part, &size, &none, &none);
+            VN_modelUpdateDependency(root, nullptr);
+            ASSERT_EQ(root, part->latdep);
+            VN_Mesh *mesh = VN_modelConvertToMesh(part);
+            expectOutside(mesh);
+            VN_meshComputesPolygonNormal(mesh, -1);
+            expectOutside(mesh);
+            VN_meshDispose(&mesh);
+        }
+    }
 }

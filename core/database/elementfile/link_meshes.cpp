@@ -98,8 +98,9 @@ static constexpr bool smallOnesWait = false;
 static void link(StoredLinks &stored, bool isLarge)
 {
     VN_Mesh *mesh = stored.mesh;
-    // Whatever these bits of the file meant to others, nobody would end the wait.
-    mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT));
+    // Whatever these bits of the file meant to others, nobody would end the wait, and no deformer has mirrored it.
+    mesh->flags &=
+        uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT | VN_MESH_MIRRORED));
     if (stored.bytes.model)
         take(stored.bytes, mesh);
     stored.edges.reserve(size_t(stored.bytes.nbEdges));

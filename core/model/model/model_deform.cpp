@@ -403,7 +403,9 @@ void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
     VN_matrixMultiply(model->latdep->gmat, home, home);
     VN_matrixTransposeInverse(home, normals);
     kind->transform(copy, home, normals);
-    noteMirror(type, copy, home);
+    // The normals of a mesh that was made from another kind of surface still go by its corners.
+    if (type == VN_MODELTYPE_MESH && static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
+        noteMirror(type, copy, home);
 }
 
 // Dependencies
