@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <stdlib.h>
 
 #include "core/deform/point_remap.h"
+#include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 
@@ -42,6 +44,29 @@ TEST(NurbsLength, DistancesAndParametersBelongTogether)
                     layout.closed ? VN_nurbsDistanceToFactor(curve.get(), whole * 0.25) : curve->dir.end,
                     1e-9);
     }
+}
+
+// What follows a path in a tiny scene moves as it does in a large one.
+TEST(NurbsLength, FramesMoveAlongCurvesOfAnySize)
+{
+    const auto frameHalfway = [](double size, VN_Vector *place) {
+        CurvePtr curve = makeCurve(layouts[2]);
+        for (int i = 0; i < curve->dir.noPoints; ++i) {
+            VN_NurbsPoint &point = curve->points[i];
+            point = {point.x * size, point.y * size, point.z * size, point.w, point.flags};
+        }
+        VN_Coordsys *frames = nullptr, frame;
+        int count = 0;
+        const double half = VN_nurbsCurveLength(curve.get()) / 2;
+        VN_nurbsDistanceToValueFrenet(curve.get(), float(half), place, &frames, &count, &frame);
+        free(frames);
+        return frame;
+    };
+    VN_Vector large, tiny;
+    const VN_Coordsys wanted = frameHalfway(1, &large), frame = frameHalfway(1e-6, &tiny);
+    EXPECT_LT(length(tiny * 1e6f - large), 1e-3f * length(large));
+    EXPECT_GT(dot(frame.yAxis, wanted.yAxis), 0.999f);
+    EXPECT_GT(dot(frame.xAxis, wanted.xAxis), 0.999f);
 }
 
 TEST(NurbsLength, CurvesThatCannotBeMeasuredHaveNone)

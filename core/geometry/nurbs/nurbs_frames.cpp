@@ -10,8 +10,6 @@
 // Frames that move along a curve, one for each sample of its table of lengths. Whoever asks on several threads asks
 // once before: the first question makes both.
 
-static constexpr double NEAR_NULL = 0.0001;
-
 // The first x axis is the world's Z, as far as that stands square to the curve. Along Z it is X.
 static void placeFirst(VN_Coordsys &frame)
 {
@@ -63,7 +61,7 @@ void VN_nurbsDistanceToValueFrenet(__VN_NurbsCrv *curve, float distance, VN_Vect
         return;
 
     const double whole = VN_nurbsCurveLength(curve);
-    if (!(whole >= NEAR_NULL)) {
+    if (!(whole > 0)) {
         *position = toFloat(VN_nurbsCrvValue(curve, curve->dir.start, 0));
         return;
     }
