@@ -42,10 +42,15 @@ static const VN_Camera *chooseCamera(__VN_Grafport **view)
 int VN_sequenceWireFrame()
 {
     __VN_Grafport *view = nullptr;
-    const VN_Camera *camera = VN_defaultControl.outtofil ? chooseCamera(&view) : nullptr;
+    const VN_Camera *camera = chooseCamera(&view);
     VN_GrafList *list = vn_currentGrafList();
-    if (!camera || !list)
+    const char *refusal = !VN_defaultControl.outtofil ? "Wire frames only go into files."
+                          : !camera || !list          ? "There is no camera to render with"
+                                                      : nullptr;
+    if (refusal) {
+        VN_displayStatusError(refusal);
         return 0;
+    }
 
     int missing = 0;
     const bool areDrawn = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
