@@ -80,10 +80,10 @@ void vn_typeTransformation(int kind)
 {
     const int32_t before = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
     __VN_Grafport *view = viewOfSelection();
-    vn_asOneStep(
-        vn_transformationName(kind), [&] { // while the key is held, the program still reads what comes next
-            transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
-        });
+    // While the key is held, the program still reads what comes next.
+    vn_asOneStep(vn_transformationName(kind), [&] {
+        transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
+    });
     VN_glbManip.inputKind = before;
 }
 

@@ -34,8 +34,8 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
         x = (place.xmin + place.xmax) / 2;
         y = (place.ymin + place.ymax) / 2;
     }
-    gl::qenter(gl::RIGHTMOUSE,
-               1); // marks all, and where the user has pressed, so that his second click does, too
+    // Marks all, and where the user has pressed, so that his second click does, too.
+    gl::qenter(gl::RIGHTMOUSE, 1);
     gl::qenter(VN_coordx, x);
     gl::qenter(VN_coordy, y);
 
