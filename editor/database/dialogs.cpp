@@ -3,7 +3,9 @@
 
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 
+#include <algorithm>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -11,6 +13,7 @@
 
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/status_log.h"
@@ -34,6 +37,25 @@ float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
     return megabytes;
 }
 
+void vn_showNamesAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem)
+{
+    for (const int item : {prefixItem, nameItem}) {
+        const std::string typed = vn_typedText(dialog, item);
+        std::string saved = typed;
+        // What may not end a prefix may stand in its middle, so something comes behind it.
+        char *valid = VN_dbnameCheckValidity(strdup((typed + "_").c_str()), item == prefixItem);
+        std::copy_n(valid, std::min(strlen(valid), typed.size()), saved.begin());
+        free(valid);
+        if (saved == typed)
+            continue;
+        int active;
+        const int cursor = VN_getTexedCursorLowPos(dialog, &active);
+        VN_setTexed(dialog, item, saved.c_str());
+        if (active == item)
+            VN_setTexedCursorPos(dialog, item, cursor);
+    }
+}
+
 int vn_dialogGetName(const char *title, char **prefix, char **name)
 {
     using enum dialogs::name_prompt::Item;
@@ -45,8 +67,10 @@ int vn_dialogGetName(const char *title, char **prefix, char **name)
     VN_setTexed(dialog, NAME, *name ? *name : "");
     VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
-    }
+    do {
+        item = VN_dialogGetEvent(dialog);
+        vn_showNamesAsSaved(dialog, PREFIX, NAME);
+    } while (item != OK && item != CANCEL);
     if (item == OK)
         for (const auto &[field, text] : {std::pair(PREFIX, prefix), {NAME, name}}) {
             free(*text);

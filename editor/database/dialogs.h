@@ -27,6 +27,10 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
 
 float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item); // free megabytes, also shown
 
+// While the user types, the names stand there as those of files will be: "night/lamp" is no lamp in a folder. After each
+// event of the dialog
+void vn_showNamesAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem);
+
 // ---- Texts
 
 void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label, const char *title); // title may be null

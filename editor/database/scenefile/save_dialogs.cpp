@@ -2,7 +2,6 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <algorithm>
 #include <string>
 
 #include "core/anim/element_anim.h"
@@ -90,26 +89,6 @@ void showNames(__VN_Dialog *dialog, int prefixItem, int nameItem, const VN_DbLis
         VN_setTexed(dialog, prefixItem, node->prefix);
     if (node && node->name)
         VN_setTexed(dialog, nameItem, node->name);
-}
-
-// While the user types, the names stand there as those of files will be: "night/lamp" is no lamp in a folder.
-void showAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem)
-{
-    for (const int item : {prefixItem, nameItem}) {
-        const std::string typed = vn_typedText(dialog, item);
-        std::string saved = typed;
-        // What may not end a prefix may stand in its middle, so something comes behind it.
-        char *valid = VN_dbnameCheckValidity(strdup((typed + "_").c_str()), item == prefixItem);
-        std::copy_n(valid, std::min(strlen(valid), typed.size()), saved.begin());
-        free(valid);
-        if (saved == typed)
-            continue;
-        int active;
-        const int cursor = VN_getTexedCursorLowPos(dialog, &active);
-        VN_setTexed(dialog, item, saved.c_str());
-        if (active == item)
-            VN_setTexedCursorPos(dialog, item, cursor);
-    }
 }
 
 // Takes the names of an element that is on disk already. The last one chosen wins.
@@ -209,7 +188,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
     int result = 0;
     for (bool open = true; open;) {
         const int event = VN_dialogGetEvent(dialog);
-        showAsSaved(dialog, PREFIX, NAME);
+        vn_showNamesAsSaved(dialog, PREFIX, NAME);
         if (event == SAVE_SELECTED && !vn_isAnySelected(dict)) {
             VN_statusDisplayMessage("Nothing is selected at the top of its hierarchy.", VN_SEVERITY_ERROR);
         } else if (event == SAVE || event == SAVE_SELECTED) {
@@ -305,7 +284,7 @@ static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem 
     int result = 0;
     for (bool open = true; open;) {
         const int event = VN_dialogGetEvent(dialog);
-        showAsSaved(dialog, PREFIX, NAME);
+        vn_showNamesAsSaved(dialog, PREFIX, NAME);
         if (event == SAVE) {
             if (!save.acceptsSpace())
                 break;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <string>
@@ -330,6 +331,12 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
              {{DialogUser::typed(name_prompt::NAME, "tram"), {name_prompt::OK}}, {{EXIT}}}, {1});
     EXPECT_TRUE(exists("one/MODELS/tram.1-0.hrc"));
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
+    user.seen.clear();
+    exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}},
+             {{DialogUser::typed(name_prompt::NAME, "night/tram"), {name_prompt::OK}}, {{EXIT}}}, {1});
+    EXPECT_TRUE(std::ranges::any_of(
+        user.seen, [](auto &shown) { return shown[name_prompt::NAME] == "night_tram"; })); // as it is typed
+    EXPECT_TRUE(exists("one/MODELS/night_tram.1-0.hrc"));
 }
 
 // A scene that comes into another database shows the pictures there, and leaves those of others alone. Nothing is written
