@@ -19,6 +19,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -134,7 +135,8 @@ struct BooleanOperand {
 static void spaceBetween(const float from[4][4], const float to[4][4], float matrix[4][4])
 {
     float inverse[4][4];
-    VN_matrixInverse(to, inverse);
+    VN_matrixCopy(VN_identite, inverse); // for a model that is pressed flat
+    vn_placementInverse(to, inverse);
     VN_matrixMultiply(from, inverse, matrix);
 }
 

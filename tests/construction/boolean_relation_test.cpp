@@ -131,6 +131,17 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
     EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
 }
 
+TEST_F(AnimatedBoolean, JoinsTinyModelsAsAllOthers)
+{
+    __VN_Model *root = newModel("root"), *father = newModel("father", root);
+    __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}, father), *second = addBox({1, 1, 1}, {3, 3, 3}, father);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    const VN_Vector small = {1e-4f, 1e-4f, 1e-4f}, none = {};
+    for (__VN_Model *model : {root, father})
+        VN_modelSetState(model, &small, &none, &none);
+    EXPECT_NEAR(volumeOf(make(VN_BOOLEAN_DIFFERENCE, first, second)), 7, 1e-3);
+}
+
 TEST_F(AnimatedBoolean, AnOperandWithoutPolygonsIsEmptySpace)
 {
     __VN_Model *box = addBox({0, 0, 0}, {1, 1, 1});

@@ -13,6 +13,7 @@
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -172,7 +173,8 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
         return;
 
     float inverse[4][4];
-    VN_matrixInverse(first->gmat, inverse);
+    VN_matrixCopy(VN_identite, inverse); // for a model that is pressed flat
+    vn_placementInverse(first->gmat, inverse);
     VN_matrixMultiply(second->gmat, inverse, setup->matrix);
     VN_matrixTransposeInverse(setup->matrix, setup->normalMatrix);
     const std::vector<__VN_Material *> materials = materialsOf(first, second, setup->materialMode);
