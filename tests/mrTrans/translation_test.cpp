@@ -4,7 +4,10 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/deform/lattice.h"
+#include "core/geometry/face.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/transform.h"
 #include "core/mrTrans/translation/statements.h"
@@ -87,34 +90,60 @@ TEST_F(Translation, HasTheModelsThatThePictureShows)
 // The tracer finds the outside by the order of the corners.
 TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
 {
-    __VN_Model *father = newModel("father");
-    __VN_Model *son =
-        addSurface("son", paint("red", 1, 0, 0), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}, father);
+    __VN_Material *red = paint("red", 1, 0, 0);
+    __VN_Model *father = newModel("father"),
+               *plate = addSurface("plate", red, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}, father),
+               *boxed = newModel("boxed", father), *face = newModel("face", father);
+    VN_modelAddDefinition(boxed, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+    boxed->bboxDisp = 1;
+    VN_modelComputeBounding(boxed);
+    VN_Face *square = VN_faceAllocate();
+    for (const VN_Vector &key : {VN_Vector{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}})
+        VN_splineAddPoint(&square->contour, square->contour.nbKey, &key);
+    square->contour.closed = 1;
+    VN_modelAddDefinition(face, VN_MODELTYPE_FACE, square);
     VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+
+    // The vectors of a group, what its corners make of them, and its polygons
+    const auto expectOrder = [](const std::string &group) {
+        std::vector<VN_Vector> vectors;
+        for (const std::string &line : all(group, "\t\t\t(\\S+\t\\S+\t\\S+)\n")) {
+            VN_Vector &next = vectors.emplace_back();
+            sscanf(line.c_str(), "%f %f %f", &next.x, &next.y, &next.z);
+        }
+        const Names corners = all(group, "\t\tv (.*)\n"), polygons = all(group, "p \"[^\"]*\"\t *(.*)\n");
+        EXPECT_FALSE(polygons.empty());
+        for (const std::string &polygon : polygons) {
+            size_t number[3] = {};
+            VN_Vector at[3], normal = {};
+            sscanf(polygon.c_str(), "%zu %zu %zu", &number[0], &number[1], &number[2]);
+            for (int i = 0; i < 3; ++i) {
+                size_t position = 0, direction = 0;
+                sscanf(corners.at(number[i]).c_str(), "%zu n %zu", &position, &direction);
+                at[i] = vectors.at(position);
+                normal = vectors.at(direction);
+            }
+            EXPECT_GT(dot(cross(at[1] - at[0], at[2] - at[0]), normal), 0.5f) << polygon;
+        }
+    };
     for (const bool isInLattice : {false, true}) {
         if (isInLattice)
             vn_modelPutIntoLattice(father, 1,
                                    VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                         VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
         for (const float side : {1.f, -1.f}) {
-            SCOPED_TRACE(testing::Message() << "lattice " << isInLattice << ", side " << side);
-            son->scal.x = side;
+            for (__VN_Model *son : {plate, boxed, face})
+                son->scal.x = side;
             vn_modelUpdateBranch(nullptr, father);
-            VN_modelReadjustDefinition(son);
+            for (__VN_Model *son : {plate, boxed, face})
+                VN_modelReadjustDefinition(son);
             const std::string written = text();
-            std::vector<VN_Vector> vectors; // three places, then three normals
-            for (const std::string &line : all(written, "\t\t\t(\\S+\t\\S+\t\\S+)\n")) {
-                VN_Vector &next = vectors.emplace_back();
-                sscanf(line.c_str(), "%f %f %f", &next.x, &next.y, &next.z);
+            for (const char *name : {"plate", "boxed", "face"}) {
+                SCOPED_TRACE(testing::Message() << name << ", lattice " << isInLattice << ", side " << side);
+                const size_t start = written.find(std::string("object \"_") + name);
+                ASSERT_NE(std::string::npos, start);
+                expectOrder(between(written.substr(start), "group", "end group"));
             }
-            const Names polygons = all(written, "\tp \"[^\"]*\"\t (.*)\n");
-            ASSERT_EQ(6u, vectors.size());
-            ASSERT_EQ(1u, polygons.size());
-            unsigned a = 3, b = 3, c = 3;
-            sscanf(polygons[0].c_str(), "%u %u %u", &a, &b, &c);
-            ASSERT_TRUE(a < 3 && b < 3 && c < 3) << polygons[0];
-            EXPECT_NEAR(side, vectors[1].x - vectors[0].x, 1e-4f);
-            EXPECT_NEAR(1, dot(cross(vectors[b] - vectors[a], vectors[c] - vectors[a]), vectors[3]), 1e-4f);
         }
     }
     VN_modelRemoveLattice(father, 1, 0);

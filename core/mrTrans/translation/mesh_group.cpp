@@ -10,7 +10,6 @@
 #include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/traced_scene.h"
-#include "core/system/matrix.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
@@ -216,13 +215,10 @@ void MeshGroup::write(const vn_TracedGroup &group) const
             });
         }
     });
-    // Its corners would turn right, seen from outside.
-    const bool isMirrored =
-        (VN_matrixDeterminant3(group.toCamera) < 0) != bool(mesh->flags & VN_MESH_MIRRORED);
     vn_mrpipeWrite("\n");
     vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
         for (int64_t i = from; i < to; ++i)
-            writePolygon(out, polygons[i], isMirrored);
+            writePolygon(out, polygons[i], group.isMirrored);
     });
     vn_mrpipeWrite("\tend group\n");
 }

@@ -141,9 +141,10 @@ void TriangleText::writeVertices() const
 void TriangleText::writeTriangles() const
 {
     vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
+        const int start = group.isMirrored ? 2 : 0;
         for (int64_t i = first; i < last; ++i)
-            out << "\t\tcp \"" << traced.name << "\"\t" << 3 * i << ' ' << 3 * i + 1 << ' ' << 3 * i + 2
-                << '\n';
+            out << "\t\tcp \"" << traced.name << "\"\t" << 3 * i + start << ' ' << 3 * i + 1 << ' '
+                << 3 * i + 2 - start << '\n';
     });
 }
 
