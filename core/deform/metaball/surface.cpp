@@ -18,6 +18,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
@@ -132,7 +133,7 @@ void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
     vn_metaSystemDropSurface(system);
     system->isFine = fine;
     float toSystem[4][4];
-    if (!system->owner || !VN_matrixInverse(system->owner->gmat, toSystem))
+    if (!system->owner || !vn_placementInverse(system->owner->gmat, toSystem))
         return;
 
     VCReInit();

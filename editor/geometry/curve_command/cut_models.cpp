@@ -19,6 +19,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -115,7 +116,7 @@ static void cutSpline(__VN_Model *model, const VN_Event *event, int key)
         return;
     float toModel[4][4];
     VN_matrixCopy(VN_identite, toModel);
-    VN_matrixInverse(model->gmat, toModel);
+    vn_placementInverse(model->gmat, toModel);
     VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
 
     Piece first(model, VN_splineAllocate()), second(model, VN_splineAllocate());

@@ -18,6 +18,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scene_valid.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
@@ -128,7 +129,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     VN_splineTransform(world.get(), model->gmat);
     float toModel[4][4];
     VN_matrixCopy(VN_identite, toModel);
-    VN_matrixInverse(model->gmat, toModel);
+    vn_placementInverse(model->gmat, toModel);
 
     const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
     const auto leave = [=](VN_HandleConstraint constraint, const VN_Vector &out) {

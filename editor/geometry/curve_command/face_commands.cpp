@@ -23,6 +23,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/system/alloc.h"
@@ -193,7 +194,7 @@ void vn_attachHole(VN_Event *event)
 
     float inverse[4][4], toFace[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(model->gmat, inverse);
+    vn_placementInverse(model->gmat, inverse);
     VN_matrixMultiply(curve->latdep->gmat, inverse, toFace);
     vn_changeDefinitions(node,
                          [&](void *geometry) { addHole(static_cast<VN_Face *>(geometry), curve, toFace); });

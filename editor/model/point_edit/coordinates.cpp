@@ -12,6 +12,7 @@
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform/edited_points.h"
 #include "core/model/view.h"
@@ -112,7 +113,7 @@ void Editor::apply()
     if (inWorld) {
         float toModel[4][4];
         VN_matrixCopy(VN_identite, toModel);
-        VN_matrixInverse(point.model->gmat, toModel);
+        vn_placementInverse(point.model->gmat, toModel);
         VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
     }
     if (VN_NurbsPoint *control = weighted(point)) {

@@ -15,6 +15,7 @@
 #include "core/model/graflist.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
@@ -96,7 +97,7 @@ class Drag
           magnet(view->grid && view->grid->magnet)
     {
         VN_matrixCopy(VN_identite, toModel);
-        VN_matrixInverse(point.model->gmat, toModel);
+        vn_placementInverse(point.model->gmat, toModel);
         VN_vectorMultiplyMatrix(&start, point.model->gmat, &startInWorld, 1);
     }
     void run(bool mayTakeKey);

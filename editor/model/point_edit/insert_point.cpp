@@ -14,6 +14,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/event.h"
@@ -273,7 +274,7 @@ void vn_insertPoint(VN_Event *event)
         return;
     float toModel[4][4];
     VN_matrixCopy(VN_identite, toModel);
-    VN_matrixInverse(model->gmat, toModel);
+    vn_placementInverse(model->gmat, toModel);
     VN_vectorMultiplyMatrix(&click.place, toModel, &click.place, 1);
 
     switch (model->type) {

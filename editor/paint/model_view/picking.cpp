@@ -11,6 +11,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist/shown_texture.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/render/sample.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
@@ -74,7 +75,7 @@ class Sight
         VN_camMat(&vn_modelView.camera, axes);
         std::copy_n(vn_modelView.camera.frustum, 5, frustum);
         VN_matrixCopy(VN_identite, toModel);
-        VN_matrixInverse(vn_modelPlace(model), toModel);
+        vn_placementInverse(vn_modelPlace(model), toModel);
     }
 
     bool holds(int x, int y) const

@@ -136,6 +136,32 @@ TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
     EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 3);
 }
 
+// Small models on small ones soon leave what is usual.
+TEST_F(PointEdit, PointsOfTheSmallestModelsGoWhereTheUserPutsThem)
+{
+    const float size = 1e-7f;
+    __VN_Model *father = newModel("father"), *model = newModel("shape", father);
+    models.clear();
+    VN_Spline *spline = VN_splineAllocate();
+    for (const float x : {-40.5f, 40.5f}) {
+        const VN_Vector place = {x / size, 0.5f / size, 0};
+        VN_splineAddPoint(spline, spline->nbKey, &place);
+    }
+    VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    node = VN_findGlData(list, model, VN_GRAF_MODEL);
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    father->scal = {1e-2f, 1e-2f, 1e-2f};
+    model->scal = {1e-5f, 1e-5f, 1e-5f};
+    vn_modelUpdateBranch(nullptr, father);
+    ASSERT_NEAR(size, model->gmat[0][0], 1e-3f * size);
+    press(vn_insertPoint, {60.5f, 20.5f, 0}, {});
+    ASSERT_EQ(3, spline->nbKey);
+    EXPECT_TRUE(isAt(spline->keys[2].position * size, 60.5f, 20.5f));
+    press(drag, {60.5f, 20.5f, 0}, {3, 1, 0});
+    EXPECT_TRUE(isAt(spline->keys[2].position * size, 63.5f, 21.5f));
+}
+
 TEST_F(PointEdit, AMeshIsDrawnClickByClick)
 {
     vn_addMesh();
