@@ -24,6 +24,7 @@
 
 #include <filesystem>
 #include <tuple>
+#include <utility>
 
 #include "core/construction/surface_of_curves.h"
 #include "core/database/settings.h"
@@ -537,6 +538,18 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
          splineOf(VN_SPLINETYPE_LINEAR, square),
          [](__VN_Model *) { vn_convert(); },
          {{convert_curve::KEEP_SHAPE}, {convert_curve::TO_NURBS}, {convert_curve::OK}},
+         1},
+        {"create a face beside the path of the camera",
+         VN_MODELTYPE_SPLINE,
+         splineOf(VN_SPLINETYPE_LINEAR, square, true),
+         [](__VN_Model *path) {
+             VN_Camera camera = {};
+             camera.positionPath = path;
+             VN_Camera *former = std::exchange(VN_procData->camera, &camera);
+             vn_createFace();
+             VN_procData->camera = former;
+         },
+         {},
          1},
         {"cut a NURBS curve",
          VN_MODELTYPE_NURBS_CURVE,
