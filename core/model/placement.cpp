@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/model/model.h"
 #include "core/system/matrix.h"
 
 // Models on shrunken models soon fall below the smallest pivot. With axes of unit length only their directions
@@ -47,4 +48,11 @@ int vn_placementInverse(const float placement[4][4], float inverse[4][4])
         for (int j = 0; j < 4; ++j)
             inverse[i][j] = float(precise[i][j]);
     return 1;
+}
+
+// What a father deforms lies in his space, but is mirrored there as its own place is. A box isn't.
+bool vn_isShownMirrored(const __VN_Model *model)
+{
+    const __VN_Model *place = model->bboxDisp && model->latdep ? model->latdep : model;
+    return VN_matrixDeterminant3(place->gmat) < 0;
 }

@@ -27,6 +27,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/system/matrix.h"
 #include "core/system/parallel.h"
 
@@ -81,11 +82,8 @@ static void makeShape(__VN_Model *model, int detail)
 // What a father deforms lies in his space. A part with a mirrored place is mirrored there itself.
 static bool arePointsMirrored(const __VN_Model *model)
 {
-    if (model->bboxDisp || !model->definition || !model->latdep || model->latdep == model)
-        return false;
-    if (model->type == VN_MODELTYPE_MESH)
-        return static_cast<VN_Mesh *>(model->definition)->flags & VN_MESH_MIRRORED;
-    return (VN_matrixDeterminant3(model->gmat) < 0) != (VN_matrixDeterminant3(model->latdep->gmat) < 0);
+    return !model->bboxDisp && model->latdep &&
+           (VN_matrixDeterminant3(model->gmat) < 0) != (VN_matrixDeterminant3(model->latdep->gmat) < 0);
 }
 
 static void turnNormals(__VN_Model *model)
@@ -126,13 +124,6 @@ static void mirror(__VN_Model *model)
 {
     turnNormals(model);
     turnTriangles(model);
-}
-
-// A model with a mirrored place would show the insides of its triangles, unless its points are mirrored, too.
-static bool isPlaceMirrored(const __VN_Model *model)
-{
-    return (VN_matrixDeterminant3((model->latdep ? model->latdep : model)->gmat) < 0) !=
-           arePointsMirrored(model);
 }
 
 void vn_freeRenderArrays(__VN_Model *model)
@@ -235,7 +226,7 @@ uint64_t vn_renderSource(const __VN_Model *model)
 
     vn_Digest digest;
     digest.add(shape);
-    digest.add(int(isPlaceMirrored(model)));
+    digest.add(int(vn_isShownMirrored(model)));
     addLooks(&digest, model);
     return digest.value();
 }
@@ -358,7 +349,7 @@ static uint64_t looksOf(const __VN_Model *model)
     vn_Digest digest;
     digest.add(lookFlags(static_cast<VN_Mesh *>(model->definition)));
     digest.add(int(VN_rightHand));
-    digest.add(int(isPlaceMirrored(model)));
+    digest.add(int(vn_isShownMirrored(model)));
     addLooks(&digest, model);
     if (isTextured(model)) {
         void *rest = restGeometry(model);
@@ -413,7 +404,7 @@ static bool isAsMadeAnew(const __VN_Model *model)
     if (mesh)
         mesh->made = made;
     bool isSame = anew.nbRenTri == model->nbRenTri;
-    for (int i = 0; isSame && VN_rightHand && !isPlaceMirrored(model) && i < anew.nbRenTri; ++i)
+    for (int i = 0; isSame && VN_rightHand && !vn_isShownMirrored(model) && i < anew.nbRenTri; ++i)
         for (int k = 0; k < 3; ++k) {
             const VN_RVertex &a = *anew.renTri[i].vertex[k], &b = *model->renTri[i].vertex[k];
             isSame &= memcmp(&a.position, &b.position, sizeof a.position) == 0 &&
@@ -452,7 +443,7 @@ static void finish(__VN_Model *model, uint64_t source)
     VN_textureVerts(model);
     if (!VN_rightHand)
         mirror(model);
-    if (isPlaceMirrored(model))
+    if (vn_isShownMirrored(model))
         turnTriangles(model);
     setSource(model, source);
 }

@@ -8,6 +8,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/matter/scene_text.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/mrTrans/translation/camera_space.h"
 #include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/statements.h"
@@ -84,12 +85,6 @@ static void placeOf(const __VN_Model *model, const float world[4][4], float toCa
     VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, world, toCamera);
 }
 
-static bool isMirrored(const __VN_Model *model)
-{
-    const __VN_Model *place = model->bboxDisp && model->latdep ? model->latdep : model;
-    return VN_matrixDeterminant3(place->gmat) < 0;
-}
-
 static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &traced, const float world[4][4],
                         vn_Motion *motion)
 {
@@ -115,7 +110,7 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
         for (int i = 0; i < 4; ++i)
             VN_mrpipeFPRINTF("%s%e %e %e %s\n", i == 0 ? "\n\ttransform\t" : "\t\t\t", transform[i][0],
                              transform[i][1], transform[i][2], i == 3 ? "1.0" : "0.0");
-        geometry->write({scene, traced, toCamera, way, shadowsOnly, isMirrored(traced.model)});
+        geometry->write({scene, traced, toCamera, way, shadowsOnly, vn_isShownMirrored(traced.model)});
         VN_mrpipeFPRINTF("end object\n\n");
     }
     motion->remember(traced, std::move(way));

@@ -13,8 +13,8 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/render/hiddenline/seams.h"
-#include "core/system/matrix.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
@@ -452,8 +452,7 @@ void vn_LineScene::add(__VN_Model *model)
             for (int n = 0; n < 4; ++n)
                 matrix[i][k] += double(place[i][n]) * projection[n][k];
 
-    // Then its corners turn right, seen from outside.
-    const bool isMirrored = VN_matrixDeterminant3(model->bboxDisp ? place : model->gmat) < 0;
+    const bool isMirrored = vn_isShownMirrored(model);
 
     const Reach reach = reachOf(mesh, matrix);
     if (!reach.isWithin && !(reach.isBefore && reach.isBeyond))
