@@ -246,6 +246,7 @@ class EffectDialog
         const std::string name = vn_typedText(dialog, NEW_NAME);
         if (selected.empty() || name.empty())
             return VN_setItemTitle(dialog, MESSAGE, "Choose a picture, and name the new one");
+        VN_setItemTitle(dialog, MESSAGE, "");
         const std::string to = name.find('/') == name.npos ? inDirectory(name) : name;
         if (!vn_mayReplace({vn_foreignPath(to, "pic")}))
             return;

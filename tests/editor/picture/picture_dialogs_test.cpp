@@ -51,6 +51,7 @@ TEST_F(PictureDialogs, WriteChangedCopies)
     put("shot", "abc|def");
     const int shot = 2; // its row
     user.dialogs = {{{FILES, shot},
+                     {APPLY},
                      user.typed(NEW_NAME, "large"),
                      {BY_FACTORS},
                      {ENLARGE},
@@ -60,6 +61,8 @@ TEST_F(PictureDialogs, WriteChangedCopies)
                      {EXIT}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("aabbcc|ddeeff", rows("large"));
+    EXPECT_NE("", user.seen.at(2)[MESSAGE]) << "the new one has no name";
+    EXPECT_EQ("", user.seen.back()[MESSAGE]) << "it has one";
 
     user.dialogs = {{{FILES, shot + 1},
                      user.typed(NEW_NAME, "turned"),
