@@ -1,5 +1,7 @@
 #include "core/model/history/hand_values.h"
 
+#include <optional>
+
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
@@ -33,36 +35,55 @@ static bool isByHand(const fcurve *curve, const vn_CurveTarget &target, double v
     return !gives(curve->lastValue) && !gives(VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
 }
 
+namespace
+{
+// What an element has where a curve would set it
+struct Shown {
+    const vn_CurveTarget *target;
+    double field; // as the record takes it
+    float value;  // as the curve gives it
+};
+} // namespace
+
+// part: of a chain, or null. Nothing: a hand can't set that
+static std::optional<Shown> shownFor(const __VN_Elem *owner, const __VN_Model *part, int relation,
+                                     const fcurve *curve)
+{
+    const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
+    const void *record = target && target->field.type == vn_FieldType::Float
+                             ? target->table->recordOf(owner->data.object)
+                             : nullptr;
+    if (!record)
+        return {};
+    if (part && relation == VN_ATTR_MODEL_TRANSLATION) {
+        VN_Vector goal = vn_goalOf(part);
+        const float place = vn_axis(goal, target->component);
+        return Shown{target, place, place};
+    }
+    if (part && !vn_isChainJoint(part))
+        return {};
+    return Shown{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
+}
+
+void HandValues::addThoseOf(const __VN_Elem *owner, int chapter)
+{
+    const __VN_Model *part = movedByGoal(owner, chapter);
+    eachCurve(owner, [&](const VN_ARelation &relation, const fcurve *curve) {
+        const std::optional<Shown> shown = shownFor(owner, part, relation.id, curve);
+        if (shown && isByHand(curve, *shown->target, shown->field) && !hasOtherMovers(owner))
+            values.push_back(
+                {{chapter, owner->index, owner->data.object}, relation.id, curve->type, shown->value});
+    });
+}
+
 HandValues::HandValues() : frame(VN_frameCurrent)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES,
                                    VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {
-        const int chapter = VN_cid.id[kind];
-        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
-        for (int i = 0; list && i < list->nbElems; ++i) {
-            const __VN_Elem *elem = list->elems[i];
-            if (elem->deleteState != VN_ELEM_LIVE || !elem->data)
-                continue;
-            const __VN_Model *part = movedByGoal(elem, chapter);
-            eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
-                const vn_CurveTarget *target =
-                    vn_saysSomething(curve) ? vn_curveTarget(relation.id, curve->type) : nullptr;
-                const void *record = target && target->field.type == vn_FieldType::Float
-                                         ? target->table->recordOf(elem->data.object)
-                                         : nullptr;
-                const bool byGoal = part && relation.id == VN_ATTR_MODEL_TRANSLATION;
-                if (!record || (part && !byGoal && !vn_isChainJoint(part)))
-                    return;
-                VN_Vector goal = byGoal ? vn_goalOf(part) : VN_Vector{};
-                const float place = byGoal ? vn_axis(goal, target->component) : 0;
-                if (isByHand(curve, *target, byGoal ? place : vn_fieldNumber(record, target->field, 0)) &&
-                    !hasOtherMovers(elem))
-                    values.push_back({{chapter, i, elem->data.object},
-                                      relation.id,
-                                      curve->type,
-                                      byGoal ? place : vn_curveValue(*target, record)});
-            });
-        }
+        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
+        for (int i = 0; list && i < list->nbElems; ++i)
+            if (const __VN_Elem *elem = list->elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
+                addThoseOf(elem, VN_cid.id[kind]);
     }
 }
 

@@ -32,6 +32,8 @@ class HandValues
         int relation, type; // of the curve
         float value;        // as the curve would give it
     };
+    void addThoseOf(const __VN_Elem *owner, int chapter);
+
     std::vector<One> values;
     int frame;
 };
