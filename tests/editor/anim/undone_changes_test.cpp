@@ -41,6 +41,7 @@ struct Scene : ItemScene {
     void TearDown() override
     {
         VN_historyDispose();
+        VN_edRemoveElemExpressions(dict, elemOf(other), models(), elemOf(other)->index);
         vn_chnDispose(std::exchange(vn_vantChn, nullptr));
         ItemScene::TearDown();
     }

@@ -40,6 +40,7 @@ struct FrontView : CurrentScene {
             if (each->type == VN_GRAF_MODEL)
                 models.push_back(static_cast<__VN_Model *>(each->data));
         VN_historyDispose();
+        disposeMaterials();
         CurrentScene::TearDown();
     }
 
