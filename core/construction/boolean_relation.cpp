@@ -135,8 +135,7 @@ struct BooleanOperand {
 static void spaceBetween(const float from[4][4], const float to[4][4], float matrix[4][4])
 {
     float inverse[4][4];
-    VN_matrixCopy(VN_identite, inverse); // for a model that is pressed flat
-    vn_placementInverse(to, inverse);
+    vn_intoPlacement(to, inverse);
     VN_matrixMultiply(from, inverse, matrix);
 }
 

@@ -114,7 +114,8 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 // Takes the texture off all its users and FREES it: read its node and its next before. 0 no element, not freed
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
 int VN_edDisposeTexture3D(__VN_Texture3D *texture);
-void vn_edTexture2DLeave(__VN_LclMap *texture); // the elements alone: nobody wears it, and it stays the caller's
+void vn_edTexture2DLeave(
+    __VN_LclMap *texture); // the elements alone: nobody wears it, and it stays the caller's
 void vn_edTexture3DLeave(__VN_Texture3D *texture);
 
 // the object stays the caller's
@@ -252,6 +253,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id);
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType, int id,
                               void *data);
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all of that id
+__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index); // whose relations these are
 
 // kind: VN_DynaConsType
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);

@@ -157,8 +157,7 @@ void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrDa
     if (!model || !reference || !data)
         return;
     float inverse[4][4];
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(reference->gmat, inverse);
+    vn_intoPlacement(reference->gmat, inverse);
     VN_matrixMultiply(model->gmat, inverse, data->matrix);
 }
 

@@ -1,6 +1,14 @@
 #pragma once
 
+#include <algorithm>
+
 struct VN_Coordsys;
+
+// On a curve of that length, so near to an end counts as there.
+inline double vn_nearCurveEnd(double length)
+{
+    return std::min(0.0001, 1e-5 * length);
+}
 
 // Frames along a curve, one a sample, which turn no more than the curve does (parallel transport). Given are the
 // tangents, each a yAxis of unit length or 0 where the curve stands still, and the first frame's xAxis.

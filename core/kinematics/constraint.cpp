@@ -15,7 +15,6 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -116,16 +115,6 @@ static bool followsPath(const void *item, VN_GrafType type)
     return vn_graftypeIsLight(type) && static_cast<const light *>(item)->positionPath;
 }
 
-// That whose relations hold it
-static __VN_Elem *elementOf(void *item, VN_GrafType type)
-{
-    if (vn_graftypeIsModel(type))
-        return VN_edGetElemFromModel(static_cast<__VN_Model *>(item), nullptr);
-    return vn_kindOfNode(type) == VN_CHAP_CAMERAS
-               ? VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), nullptr)
-               : VN_edGetElemFromLight(static_cast<light *>(item), nullptr);
-}
-
 static int setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
 {
     if (type == VN_GRAF_WAVE)
@@ -136,7 +125,7 @@ static int setPosition(void *item, VN_GrafType type, void *reference, VN_GrafTyp
         return 1;
 
     VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT, nullptr);
-    __VN_Elem *elem = elementOf(item, type);
+    __VN_Elem *elem = vn_edConstrainedElem(item, type, nullptr);
     return !elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
 }
 

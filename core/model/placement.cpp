@@ -50,6 +50,12 @@ int vn_placementInverse(const float placement[4][4], float inverse[4][4])
     return 1;
 }
 
+void vn_intoPlacement(const float placement[4][4], float matrix[4][4])
+{
+    VN_matrixCopy(VN_identite, matrix);
+    vn_placementInverse(placement, matrix);
+}
+
 // What a father deforms lies in his space, but is mirrored there as its own place is. A box isn't.
 bool vn_isShownMirrored(const __VN_Model *model)
 {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "core/model/transform.h"
 
 struct __VN_Grafport;
@@ -18,12 +20,13 @@ struct VN_Vector;
 void VN_srtHandle(__VN_Grafport *view, int target, int group);
 
 // "move of a texture", for undo to tell; empty for objects, which tell their names. kind as below
-const char *vn_transformationName(int kind);
+std::string vn_transformationName(int kind);
 
-void VN_directSrtHandle(int kind, int axis, float value, char op); // axis 0 to 2; rotation without op in degrees
-void vn_typeTransformation(int kind);                              // in a dialog; 1 scale, 2 rotate, 3 translate
-void VN_numericSrtHandle(int kind);                                // and then no button of the panel stays chosen
-void VN_dialogIncrementPref();                                     // how far one step goes
+void VN_directSrtHandle(int kind, int axis, float value,
+                        char op);     // axis 0 to 2; rotation without op in degrees
+void vn_typeTransformation(int kind); // in a dialog; 1 scale, 2 rotate, 3 translate
+void VN_numericSrtHandle(int kind);   // and then no button of the panel stays chosen
+void VN_dialogIncrementPref();        // how far one step goes
 
 // Objects; centre 1: their centres, and the points stay
 void VN_doScal(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);

@@ -1,5 +1,6 @@
 #include "tests/render/worked_out.h"
 
+#include <array>
 #include <numeric>
 
 #include "core/deform/lattice.h"
@@ -66,6 +67,19 @@ TEST_F(LitPictures, ShowABallUnderALamp)
     }
 }
 
+struct Ball {
+    const char *what;
+    VN_ModelType type;
+    void *geometry;
+};
+static std::array<Ball, 3> ballsOfAllKinds(float radius)
+{
+    return {{{"mesh", VN_MODELTYPE_MESH, VN_meshSphere(radius, 24, 48)},
+             {"patch", VN_MODELTYPE_PATCH,
+              VN_patchSphere(radius, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
+             {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(radius, 8, 8, 4, 4)}}};
+}
+
 // A lamp in a closed ball lights nothing outside, not even single pixels between the triangles of the ball.
 TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
 {
@@ -76,22 +90,12 @@ TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
     VN_defaultControl.xres = 640;
     VN_defaultControl.yres = 360;
     camera.aspect = 16.0f / 9;
-    const struct {
-        const char *what;
-        VN_ModelType type;
-        void *ball;
-    } cases[] = {
-        {"mesh", VN_MODELTYPE_MESH, VN_meshSphere(1, 24, 48)},
-        {"patch", VN_MODELTYPE_PATCH,
-         VN_patchSphere(1, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
-        {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(1, 8, 8, 4, 4)},
-    };
     const auto nbLit = [this] {
         const VN_Picture &shown = render();
         return std::count_if(shown.red, shown.red + 640 * 360, [](uint8_t red) { return red > 4; });
     };
     EXPECT_LT(10000, nbLit());
-    for (const auto &[what, type, geometry] : cases) {
+    for (const auto &[what, type, geometry] : ballsOfAllKinds(1)) {
         __VN_Model *ball = newModel(what);
         VN_modelAddDefinition(ball, type, geometry);
         ball->trans = {0, 0, 1};
@@ -107,17 +111,7 @@ TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
 TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
 {
     addLight(VN_LIGHT_POINT, {-6, 8, 9});
-    const struct {
-        const char *what;
-        VN_ModelType type;
-        void *geometry;
-    } cases[] = {
-        {"mesh", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 48)},
-        {"patch", VN_MODELTYPE_PATCH,
-         VN_patchSphere(3, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
-        {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(3, 8, 8, 4, 4)},
-    };
-    for (const auto &[what, type, geometry] : cases) {
+    for (const auto &[what, type, geometry] : ballsOfAllKinds(3)) {
         __VN_Model *father = newModel("father"), *ball = newModel(what, father);
         VN_modelAddDefinition(ball, type, geometry);
         VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);

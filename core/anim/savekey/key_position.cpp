@@ -120,8 +120,7 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
         VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
     }
     float intoPath[4][4];
-    VN_matrixCopy(VN_identite, intoPath);
-    vn_placementInverse(path->gmat, intoPath);
+    vn_intoPlacement(path->gmat, intoPath);
     VN_Vector position;
     VN_vectorMultiplyMatrix(item.model ? &item.model->gtrs : item.position, intoPath, &position, 1);
     if (VN_Spline *spline = vn_pathSpline(path))

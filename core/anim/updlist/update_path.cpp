@@ -37,8 +37,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
         return;
 
     float inverse[4][4];
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(model->father->gmat, inverse);
+    vn_intoPlacement(model->father->gmat, inverse);
     VN_vectorMultiplyMatrix(point, inverse, point, 1);
 }
 

@@ -113,8 +113,7 @@ struct ClusterPoints {
 
 static void inverseOf(const float matrix[4][4], float inverse[4][4])
 {
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(matrix, inverse);
+    vn_intoPlacement(matrix, inverse);
 }
 
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)

@@ -27,7 +27,7 @@ static int constraintRelation(VN_GrafType type, int kind)
     return VN_relGetConsRelFromGrafType(type);
 }
 
-static __VN_Elem *constrainedElement(void *item, VN_GrafType type, int *index)
+__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index)
 {
     switch (type) {
     case VN_GRAF_CAMERA:
@@ -46,7 +46,7 @@ static int targetIndex(void *target, VN_GrafType type)
 {
     int index = -1;
     if (type == VN_GRAF_CAMERA_INTEREST || type == VN_GRAF_SPOT_INTEREST)
-        constrainedElement(target, type, &index);
+        vn_edConstrainedElem(target, type, &index);
     else
         VN_elemdictGetElemFromData(vn_currentDict(), VN_dbGrafType2Chapter(type), target, &index);
     return index;
@@ -61,7 +61,7 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
         return 0;
 
     int source = -1;
-    constrainedElement(item, itemType, &source);
+    vn_edConstrainedElem(item, itemType, &source);
     const int dest = targetIndex(target, targetType);
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
     if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data, 1))
@@ -80,7 +80,7 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
         return 0;
 
     int index = -1;
-    __VN_Elem *elem = constrainedElement(item, itemType, &index);
+    __VN_Elem *elem = vn_edConstrainedElem(item, itemType, &index);
     if (!elem)
         return 1;
 

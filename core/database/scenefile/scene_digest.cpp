@@ -16,6 +16,7 @@
 #include "core/channel/setup.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
+#include "core/database/each_relation.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_record.h"
@@ -324,19 +325,11 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
     return digest.value();
 }
 
-template <class Visit>
-static void eachRelation(const __VN_Elem *elem, Visit visit)
-{
-    for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-            visit(*elem->forward.groups[group].rels[i]);
-}
-
 // Curves of one element and their order come back differently from an undo.
 static uint64_t digestCurves(const VN_ElemDict *dict, const __VN_Elem *elem)
 {
     uint64_t sum = 0;
-    eachRelation(elem, [&](const VN_ARelation &relation) {
+    vn_eachRelation(elem, [&](const VN_ARelation &relation) {
         const bool isCurve =
             relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(relation.id);
         if (!isCurve && relation.fcvElem < 0)
@@ -367,7 +360,7 @@ static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &re
 static uint64_t digestCauses(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     uint64_t sum = digestCurves(dict, elem);
-    eachRelation(elem, [&](VN_ARelation &relation) {
+    vn_eachRelation(elem, [&](VN_ARelation &relation) {
         if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
             return;
         vn_Digest digest;
@@ -399,7 +392,7 @@ static uint64_t digestTies(VN_ElemDict *dict)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
             if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                const uint64_t curves = digestCurves(dict, elem)) {
+                const uint64_t curves = elem->deleteState == VN_ELEM_LIVE ? digestCurves(dict, elem) : 0) {
                 vn_Digest own;
                 own.add(chapter);
                 own.add(curves);

@@ -8,6 +8,7 @@
 #include "core/construction/solid_parts.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
+#include "core/database/each_relation.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/database/relation.h"
@@ -24,19 +25,11 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 
-template <class Visit>
-static void eachRelation(const __VN_Elem *elem, Visit visit)
-{
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-            visit(*elem->forward.groups[group].rels[i]);
-}
-
 // What was made of others follows them until somebody changes it (core/construction/live_surface.h).
 static std::vector<__VN_Model *> liveParts(const __VN_Elem *elem, __VN_Model *model)
 {
     bool isLive = false, isSolid = false;
-    eachRelation(elem, [&](const VN_ARelation &relation) {
+    vn_eachRelation(elem, [&](const VN_ARelation &relation) {
         isLive |= std::ranges::count(vn_madeFromOthers, relation.id) > 0 ||
                   relation.id == VN_REL_SURFACE_ZIP || relation.id == VN_REL_INVERTED_MODEL;
         isSolid |= relation.id == VN_REL_EXTRUDED_SURFACE || relation.id == VN_REL_REVOLVED_SURFACE;
@@ -89,7 +82,7 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     clearHeldVertices(model);
     if (model->type == VN_MODELTYPE_METABALL && model->definition)
         clear(static_cast<VN_Metaball *>(model->definition)->ratio); // follows from its weight
-    eachRelation(elem, [&](const VN_ARelation &relation) {
+    vn_eachRelation(elem, [&](const VN_ARelation &relation) {
         if (relation.id == VN_REL_POSITION_LIMIT && relation.data)
             clear(static_cast<VN_RelPosLimData *>(relation.data)->settled);
         if (relation.id == VN_REL_ROTATION_LIMIT && relation.data)

@@ -29,8 +29,7 @@
 static std::vector<vn_ShapeBall> ballsOf(const VN_MetaSystem *system)
 {
     float toSystem[4][4];
-    VN_matrixCopy(VN_identite, toSystem);
-    vn_placementInverse(system->owner->gmat, toSystem);
+    vn_intoPlacement(system->owner->gmat, toSystem);
 
     std::vector<vn_ShapeBall> balls;
     VN_Vector low = {FLT_MAX, FLT_MAX, FLT_MAX}, high = -low;

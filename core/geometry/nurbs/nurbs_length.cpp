@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include "core/geometry/curve_followers.h"
+#include "core/geometry/curve_frames.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/vector_operators.h"
@@ -86,7 +87,7 @@ double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance)
     const double whole = VN_nurbsCurveLength(curve);
     if (!curve)
         return 0.0;
-    const double nearEnd = std::min(0.0001, 1e-5 * whole);
+    const double nearEnd = vn_nearCurveEnd(whole);
     if (!(std::fabs(distance) > nearEnd) || !(whole > 0.0))
         return curve->dir.start;
     if (std::fabs(distance - whole) <= nearEnd)

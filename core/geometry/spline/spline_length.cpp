@@ -10,12 +10,6 @@
 // Distances along a curve and the frames that it carries. Both are tables of samples at equal parameters, made at
 // the first question after an edit. Whoever evaluates a curve on several threads asks for its length before.
 
-// So near to an end counts as there.
-static double nearEnd(double whole)
-{
-    return std::min(0.0001, 1e-5 * whole);
-}
-
 // ---- Lengths
 
 void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
@@ -76,7 +70,7 @@ float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
     const int last = lastLength(spline);
     const float *lengths = spline->lengths;
     const float whole = last > 0 ? lengths[last] : 0;
-    const double near = nearEnd(whole);
+    const double near = vn_nearCurveEnd(whole);
     if (!(std::abs(distance) > near) || !(whole > 0))
         return 0.0f;
 

@@ -237,8 +237,7 @@ static std::string rotationText(__VN_Model *model)
 static std::string inverseText(__VN_Model *model)
 {
     float inverse[4][4];
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(model->gmat, inverse);
+    vn_intoPlacement(model->gmat, inverse);
     return matrixText(inverse);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/anim/expression/expression_tree.h"
+#include "core/database/each_relation.h"
 #include "core/database/listnode.h"
 
 using namespace history;
@@ -10,11 +11,10 @@ using namespace history;
 static std::vector<VN_ARelation *> relationsOf(const __VN_Elem *target, int serial)
 {
     std::vector<VN_ARelation *> found;
-    for (int group = 0; target && group < target->forward.nbGroups; ++group)
-        for (int i = 0; i < target->forward.groups[group].nbRels; ++i)
-            if (VN_ARelation *rel = target->forward.groups[group].rels[i];
-                rel->id == VN_REL_EXPRESSION_LINK && rel->serial == serial)
-                found.push_back(rel);
+    vn_eachRelation(target, [&](VN_ARelation &rel) {
+        if (rel.id == VN_REL_EXPRESSION_LINK && rel.serial == serial)
+            found.push_back(&rel);
+    });
     return found;
 }
 

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "core/construction/surface_zip.h"
+#include "core/database/each_relation.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -244,18 +245,10 @@ static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relat
     }
 }
 
-template <class Visit>
-static void eachRelation(const __VN_Elem *elem, const Visit &visit)
-{
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-            visit(*elem->forward.groups[group].rels[i]);
-}
-
 static void removeSwitches(__VN_Elem *elem, int chapter, const std::set<int> &ids)
 {
     std::vector<VN_ARelation *> switched; // their curves have relations, too, which go
-    eachRelation(elem, [&](VN_ARelation &rel) {
+    vn_eachRelation(elem, [&](VN_ARelation &rel) {
         if (rel.fcvElem >= 0 && ids.count(rel.id))
             switched.push_back(&rel);
     });

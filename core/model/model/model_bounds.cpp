@@ -221,8 +221,7 @@ void VN_modelComputeBoundingCP(__VN_Model *model, VN_Vector *min, VN_Vector *max
 void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
 {
     float inverse[4][4], space[4][4];
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(root->gmat, inverse);
+    vn_intoPlacement(root->gmat, inverse);
 
     // A node without any point adds nothing; a branch without one has its box at the root's origin.
     Box box;

@@ -398,8 +398,7 @@ void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
         return;
 
     float home[4][4], normals[4][4];
-    VN_matrixCopy(VN_identite, home);
-    vn_placementInverse(model->gmat, home);
+    vn_intoPlacement(model->gmat, home);
     VN_matrixMultiply(model->latdep->gmat, home, home);
     VN_matrixTransposeInverse(home, normals);
     kind->transform(copy, home, normals);

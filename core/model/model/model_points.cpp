@@ -449,8 +449,7 @@ VN_Vector *VN_elemConvertPos(__VN_Model *from, __VN_Model *to, const VN_Vector *
         VN_vectorMultiplyMatrix(&point, placementOf(from, 0), &point, 1);
     if (to) {
         float inverse[4][4];
-        VN_matrixCopy(VN_identite, inverse);
-        vn_placementInverse(placementOf(to, 0), inverse);
+        vn_intoPlacement(placementOf(to, 0), inverse);
         VN_vectorMultiplyMatrix(&point, inverse, &point, 1);
     }
 

@@ -326,8 +326,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     VN_modelUpdateSonState(model->father, model, 0);
     if (placeInWorld(model) == former)
         return; // computing would only round what stays
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(model->gmat, inverse);
+    vn_intoPlacement(model->gmat, inverse);
 
     if (compensate) {
         float change[4][4];
@@ -379,8 +378,7 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
     VN_matrixMultiplySub3(model->mrot, back, model->mrot);
     VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
 
-    VN_matrixCopy(VN_identite, back);
-    vn_placementInverse(father->gmat, back);
+    vn_intoPlacement(father->gmat, back);
     VN_vectorMultiplyMatrix(&model->trans, back, &model->trans, 1);
 }
 
@@ -410,8 +408,7 @@ VN_Vector vn_classicScalingUnder(const __VN_Model *father, const VN_Vector &scal
 {
     float size[4][4], inverse[4][4];
     VN_matrixScaling(&scaling, size);
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(father->gmat, inverse);
+    vn_intoPlacement(father->gmat, inverse);
     VN_matrixMultiply(size, inverse, size);
 
     VN_Vector result;
@@ -461,8 +458,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
         VN_matrixTranspose(father->grot, back);
         VN_matrixMultiplySub3(rotation, back, rotation);
 
-        VN_matrixCopy(VN_identite, back);
-        vn_placementInverse(father->gmat, back);
+        vn_intoPlacement(father->gmat, back);
         VN_vectorMultiplyMatrix(&position, back, &translation, 1);
     }
 

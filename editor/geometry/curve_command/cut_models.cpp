@@ -115,8 +115,7 @@ static void cutSpline(__VN_Model *model, const VN_Event *event, int key)
     if (VN_screenToWorld(view, event->x, event->y, &place, 0, 0) != 0)
         return;
     float toModel[4][4];
-    VN_matrixCopy(VN_identite, toModel);
-    vn_placementInverse(model->gmat, toModel);
+    vn_intoPlacement(model->gmat, toModel);
     VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
 
     Piece first(model, VN_splineAllocate()), second(model, VN_splineAllocate());

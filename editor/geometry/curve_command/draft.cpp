@@ -128,8 +128,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     const vn_SplinePtr world(VN_splineCopy(curve));
     VN_splineTransform(world.get(), model->gmat);
     float toModel[4][4];
-    VN_matrixCopy(VN_identite, toModel);
-    vn_placementInverse(model->gmat, toModel);
+    vn_intoPlacement(model->gmat, toModel);
 
     const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
     const auto leave = [=](VN_HandleConstraint constraint, const VN_Vector &out) {

@@ -193,8 +193,7 @@ void vn_attachHole(VN_Event *event)
         return vn_warnUser("A closed curve must be selected.");
 
     float inverse[4][4], toFace[4][4];
-    VN_matrixCopy(VN_identite, inverse);
-    vn_placementInverse(model->gmat, inverse);
+    vn_intoPlacement(model->gmat, inverse);
     VN_matrixMultiply(curve->latdep->gmat, inverse, toFace);
     vn_changeDefinitions(node,
                          [&](void *geometry) { addHole(static_cast<VN_Face *>(geometry), curve, toFace); });

@@ -173,8 +173,7 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
         return;
 
     float inverse[4][4];
-    VN_matrixCopy(VN_identite, inverse); // for a model that is pressed flat
-    vn_placementInverse(first->gmat, inverse);
+    vn_intoPlacement(first->gmat, inverse);
     VN_matrixMultiply(second->gmat, inverse, setup->matrix);
     VN_matrixTransposeInverse(setup->matrix, setup->normalMatrix);
     const std::vector<__VN_Material *> materials = materialsOf(first, second, setup->materialMode);

@@ -112,8 +112,7 @@ void Editor::apply()
                        VN_getTexedFloat(dialog, X + 2)};
     if (inWorld) {
         float toModel[4][4];
-        VN_matrixCopy(VN_identite, toModel);
-        vn_placementInverse(point.model->gmat, toModel);
+        vn_intoPlacement(point.model->gmat, toModel);
         VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
     }
     if (VN_NurbsPoint *control = weighted(point)) {

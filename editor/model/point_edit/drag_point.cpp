@@ -96,8 +96,7 @@ class Drag
         : view(view), point(picked), start(vn_pickedPosition(picked)), around(picked, start), plane(picked),
           magnet(view->grid && view->grid->magnet)
     {
-        VN_matrixCopy(VN_identite, toModel);
-        vn_placementInverse(point.model->gmat, toModel);
+        vn_intoPlacement(point.model->gmat, toModel);
         VN_vectorMultiplyMatrix(&start, point.model->gmat, &startInWorld, 1);
     }
     void run(bool mayTakeKey);
@@ -125,9 +124,9 @@ bool Drag::snap(int x, int y, VN_Vector *place)
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
     VN_setHitSize(FARTHEST);
-    const int number =
-        VN_getNearestPointProjection(view, &node, view->grid->magnetType ? VN_POINTS_OF_SHOWN : VN_POINTS_OF_SHOWN_UNSELECTED,
-                                     view->grid->magnet != 1, 1, matrix, x, y);
+    const int number = VN_getNearestPointProjection(
+        view, &node, view->grid->magnetType ? VN_POINTS_OF_SHOWN : VN_POINTS_OF_SHOWN_UNSELECTED,
+        view->grid->magnet != 1, 1, matrix, x, y);
     VN_setHitSize(USUAL);
     vn_PickedPoint target;
     if (!vn_pickedPoint(node, number, &target))

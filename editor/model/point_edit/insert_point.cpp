@@ -273,8 +273,7 @@ void vn_insertPoint(VN_Event *event)
     if (VN_screenToWorld(view, event->x, event->y, &click.place, 0, 0) != 0)
         return;
     float toModel[4][4];
-    VN_matrixCopy(VN_identite, toModel);
-    vn_placementInverse(model->gmat, toModel);
+    vn_intoPlacement(model->gmat, toModel);
     VN_vectorMultiplyMatrix(&click.place, toModel, &click.place, 1);
 
     switch (model->type) {

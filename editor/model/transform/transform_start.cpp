@@ -43,21 +43,15 @@ static void transform(__VN_Grafport *view, int kind, int target, int group, cons
     }
 }
 
-const char *vn_transformationName(int kind)
+std::string vn_transformationName(int kind)
 {
-    static constexpr const char *points[] = {"scaling of tagged points", "rotation of tagged points",
-                                             "move of tagged points"},
-                                *textures[] = {"scaling of a texture", "rotation of a texture",
-                                               "move of a texture"},
-                                *polygons[] = {"scaling of polygons", "rotation of polygons",
-                                               "move of polygons"};
-    if (kind < SCALE || kind > TRANSLATE)
-        return "";
+    static constexpr const char *changes[] = {"scaling of ", "rotation of ", "move of "};
     const int target = VN_glbManip.target;
-    return target == VN_MANIP_TAG   ? points[kind - 1]
-           : target == VN_MANIP_TXT ? textures[kind - 1]
-           : target == VN_MANIP_POL ? polygons[kind - 1]
-                                    : "";
+    const char *what = target == VN_MANIP_TAG   ? "tagged points"
+                       : target == VN_MANIP_TXT ? "a texture"
+                       : target == VN_MANIP_POL ? "polygons"
+                                                : nullptr;
+    return what && kind >= SCALE && kind <= TRANSLATE ? std::string(changes[kind - SCALE]) + what : "";
 }
 
 void VN_srtHandle(__VN_Grafport *view, int target, int group)

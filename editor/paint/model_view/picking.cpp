@@ -74,8 +74,7 @@ class Sight
         gl::getsize(&width, &height);
         VN_camMat(&vn_modelView.camera, axes);
         std::copy_n(vn_modelView.camera.frustum, 5, frustum);
-        VN_matrixCopy(VN_identite, toModel);
-        vn_placementInverse(vn_modelPlace(model), toModel);
+        vn_intoPlacement(vn_modelPlace(model), toModel);
     }
 
     bool holds(int x, int y) const

@@ -98,6 +98,16 @@ struct ModelCommand : CurveScene {
 };
 
 using User = DialogUser;
+
+const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
+
+VN_Face *faceOf(const Points &contour)
+{
+    const vn_SplinePtr curve(splineOf(VN_SPLINETYPE_LINEAR, contour, true));
+    VN_Face *face = VN_faceAllocate();
+    VN_splineTransfer(curve.get(), &face->contour);
+    return face;
+}
 } // namespace
 
 TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
@@ -497,11 +507,7 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
 TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
 {
     using enum dialogs::convert_face::Item;
-    const vn_SplinePtr square(
-        splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, true));
-    VN_Face *face = VN_faceAllocate();
-    VN_splineTransfer(square.get(), &face->contour);
-    __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
+    __VN_Model *model = add("face", VN_MODELTYPE_FACE, faceOf(square));
     for (const int item : {FIRST_TARGET, LINEAR_FACE, NURBS_FACE}) {
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {{{item}, {OK}}};
@@ -515,10 +521,6 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
 // With a material and textures of its own, which come and go with it
 TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
 {
-    const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
-    VN_Face *face = VN_faceAllocate();
-    const vn_SplinePtr contour(splineOf(VN_SPLINETYPE_LINEAR, square, true));
-    VN_splineTransfer(contour.get(), &face->contour);
     const struct {
         const char *name;
         VN_ModelType type;
@@ -529,7 +531,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
     } cases[] = {
         {"convert a face",
          VN_MODELTYPE_FACE,
-         face,
+         faceOf(square),
          [](__VN_Model *) { vn_convert(); },
          {{convert_face::FIRST_TARGET}, {convert_face::OK}},
          1},
@@ -660,10 +662,6 @@ static void putIntoBentLattice(__VN_Model *model, int branch)
 TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
 {
     using enum dialogs::convert_curve::Item;
-    const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
-    VN_Face *face = VN_faceAllocate();
-    const vn_SplinePtr contour(splineOf(VN_SPLINETYPE_LINEAR, square, true));
-    VN_splineTransfer(contour.get(), &face->contour);
     const struct {
         const char *name;
         VN_ModelType type;
@@ -683,7 +681,7 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
          {{KEEP_SHAPE}, {TO_NURBS}, {OK}}},
         {"convert a face",
          VN_MODELTYPE_FACE,
-         face,
+         faceOf(square),
          vn_convert,
          {{convert_face::FIRST_TARGET}, {convert_face::OK}}},
     };

@@ -93,6 +93,34 @@ class ActorCommand : public FrontView
         return found;
     }
 
+    // A bar below the first one, whose skin it may become
+    struct Bar {
+        __VN_Model *first, *second, *bar;
+        int end;
+        VN_Vector rest; // of its end
+    };
+    Bar addBarOverTwoChains()
+    {
+        __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
+        __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
+        __VN_Model *bar = addBar();
+        VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
+        const int end = outermost(bar);
+        return {first, second, bar, end, pointOf(bar, end)};
+    }
+    void attach(__VN_Model *bar, __VN_Model *chain, int global)
+    {
+        using enum dialogs::envelope_assignment::Item;
+        selectOnly(bar);
+        VN_Event event = clickOn(chain);
+        user.begin();
+        user.dialogs = {{{METHOD}, {OK}}};
+        vn_historyBeginCommand("Select Chain to Envelop");
+        vn_chainAttach(&event, global);
+        vn_historyEndCommand();
+        user.end();
+    }
+
     DialogUser user;
 };
 
@@ -307,13 +335,7 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 // While the first one is bent: what rests must not learn of it.
 TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
 {
-    using enum dialogs::envelope_assignment::Item;
-    __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
-    __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
-    __VN_Model *bar = addBar();
-    const int end = outermost(bar);
-    const VN_Vector rest = pointOf(bar, end);
-    VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
+    const auto [first, second, bar, end, rest] = addBarOverTwoChains();
     bar->envRole = VN_ENV_GLOBAL;
     VN_envelopSkelAssign(bar, first, 100, VN_ASSMTHD_NEAREST);
     __VN_Model *eye = addBar(); // comes later, so it is no part of the skeleton
@@ -324,14 +346,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     const VN_Vector bent = pointOf(bar, end);
     EXPECT_GT(length(bent - rest), 10);
 
-    selectOnly(bar);
-    VN_Event event = clickOn(second);
-    user.begin();
-    user.dialogs = {{{METHOD}, {OK}}};
-    vn_historyBeginCommand("Select Chain to Envelop");
-    vn_chainAttach(&event, 1);
-    vn_historyEndCommand();
-    user.end();
+    attach(bar, second, 1);
     EXPECT_EQ(bar->son, second);
     EXPECT_TRUE(isAt(first->son->son->vrot, 0, 0, 1));
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z)) << "the second one holds it now";
@@ -351,13 +366,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
 // Its points don't follow joints any more, so they go back to where it has them, and its old pose isn't kept.
 TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
 {
-    using enum dialogs::envelope_assignment::Item;
-    __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
-    __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
-    __VN_Model *bar = addBar();
-    const int end = outermost(bar);
-    const VN_Vector rest = pointOf(bar, end);
-    VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
+    const auto [first, second, bar, end, rest] = addBarOverTwoChains();
     vn_envelopeBind(bar, VN_ENV_GLOBAL, first, 100, VN_ASSMTHD_NEAREST);
     const VN_Vector turn = {0, 0, 1};
     VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
@@ -365,14 +374,7 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
     const VN_Vector bent = pointOf(bar, end);
     ASSERT_GT(length(bent - rest), 10);
 
-    selectOnly(bar);
-    VN_Event event = clickOn(second);
-    user.begin();
-    user.dialogs = {{{METHOD}, {OK}}};
-    vn_historyBeginCommand("Select Chain to Envelop");
-    vn_chainAttach(&event, 0);
-    vn_historyEndCommand();
-    user.end();
+    attach(bar, second, 0);
     ASSERT_EQ(VN_ENV_RIGID, bar->envRole);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
     for (const int redo : {0, 1, 0}) {
