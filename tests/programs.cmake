@@ -83,8 +83,10 @@ foreach(area ${TEST_AREAS})
         endif()
         target_link_libraries(test_${name} PRIVATE test_samples test_folders ${library} GTest::gtest_main)
         compile_as_test(test_${name})
-        add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties(${name} PROPERTIES TIMEOUT 1800) # the sanitizers take their time
+        if(NOT area STREQUAL walk) # which has entries of its own below
+            add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+            set_tests_properties(${name} PROPERTIES TIMEOUT 1800) # the sanitizers take their time
+        endif()
         list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
     endif()
 endforeach()
@@ -100,12 +102,29 @@ target_compile_options(strips PRIVATE -O1 -w -fno-sanitize=all)
 set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/3D/painterly_tests/PainterlyEffectsVolume1)
 add_dependencies(test_editor_paint mosaic strips)
-set_tests_properties(walk PROPERTIES TIMEOUT 2700) # thousands of processes: a busy machine needs its time
-if(NOT LUMACAST_SANITIZE) # where it takes too long
-    add_test(NAME walk_tied COMMAND test_walk --gtest_brief=1 --gtest_filter=Walk.FindsNoBrokenPromise
-        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied TIMEOUT 2700)
+
+# The walk through all commands starts thousands of processes. It has a label of its own, by which `./test` leaves it out.
+# All else in its program is quick once its parts run side by side.
+set(walks walk)
+if(NOT LUMACAST_SANITIZE) # where the second scene takes too long
+    list(APPEND walks walk_tied)
 endif()
+foreach(name ${walks})
+    add_test(NAME ${name} COMMAND test_walk --gtest_brief=1 "--gtest_filter=Walk.FindsNoBrokenPromise*"
+        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(${name} PROPERTIES LABELS long COST 1000 TIMEOUT 2700)
+endforeach()
+if(TEST walk_tied)
+    set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied)
+endif()
+set(shards 6)
+math(EXPR last "${shards} - 1")
+foreach(shard RANGE ${last})
+    add_test(NAME walk_part${shard} COMMAND test_walk --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*"
+        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(walk_part${shard} PROPERTIES COST 500 TIMEOUT 1800
+        ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
+endforeach()
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
 add_executable(failing_driver tests/editor/devices/drivers/failing.cpp)

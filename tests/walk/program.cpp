@@ -20,7 +20,6 @@ namespace fs = std::filesystem;
 
 static WalkedProgram start()
 {
-    nice(10); // thousands of processes: tests of windows beside them wait for answers
     unsetenv("DISPLAY");
     unsetenv("VN_DBDIR");
     const fs::path home = fs::temp_directory_path() / ("walk." + std::to_string(getpid())),

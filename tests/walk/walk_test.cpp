@@ -1216,6 +1216,7 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
 
 TEST_F(Walk, FindsNoBrokenPromise)
 {
+    nice(10); // thousands of processes: tests of windows beside them wait for answers
     const char *wanted = getenv("WALK");
     const bool all = wanted && strcmp(wanted, "all") == 0;
     const std::string one = wanted && !all ? wanted : "";
