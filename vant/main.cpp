@@ -73,9 +73,13 @@ int main(int count, char **arguments)
     VN_setupEmergencySave(1);
     VN_signalInit(0);
     vn_noteAllSaved(); // nothing is there yet
-    if (!loadRescued())
-        loadScene(options);
-    const bool quit = runModules();
+    bool quit = false;
+    try {
+        if (!loadRescued())
+            loadScene(options);
+        quit = runModules();
+    } catch (const gl::NoInput &) { // the display went away; the scene is kept below
+    }
     if (quit)
         VN_serverClean();
     VN_serverExit(quit ? 0 : 1);

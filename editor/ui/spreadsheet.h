@@ -50,7 +50,7 @@ struct vn_TypedSum {
     char operation = 0; // 0: sets the value
     bool valid = false;
 };
-vn_TypedSum vn_typedSum(const std::string &text, const std::string &shown);
+vn_TypedSum vn_typedSum(std::string text, const std::string &shown);
 double vn_applySum(const vn_TypedSum &sum, double number); // a divisor 0 changes nothing
 
 enum class vn_SheetPart { NONE, ACROSS, DOWN, ROW_NUMBERS, HEADINGS, CELLS }; // the first two: scroll bars

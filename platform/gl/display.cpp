@@ -1,4 +1,4 @@
-#include <X11/keysym.h>
+#include <errno.h>
 #include <poll.h>
 #include <pthread.h>
 #include <signal.h>
@@ -9,6 +9,8 @@
 #include <xcb/xcb.h>
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -16,8 +18,8 @@
 #include <optional>
 #include <utility>
 
-#include "platform/gl/glyphs.h"
 #include "platform/gl/input.h"
+#include "platform/gl/keyboard.h"
 #include "platform/gl/raster.h"
 #include "platform/gl/screen_size.h"
 #include "platform/gl/shown_pixels.h"
@@ -72,6 +74,13 @@ struct Place {
     int x = 0, y = 0, width = 0, height = 0;
 };
 
+// Where a pixel of the display has one of its colours
+struct Part {
+    int first = 0, bits = 8;
+
+    uint32_t of(uint32_t value) const { return value * 257 >> (16 - bits) << first; } // 0 .. 255
+};
+
 struct Display {
     xcb_connection_t *server = nullptr;
     const xcb_screen_t *root = nullptr;
@@ -84,16 +93,17 @@ struct Display {
     xcb_gcontext_t context = 0;
     xcb_atom_t protocols = 0, deleteWindow = 0;
     uint8_t depth = 0;
-    int redShift = 0, greenShift = 0, blueShift = 0;
+    Part red, green, blue;
+    int pixelsInWord = 1; // or 2
     bool swapped = false; // its byte order is not ours
     size_t mostWords = 0; // of a request
 
     int wake = -1;
     ShownPixels shown;
     bool isShown = false; // all of it
-    std::vector<xcb_keysym_t> symbols;
-    int firstKey = 0, symbolsPerKey = 0;
-    char mark = 0, markAlone = 0; // of a dead key, for the next letter
+    Keyboard keyboard;
+    std::array<int, 256> held = {}; // the device of each key that is down, by its code
+    bool keysChanged = false;       // the keyboard has to be read again
     xcb_cursor_t cursor = 0;
     Reply<xcb_generic_event_t> next; // looked at and not yet taken
     std::chrono::steady_clock::time_point looked, lastShown;
@@ -126,38 +136,26 @@ static xcb_atom_t atom(const char *name)
     return reply ? reply->atom : 0;
 }
 
-// Pixels must be words of 32 bits with 8 for each colour, as on every display of today.
+// Pixels must have a place for each colour, and fill words of 32 bits alone or in twos.
 static bool fitsPixels(const xcb_setup_t *setup, const xcb_screen_t *root)
 {
-    bool words = false;
+    display.pixelsInWord = 0;
     for (auto f = xcb_setup_pixmap_formats_iterator(setup); f.rem; xcb_format_next(&f))
-        words |= f.data->depth == root->root_depth && f.data->bits_per_pixel == 32;
+        if (f.data->depth == root->root_depth && f.data->scanline_pad == 32 &&
+            (f.data->bits_per_pixel == 32 || f.data->bits_per_pixel == 16))
+            display.pixelsInWord = 32 / f.data->bits_per_pixel;
 
+    const auto part = [](uint32_t mask) { return Part{std::countr_zero(mask), std::popcount(mask)}; };
     for (auto d = xcb_screen_allowed_depths_iterator(root); d.rem; xcb_depth_next(&d))
         for (auto v = xcb_depth_visuals_iterator(d.data); v.rem; xcb_visualtype_next(&v)) {
             if (v.data->visual_id != root->root_visual || v.data->_class != XCB_VISUAL_CLASS_TRUE_COLOR)
                 continue;
-            display.redShift = __builtin_ctz(v.data->red_mask | 1u << 31);
-            display.greenShift = __builtin_ctz(v.data->green_mask | 1u << 31);
-            display.blueShift = __builtin_ctz(v.data->blue_mask | 1u << 31);
-            return words && v.data->red_mask >> display.redShift == 0xff;
+            display.red = part(v.data->red_mask);
+            display.green = part(v.data->green_mask);
+            display.blue = part(v.data->blue_mask);
+            return display.pixelsInWord;
         }
     return false;
-}
-
-static void readKeys()
-{
-    const xcb_setup_t *setup = xcb_get_setup(display.server);
-    const uint8_t count = static_cast<uint8_t>(setup->max_keycode - setup->min_keycode + 1);
-    const auto cookie = xcb_get_keyboard_mapping(display.server, setup->min_keycode, count);
-    const Reply<xcb_get_keyboard_mapping_reply_t> reply(
-        xcb_get_keyboard_mapping_reply(display.server, cookie, nullptr));
-    if (!reply)
-        return;
-    const xcb_keysym_t *symbols = xcb_get_keyboard_mapping_keysyms(reply.get());
-    display.firstKey = setup->min_keycode;
-    display.symbolsPerKey = reply->keysyms_per_keycode;
-    display.symbols.assign(symbols, symbols + xcb_get_keyboard_mapping_keysyms_length(reply.get()));
 }
 
 static void setProperty(xcb_atom_t name, xcb_atom_t type, const std::vector<uint32_t> &values)
@@ -215,7 +213,8 @@ static void openWindow()
     const uint32_t values[] = {
         root->black_pixel, XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE |
                                XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
-                               XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_STRUCTURE_NOTIFY};
+                               XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_STRUCTURE_NOTIFY |
+                               XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_KEYMAP_STATE};
     xcb_create_window(server, root->root_depth, display.window, root->root, static_cast<int16_t>(place.x),
                       static_cast<int16_t>(place.y), static_cast<uint16_t>(place.width),
                       static_cast<uint16_t>(place.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
@@ -224,6 +223,10 @@ static void openWindow()
     giveHints();
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         8, "Lumacast");
+    const std::string names =
+        program_invocation_short_name + std::string("\0Lumacast", 10); // its own and its kind's
+    xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 8,
+                        static_cast<uint32_t>(names.size()), names.data());
     display.protocols = atom("WM_PROTOCOLS");
     display.deleteWindow = atom("WM_DELETE_WINDOW");
     setProperty(display.protocols, XCB_ATOM_ATOM, {display.deleteWindow});
@@ -250,7 +253,8 @@ static bool reach()
     for (; root.rem > 1 && number > 0; number--)
         xcb_screen_next(&root);
     if (!root.rem || !fitsPixels(setup, root.data)) {
-        wrongUse("the display can't be used; no window is shown");
+        wrongUse(root.rem ? "the display's colours can't be used; no window is shown"
+                          : "the display can't be reached; no window is shown");
         display.disconnect();
         return false;
     }
@@ -272,7 +276,7 @@ static bool connect()
         return true;
     display.isShown = false;
     openWindow();
-    readKeys();
+    display.keyboard.read(display.server);
     screen().changeAll();
     cursorChanged();
     return true;
@@ -302,6 +306,7 @@ void closeDisplay()
     display.leastHeight = LEAST_HEIGHT;
     display.next.reset();
     display.cursor = 0;
+    display.held = {};
     display.gone = false;
 }
 
@@ -464,20 +469,35 @@ static bool anythingToShow()
     });
 }
 
-// Composed pixels as the display takes them
+static int wordsOf(int pixels)
+{
+    return (pixels + display.pixelsInWord - 1) / display.pixelsInWord;
+}
+
+// Composed pixels as the display takes them: narrow ones move together at the beginning.
 static void makeDisplayPixels(std::vector<uint32_t> &row)
 {
-    const int red = display.redShift, green = display.greenShift, blue = display.blueShift;
+    const Part red = display.red, green = display.green, blue = display.blue;
     for (uint32_t &pixel : row)
-        pixel = (pixel & 0xff) << red | (pixel >> 8 & 0xff) << green | (pixel >> 16 & 0xff) << blue;
-    if (display.swapped)
-        for (uint32_t &pixel : row)
-            pixel = __builtin_bswap32(pixel);
+        pixel = red.of(pixel & 0xff) | green.of(pixel >> 8 & 0xff) | blue.of(pixel >> 16 & 0xff);
+    if (display.pixelsInWord == 1) {
+        if (display.swapped)
+            for (uint32_t &pixel : row)
+                pixel = __builtin_bswap32(pixel);
+        return;
+    }
+    auto *bytes = reinterpret_cast<char *>(row.data());
+    for (const uint32_t &pixel : row) {
+        const auto narrow = static_cast<uint16_t>(pixel);
+        const uint16_t ordered = display.swapped ? __builtin_bswap16(narrow) : narrow;
+        std::memcpy(bytes, &ordered, sizeof ordered);
+        bytes += sizeof ordered;
+    }
 }
 
 namespace
 {
-// Columns of a row that are others than before; none where it ends before it begins
+// Columns of a row, in words, that are others than before; none where it ends before it begins
 struct Columns {
     int left = INT_MAX, right = -1;
 
@@ -499,10 +519,11 @@ static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
         makeDisplayPixels(row);
     }
 
-    Columns changed = {0, static_cast<int>(row.size()) - 1};
-    uint32_t *there = display.shown.data() + static_cast<size_t>(y) * row.size();
+    const auto words = static_cast<size_t>(wordsOf(static_cast<int>(row.size())));
+    Columns changed = {0, static_cast<int>(words) - 1};
+    uint32_t *there = display.shown.data() + static_cast<size_t>(y) * words;
     if (!isFirst) {
-        if (std::memcmp(row.data(), there, row.size() * sizeof row[0]) == 0)
+        if (std::memcmp(row.data(), there, words * sizeof row[0]) == 0)
             return {};
         while (row[static_cast<size_t>(changed.left)] == there[changed.left])
             changed.left++;
@@ -513,19 +534,21 @@ static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
     return changed;
 }
 
-// Sends part of what is shown, in pixels of the display; rows counted from the top.
+// Sends part of what is shown; rows counted from the top.
 static void send(const Columns &columns, int from, int end)
 {
-    const int width = columns.right - columns.left + 1, stride = screen().width * screen().detail;
+    const int whole = screen().width * screen().detail, first = columns.left * display.pixelsInWord,
+              pixelsWide = std::min((columns.right + 1) * display.pixelsInWord, whole) - first;
     if (const uint32_t shared = display.shown.sharedWith()) {
-        const auto left = static_cast<uint16_t>(columns.left), top = static_cast<uint16_t>(from);
-        xcb_shm_put_image(display.server, display.window, display.context, static_cast<uint16_t>(stride),
+        const auto left = static_cast<uint16_t>(first), top = static_cast<uint16_t>(from);
+        xcb_shm_put_image(display.server, display.window, display.context, static_cast<uint16_t>(whole),
                           static_cast<uint16_t>(screen().height * screen().detail), left, top,
-                          static_cast<uint16_t>(width), static_cast<uint16_t>(end - from),
+                          static_cast<uint16_t>(pixelsWide), static_cast<uint16_t>(end - from),
                           static_cast<int16_t>(left), static_cast<int16_t>(top), display.depth,
                           XCB_IMAGE_FORMAT_Z_PIXMAP, 0, shared, 0);
         return;
     }
+    const int width = columns.right - columns.left + 1, stride = wordsOf(whole);
     const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
     std::vector<uint32_t, Uncleared<uint32_t>> block;
     for (int y = from; y < end; y += most) {
@@ -540,8 +563,8 @@ static void send(const Columns &columns, int from, int end)
             pixels = block.data();
         }
         xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,
-                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows),
-                      static_cast<int16_t>(columns.left), static_cast<int16_t>(y), 0, display.depth,
+                      static_cast<uint16_t>(pixelsWide), static_cast<uint16_t>(rows),
+                      static_cast<int16_t>(first), static_cast<int16_t>(y), 0, display.depth,
                       static_cast<uint32_t>(width) * static_cast<uint32_t>(rows) * 4,
                       reinterpret_cast<const uint8_t *>(pixels));
     }
@@ -574,7 +597,7 @@ void showScreen()
         all ? height : (screen().height - std::clamp(screen().changedLow, 0, screen().height)) * detail;
     screen().changedLow = INT_MAX;
     screen().changedHigh = INT_MIN;
-    display.shown.resize(display.server, static_cast<size_t>(width) * static_cast<size_t>(height));
+    display.shown.resize(display.server, static_cast<size_t>(wordsOf(width)) * static_cast<size_t>(height));
     display.shown.finishReading();
 
     // Few rows are done sooner than a thread starts.
@@ -614,63 +637,34 @@ static int mouseButton(int detail)
     return detail == 1 ? LEFTMOUSE : detail == 2 ? MIDDLEMOUSE : detail == 3 ? RIGHTMOUSE : 0;
 }
 
-static xcb_keysym_t symbolOf(int code, int column)
-{
-    const int at = (code - display.firstKey) * display.symbolsPerKey + column;
-    const bool known =
-        column < display.symbolsPerKey && at >= 0 && at < static_cast<int>(display.symbols.size());
-    return known ? display.symbols[static_cast<size_t>(at)] : 0;
-}
-
-// A dead key marks the letter that comes next.
-static void typeSymbol(xcb_keysym_t symbol)
-{
-    static constexpr struct {
-        xcb_keysym_t key;
-        char mark;
-        char alone; // before a blank
-    } DEAD[] = {{XK_dead_grave, '`', '`'}, {XK_dead_acute, '\'', '\''},   {XK_dead_circumflex, '^', '^'},
-                {XK_dead_tilde, '~', '~'}, {XK_dead_diaeresis, ':', '"'}, {XK_dead_abovering, 'o', 0},
-                {XK_dead_cedilla, ',', 0}};
-    for (const auto &dead : DEAD)
-        if (dead.key == symbol) {
-            display.mark = dead.mark;
-            display.markAlone = dead.alone;
-            return;
-        }
-    if (symbol < ' ' || symbol >= 256)
-        return;
-
-    const char mark = std::exchange(display.mark, 0);
-    const int marked = !mark           ? 0
-                       : symbol == ' ' ? display.markAlone
-                                       : markedLetter(static_cast<int>(symbol), mark);
-    feedCharacter(marked ? marked : static_cast<int>(symbol));
-}
-
+// A key is released, and repeated, as what it was pressed: its layout may be another by then.
 static void takeKey(const xcb_key_press_event_t &event, bool down)
 {
-    const xcb_keysym_t plain = symbolOf(event.detail, 0);
-    const Key *key = keyOfSymbol(plain);
-    if (key)
-        feedButton(key->device, down);
-    if (!down)
+    if (std::exchange(display.keysChanged, false))
+        display.keyboard.read(display.server);
+    display.keyboard.take(event.detail, down, event.state);
+    int &held = display.held[event.detail];
+    if (!down) {
+        if (const int device = std::exchange(held, 0))
+            feedButton(device, false);
         return;
+    }
+    const Key *key = held ? keyOfDevice(held) : display.keyboard.key(event.detail);
+    if (key) {
+        held = key->device;
+        feedButton(held, true);
+    }
+    if (const int character = display.keyboard.typed(event.detail, key))
+        feedCharacter(character);
+}
 
-    const bool shift = event.state & XCB_MOD_MASK_SHIFT;
-    const bool capital =
-        event.state & XCB_MOD_MASK_LOCK &&
-        ((plain >= 'a' && plain <= 'z') || (plain >= 0xe0 && plain <= 0xfe && plain != 0xf7));
-    const auto symbolAt = [&](int level) {
-        const xcb_keysym_t shifted = symbolOf(event.detail, level + 1);
-        return shift != capital && shifted ? shifted : symbolOf(event.detail, level);
-    };
-    const xcb_keysym_t third = event.state & XCB_MOD_MASK_5 ? symbolAt(4) : 0; // with AltGr
-    const xcb_keysym_t symbol = third ? third : symbolAt(0);
-    if (key && key->symbol && key->plain)
-        feedCharacter(key->plain);
-    else
-        typeSymbol(symbol);
+// Whoever has the focus is told of releases. `down` has a bit for each key that is still held.
+static void releaseKeys(const uint8_t *down)
+{
+    for (size_t code = 0; code < display.held.size(); code++)
+        if (display.held[code] && !(down[code / 8] >> code % 8 & 1))
+            feedButton(std::exchange(display.held[code], 0), false);
+    display.keyboard.letGo();
 }
 
 static Reply<xcb_generic_event_t> nextEvent()
@@ -736,6 +730,12 @@ static void takeEvent(const xcb_generic_event_t &event)
         if (!keysRepeat())
             display.next.reset();
         return;
+    case XCB_FOCUS_OUT: {
+        constexpr uint8_t NONE_DOWN[32] = {};
+        return releaseKeys(NONE_DOWN);
+    }
+    case XCB_KEYMAP_NOTIFY: // also where the focus follows the pointer, which nobody tells
+        return releaseKeys(&event.response_type); // the first keys have no codes
     case XCB_EXPOSE:
         display.isShown = false;
         screen().changeAll();
@@ -746,14 +746,13 @@ static void takeEvent(const xcb_generic_event_t &event)
         return feedWindow(WINFREEZE, top);
     case XCB_MAP_NOTIFY:
         return feedWindow(WINTHAW, top);
-    case XCB_MAPPING_NOTIFY:
-        return readKeys();
     case XCB_CLIENT_MESSAGE:
         if (reinterpret_cast<const xcb_client_message_event_t &>(event).data.data32[0] ==
             display.deleteWindow)
             feedWindow(WINQUIT, top);
         return;
     }
+    display.keysChanged |= display.keyboard.isChange(event.response_type & 0x7f);
 }
 
 void lookAtDisplay()

@@ -280,15 +280,6 @@ static void add(Font &font, int code, Fontchar glyph, const std::vector<uint16_t
     font.raster.insert(font.raster.end(), rows.begin(), rows.end());
 }
 
-int markedLetter(int letter, char mark)
-{
-    const bool small = letter >= 'a' && letter <= 'z';
-    for (int i = 0; i < 32; i++)
-        if (LETTERS[i] == letter - (small ? 'a' - 'A' : 0) && MARKS[i] == mark && mark != ' ')
-            return 0xc0 + i + (small ? 0x20 : 0);
-    return letter == 'y' && mark == ':' ? 0xff : 0;
-}
-
 static void addMarked(Font &font, int code, char letter, char markName)
 {
     const Fontchar &from = font.glyphs[static_cast<size_t>(letter)];

@@ -1,6 +1,7 @@
 #include "platform/viewkit/application.h"
 
 #include <X11/Shell.h>
+#include <X11/Xproto.h>
 #include <Xm/ScrollBar.h>
 #include <Xm/ScrolledW.h>
 
@@ -39,6 +40,15 @@ static Boolean dispatchPress(XEvent *event)
            dispatchOthers(event);
 }
 
+// The toolkit keeps its key bindings with the display for others. One that doesn't trust us refuses that, as through `ssh -X`.
+static XErrorHandler tellOthers;
+
+static int passOverRefusal(Display *display, XErrorEvent *error)
+{
+    const bool isRefused = error->error_code == BadAccess && error->request_code == X_ChangeProperty;
+    return isRefused ? 0 : tellOthers(display, error);
+}
+
 VkApp::VkApp(const char *className, const char *const *defaults)
 {
     XtToolkitInitialize();
@@ -49,6 +59,8 @@ VkApp::VkApp(const char *className, const char *const *defaults)
     int count = 0;
     display = XtOpenDisplay(context, nullptr, className, className, nullptr, 0, &count, nullptr);
     if (display) {
+        if (const XErrorHandler former = XSetErrorHandler(passOverRefusal); former != passOverRefusal)
+            tellOthers = former;
         shell = XtAppCreateShell(className, className, applicationShellWidgetClass, display, nullptr, 0);
         dispatchOthers = XtSetEventDispatcher(display, ButtonPress, dispatchPress);
     }

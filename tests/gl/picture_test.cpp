@@ -1,23 +1,17 @@
-#include <fcntl.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include <chrono>
 #include <cmath>
-#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
 #include <thread>
 
 #include "samples/write_picture.h"
+#include "tests/gl/display_server.h"
 #include "tests/gl/screen.h"
 
 using namespace gl;
-
-extern char **environ;
 
 // A screen with something of everything: index wire and stipple, a shaded and textured view in a window of its
 // own, text, a pattern, a pop-up menu. It must look the same with and without a display. When LUMACAST_PICTURES
@@ -169,56 +163,8 @@ static int drawEverything()
     return main;
 }
 
-// ---- A display of the test's own ----
-
 namespace
 {
-
-class DisplayServer
-{
-  public:
-    DisplayServer()
-    {
-        int report[2];
-        if (pipe(report))
-            return;
-        posix_spawn_file_actions_t actions;
-        posix_spawn_file_actions_init(&actions);
-        posix_spawn_file_actions_adddup2(&actions, report[1], 9);
-        posix_spawn_file_actions_addclose(&actions, report[0]);
-        posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
-        std::string words[] = {"Xvfb", "-displayfd", "9", "-screen", "0", "1280x1024x24", "-nolisten", "tcp"};
-        std::vector<char *> arguments;
-        for (std::string &word : words)
-            arguments.push_back(word.data());
-        arguments.push_back(nullptr);
-        if (posix_spawnp(&child, "Xvfb", &actions, nullptr, arguments.data(), environ))
-            child = 0;
-        posix_spawn_file_actions_destroy(&actions);
-        close(report[1]);
-
-        // To the end of the line: the server gives up when it can't write it.
-        char digit;
-        while (child && read(report[0], &digit, 1) == 1 && digit != '\n')
-            name += name.empty() ? std::string{':', digit} : std::string{digit};
-        close(report[0]);
-    }
-    ~DisplayServer() { stop(); }
-
-    void stop()
-    {
-        if (child) {
-            kill(child, SIGKILL);
-            waitpid(child, nullptr, 0);
-        }
-        child = 0;
-    }
-
-    std::string name; // empty: there is none
-
-  private:
-    pid_t child = 0;
-};
 
 // Somebody else at that display, who sees the window and sends events to it.
 class Onlooker

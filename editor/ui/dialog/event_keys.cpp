@@ -108,6 +108,8 @@ static void redrawTyped(VN_Scroll *item)
 static void type(VN_Scroll *item, int character)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);
+    if (character == ',' && !vn_textedAcceptChar(',', item))
+        character = '.'; // many keyboards have no other decimal point beside their digits
     if (character == BACKSPACE || character == DELETE) {
         if (edit->selectionEnd == edit->cursor)
             vn_fieldSelect(edit, edit->cursor, edit->cursor + (character == DELETE ? 1 : -1));

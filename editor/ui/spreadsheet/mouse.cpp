@@ -189,8 +189,9 @@ static vn_TypedSum changeBy(const std::string &text)
     return {value, text[start], end != number && !*end && std::isfinite(float(value))};
 }
 
-vn_TypedSum vn_typedSum(const std::string &text, const std::string &shown)
+vn_TypedSum vn_typedSum(std::string text, const std::string &shown)
 {
+    std::replace(text.begin(), text.end(), ',', '.'); // a decimal comma
     if (const vn_TypedSum change = changeBy(text); change.valid)
         return change;
     char *end = nullptr;

@@ -206,11 +206,11 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     EXPECT_EQ("0.123456", text(3)) << "nobody typed there";
 
     EXPECT_EQ("", answers(typed("\t")));
-    EXPECT_EQ("1", answers(typed("two words\b!\r")));
-    EXPECT_EQ("two word!", text(4));
+    EXPECT_EQ("1", answers(typed("two, words\b!\r")));
+    EXPECT_EQ("two, word!", text(4));
     Steps back = {gl::press(gl::LEFTSHIFTKEY), gl::type('\t'), gl::release(gl::LEFTSHIFTKEY)};
-    EXPECT_EQ("1", answers(back + typed("2/8") + on(1)));
-    EXPECT_EQ("0.2500", text(3));
+    EXPECT_EQ("1", answers(back + typed("2,5/8") + on(1)));
+    EXPECT_EQ("0.3125", text(3)) << "a comma is a point";
 }
 
 TEST_F(DialogEvents, ReturnReadsABlockToItsEndBeforeTheOneBesideItAndConfirmsInTheLastText)

@@ -11,7 +11,8 @@ TEST(SpreadsheetCells, ASumActsOnEachCellOnlyBehindItsOwnNumber)
     } cases[] = {{"7", "2", 5, 7},       {"2*3", "2", 5, 15},   {"3*3", "2", 5, 9},
                  {"2 - -1", "2", 5, 6},  {"-2+1", "-2", 5, 6},  {"2/0", "2", 5, 5},
                  {"1.5*2", "1.5", 4, 8}, {"+1.5", "2", 5, 6.5}, {"+=1.5", "2", 5, 6.5},
-                 {"-1.5", "2", 5, -1.5}, {"-=1.5", "2", 5, 3.5}};
+                 {"-1.5", "2", 5, -1.5}, {"-=1.5", "2", 5, 3.5},
+                 {"0,5*2,5", "2", 5, 1.25}};
     for (const auto &each : cases) {
         const vn_TypedSum sum = vn_typedSum(each.typed, each.shown);
         EXPECT_TRUE(sum.valid) << each.typed;

@@ -1,0 +1,204 @@
+#include "platform/gl/keyboard.h"
+
+#include <stdlib.h>
+#include <string.h>
+#define explicit explicitly // a field's name there
+#include <xcb/xkb.h>
+#undef explicit
+#include <xkbcommon/xkbcommon-compose.h>
+#include <xkbcommon/xkbcommon-x11.h>
+#include <xkbcommon/xkbcommon.h>
+
+#include <string>
+
+#include "platform/gl/input.h"
+
+namespace gl
+{
+
+void Keyboard::Release::operator()(xkb_keymap *map) const
+{
+    xkb_keymap_unref(map);
+}
+
+void Keyboard::Release::operator()(xkb_state *state) const
+{
+    xkb_state_unref(state);
+}
+
+void Keyboard::Release::operator()(xkb_compose_state *state) const
+{
+    xkb_compose_state_unref(state);
+}
+
+// ---- Displays that tell symbols alone ----
+
+// A key's columns there: the first layout with and without shift, the second one likewise, and what AltGr types.
+static std::string symbolsOf(const xcb_keysym_t *columns, int count)
+{
+    const auto name = [=](int column) {
+        char text[64] = "NoSymbol";
+        if (column < count && columns[column])
+            xkb_keysym_get_name(columns[column], text, sizeof text);
+        return std::string(text);
+    };
+    const bool hasThird = count > 4 && (columns[4] || (count > 5 && columns[5]));
+    const std::string third = hasThird ? "," + name(4) + "," + name(5) : "";
+    const int second = count > 2 && columns[2] ? 2 : 0;
+    return "[" + name(0) + "," + name(1) + third + "], [" + name(second) + "," + name(second + 1) + third +
+           "]";
+}
+
+// The same as a map with rules. Its modifiers are those of nearly all displays.
+void Keyboard::readSimple(xkb_context *context, xcb_connection_t *display)
+{
+    const xcb_setup_t *setup = xcb_get_setup(display);
+    const int first = setup->min_keycode, count = setup->max_keycode - first + 1;
+    const auto cookie = xcb_get_keyboard_mapping(display, setup->min_keycode, uint8_t(count));
+    const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&free)> reply(
+        xcb_get_keyboard_mapping_reply(display, cookie, nullptr), free);
+    const std::unique_ptr<xkb_keymap, Release> usual(
+        xkb_keymap_new_from_names(context, nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS)); // tells where keys lie
+    if (!reply || !usual)
+        return;
+
+    std::string codes, keys;
+    const int columns = reply->keysyms_per_keycode;
+    for (int i = 0; i < count; i++) {
+        const char *place = xkb_keymap_key_get_name(usual.get(), xkb_keycode_t(first + i));
+        const std::string name = "<" + (place ? place : std::to_string(first + i)) + ">";
+        codes += name + "=" + std::to_string(first + i) + ";";
+        keys += "key " + name + "{" +
+                symbolsOf(xcb_get_keyboard_mapping_keysyms(reply.get()) + i * columns, columns) + "};";
+    }
+    const std::string text = "xkb_keymap { xkb_keycodes { minimum=8; maximum=257; <third>=256; <num>=257;" +
+                             codes +
+                             "}; xkb_types { include \"complete\" }; xkb_compat { include \"complete\" };"
+                             "xkb_symbols { key <third>{[ISO_Level3_Shift]}; modifier_map Mod5 {<third>};"
+                             "key <num>{[Num_Lock]}; modifier_map Mod2 {<num>};" +
+                             keys + "}; };";
+    map.reset(xkb_keymap_new_from_string(context, text.c_str(), XKB_KEYMAP_FORMAT_TEXT_V1,
+                                         XKB_KEYMAP_COMPILE_NO_FLAGS));
+}
+
+// ---- Reading ----
+
+static xkb_compose_state *newMarks(xkb_context *context)
+{
+    const char *language = nullptr;
+    for (const char *name : {"LC_ALL", "LC_CTYPE", "LANG"})
+        if (!language || !*language)
+            language = getenv(name);
+    xkb_compose_table *table = nullptr;
+    for (const char *each : {language, "C"}) // some have none
+        if (!table && each && *each)
+            table = xkb_compose_table_new_from_locale(context, each, XKB_COMPOSE_COMPILE_NO_FLAGS);
+    xkb_compose_state *marks = table ? xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS) : nullptr;
+    xkb_compose_table_unref(table);
+    return marks;
+}
+
+void Keyboard::read(xcb_connection_t *display)
+{
+    xkb_context *context = xkb_context_new(XKB_CONTEXT_NO_FLAGS);
+    xkb_context_set_log_level(context, XKB_LOG_LEVEL_CRITICAL);
+    uint8_t firstEvent;
+    state.reset();
+    map.reset();
+    isSimple = !xkb_x11_setup_xkb_extension(
+        display, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
+        XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &firstEvent, nullptr);
+    if (isSimple) {
+        changeEvent = XCB_MAPPING_NOTIFY;
+        readSimple(context, display);
+    } else {
+        constexpr uint16_t CHANGES = XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY,
+                           ALL_PARTS = 0xff;
+        changeEvent = firstEvent;
+        xcb_xkb_select_events(display, XCB_XKB_ID_USE_CORE_KBD, CHANGES, 0, CHANGES, ALL_PARTS, ALL_PARTS,
+                              nullptr);
+        const int32_t device = xkb_x11_get_core_keyboard_device_id(display);
+        map.reset(xkb_x11_keymap_new_from_device(context, display, device, XKB_KEYMAP_COMPILE_NO_FLAGS));
+    }
+    if (map)
+        state.reset(xkb_state_new(map.get()));
+    if (!marks)
+        marks.reset(newMarks(context));
+    xkb_context_unref(context);
+}
+
+bool Keyboard::isChange(int event) const
+{
+    return event == changeEvent;
+}
+
+// ---- Keys ----
+
+void Keyboard::take(int code, bool down, uint16_t now)
+{
+    constexpr uint16_t MODIFIERS = 0xff, LAYOUT = 13; // its two bits
+    if (!state)
+        return;
+    uint32_t layout = now >> LAYOUT & 3;
+    if (isSimple && now & XCB_MOD_MASK_5 && !third) { // which stands for AltGr and for the second layout
+        now &= uint16_t(~XCB_MOD_MASK_5);
+        layout = 1;
+    }
+    xkb_state_update_mask(state.get(), now & MODIFIERS, 0, 0, 0, 0, layout);
+    if (down && xkb_state_key_get_one_sym(state.get(), xkb_keycode_t(code)) == XKB_KEY_ISO_Level3_Shift)
+        third = code;
+    if (!down && third == code)
+        third = 0;
+}
+
+int Keyboard::typed(int code, const Key *key) const
+{
+    if (!state)
+        return 0;
+    const xkb_keysym_t symbol = xkb_state_key_get_one_sym(state.get(), xkb_keycode_t(code));
+    if (marks && xkb_compose_state_feed(marks.get(), symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
+        const xkb_compose_status status = xkb_compose_state_get_status(marks.get());
+        if (status == XKB_COMPOSE_COMPOSING)
+            return 0;
+        if (status == XKB_COMPOSE_COMPOSED) {
+            const uint32_t letter = xkb_keysym_to_utf32(xkb_compose_state_get_one_sym(marks.get()));
+            return letter < 256 ? int(letter) : 0;
+        }
+    }
+    // A key that takes no mark counts as if none had been there.
+    if (key && key->symbol && key->plain)
+        return key->plain;
+    const uint32_t letter = xkb_keysym_to_utf32(symbol);
+    return letter >= ' ' && letter < 256 ? int(letter) : 0;
+}
+
+// Where no layout has a letter or digit that we know, the key counts by its place.
+static const Key *keyAt(const char *place)
+{
+    static constexpr struct {
+        const char *row, *keys;
+    } ROWS[] = {{"AE", "1234567890"}, {"AD", "qwertyuiop"}, {"AC", "asdfghjkl"}, {"AB", "zxcvbnm"}};
+    for (const auto &[row, keys] : ROWS)
+        if (place && strlen(place) == 4 && strncmp(place, row, 2) == 0) {
+            const int column = (place[2] - '0') * 10 + place[3] - '1';
+            return column >= 0 && column < int(strlen(keys)) ? keyOfCharacter(keys[column]) : nullptr;
+        }
+    return nullptr;
+}
+
+const Key *Keyboard::key(int code) const
+{
+    const auto number = xkb_keycode_t(code);
+    const xkb_layout_index_t count = state ? xkb_keymap_num_layouts_for_key(map.get(), number) : 0;
+    const xkb_layout_index_t present = count ? xkb_state_key_get_layout(state.get(), number) : 0;
+    for (xkb_layout_index_t i = 0; i < count; i++) { // the present one first
+        const xkb_keysym_t *symbols;
+        const int found =
+            xkb_keymap_key_get_syms_by_level(map.get(), number, (present + i) % count, 0, &symbols);
+        if (const Key *key = found == 1 ? keyOfSymbol(*symbols) : nullptr)
+            return key;
+    }
+    return count ? keyAt(xkb_keymap_key_get_name(map.get(), number)) : nullptr;
+}
+
+} // namespace gl

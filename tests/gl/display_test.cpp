@@ -1,0 +1,268 @@
+#include <chrono>
+#include <fstream>
+#include <functional>
+#include <memory>
+#include <thread>
+
+#include "tests/gl/display_server.h"
+#include "tests/gl/screen.h"
+
+#define Screen ScreenOfDisplay // the tests have one of their own
+#include <X11/XKBlib.h>
+#include <X11/Xauth.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <X11/extensions/security.h>
+#undef Screen
+
+// What the program has from a real display, and what is seen there
+
+static bool comesTrue(const std::function<bool()> &condition)
+{
+    for (int tries = 0; tries < 1000; tries++) {
+        if (condition())
+            return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return false;
+}
+
+namespace
+{
+
+class AtDisplay : public Screen
+{
+  protected:
+    bool sitDown(const std::string &screen = "1280x1024x24", bool isTrusted = true)
+    {
+        gl::resetAll();
+        if (person)
+            XCloseDisplay(std::exchange(person, nullptr));
+        server = std::make_unique<DisplayServer>(screen);
+        setenv("DISPLAY", server->name.c_str(), 1);
+        person = server->name.empty() ? nullptr : XOpenDisplay(server->name.c_str());
+        if (person)
+            XAutoRepeatOff(person);
+        if (person && !isTrusted)
+            distrust();
+        openAnew();
+        gl::clear();
+        gl::gflush();
+        unsetenv("XAUTHORITY");
+        EXPECT_TRUE(!person || comesTrue([this] {
+            XWindowAttributes window = {};
+            return program() && XGetWindowAttributes(person, program(), &window) &&
+                   window.map_state == IsViewable;
+        }));
+        return person;
+    }
+
+    // Whoever comes from now on is a stranger to the display, as through `ssh -X`.
+    void distrust()
+    {
+        int major, minor;
+        ASSERT_TRUE(XSecurityQueryExtension(person, &major, &minor));
+        Xauth kind = {};
+        std::string name = "MIT-MAGIC-COOKIE-1";
+        kind.name = name.data();
+        kind.name_length = uint16_t(name.size());
+        XSecurityAuthorizationAttributes wanted = {};
+        wanted.trust_level = XSecurityClientUntrusted;
+        XSecurityAuthorization number;
+        Xauth *pass = XSecurityGenerateAuthorization(person, &kind, XSecurityTrustLevel, &wanted, &number);
+        ASSERT_TRUE(pass);
+        const auto text = [](const std::string &bytes) {
+            return std::string{char(bytes.size() >> 8), char(bytes.size())} + bytes;
+        };
+        const std::string file = std::string(getenv("HOME")) + "/stranger";
+        std::ofstream(file, std::ios::binary)
+            << "\xff\xff" << text("") << text("") << text(name) << text({pass->data, pass->data_length});
+        XSecurityFreeXauth(pass);
+        setenv("XAUTHORITY", file.c_str(), 1);
+    }
+
+    void TearDown() override
+    {
+        Screen::TearDown();
+        if (person)
+            XCloseDisplay(person);
+    }
+
+    Window program() // its window
+    {
+        Window root, parent, *windows = nullptr;
+        unsigned count = 0;
+        XQueryTree(person, DefaultRootWindow(person), &root, &parent, &windows, &count);
+        const Window first = count ? windows[0] : 0;
+        XFree(windows);
+        return first;
+    }
+
+    void key(int code, bool down)
+    {
+        XTestFakeKeyEvent(person, unsigned(code), down, 0);
+        XSync(person, False);
+    }
+
+    static void choose(const std::string &layouts)
+    {
+        ASSERT_EQ(0, std::system(("setxkbmap " + layouts).c_str()));
+    }
+
+    static std::string typed() // until now
+    {
+        std::string all;
+        short character;
+        while (gl::qtest())
+            if (gl::qread(&character) == gl::KEYBD)
+                all += char(character);
+        return all;
+    }
+
+    void giveFocus(Window window)
+    {
+        XSetInputFocus(person, window, RevertToNone, CurrentTime);
+        XSync(person, False);
+    }
+
+    std::unique_ptr<DisplayServer> server;
+    Display *person = nullptr;
+};
+
+} // namespace
+
+enum : int {
+    SHIFT = 50,
+    ALTGR = 108,
+    D1 = 10,
+    Q = 24,
+    E = 26,
+    Y = 29,
+    O = 32,
+    LEFTBRACKET = 34,
+    EQUAL = 21,
+    SLASH = 61,
+    SPACE = 65,
+    F1 = 67
+}; // by the US layout
+
+TEST_F(AtDisplay, AKeyIsWhatItsLayoutHasThere)
+{
+    const struct {
+        const char *layouts;
+        int active, held, code;
+        int device, character; // 0: none
+    } cases[] = {
+        {"us,de", 0, 0, Y, gl::YKEY, 'y'},
+        {"us,de", 1, 0, Y, gl::ZKEY, 'z'},
+        {"us,de", 1, SHIFT, LEFTBRACKET, gl::LEFTBRACKETKEY, 0xdc},
+        {"us,de", 1, ALTGR, Q, gl::QKEY, '@'},
+        {"de", 0, ALTGR, Q, gl::QKEY, '@'},
+        {"ru,us", 0, 0, Q, gl::QKEY, 0},
+        {"ru,us", 1, 0, Q, gl::QKEY, 'q'},
+        {"us,ru", 1, 0, Q, gl::QKEY, 0},
+        {"ru", 0, 0, Q, gl::QKEY, 0},
+        {"fr", 0, 0, D1, gl::ONEKEY, '&'},
+    };
+    for (const bool isTrusted : {true, false}) {
+        if (!sitDown("1280x1024x24", isTrusted))
+            GTEST_SKIP() << "there is no Xvfb here";
+        gl::qdevice(gl::KEYBD);
+        for (const auto &c : cases) {
+            SCOPED_TRACE(std::string(c.layouts) + " " + std::to_string(c.active) + ", key " +
+                         std::to_string(c.code) + (isTrusted ? "" : ", not trusted"));
+            choose(c.layouts);
+            XkbLockGroup(person, XkbUseCoreKbd, unsigned(c.active));
+            if (c.held)
+                key(c.held, true);
+            key(c.code, true);
+            EXPECT_TRUE(comesTrue([&] { return gl::getbutton(c.device); }));
+            EXPECT_EQ(c.character ? std::string{char(c.character)} : "", typed());
+
+            XkbLockGroup(person, XkbUseCoreKbd, unsigned(!c.active)); // meanwhile
+            key(c.code, false);
+            if (c.held)
+                key(c.held, false);
+            EXPECT_TRUE(comesTrue([&] { return !gl::getbutton(c.device); }));
+        }
+    }
+}
+
+TEST_F(AtDisplay, DeadKeysAndComposeMarkTheNextLetter)
+{
+    if (!sitDown())
+        GTEST_SKIP() << "there is no Xvfb here";
+    const struct {
+        const char *layout;
+        std::vector<int> keys;
+        const char *typed;
+    } cases[] = {{"de",
+                  {EQUAL, E, E},
+                  "\xe9"
+                  "e"},
+                 {"de", {EQUAL, SPACE}, "'"},
+                 {"de", {EQUAL, Q}, "q"},
+                 {"us -option compose:ralt", {ALTGR, O, SLASH, O}, "\xf8o"}};
+    gl::qdevice(gl::KEYBD);
+    for (const auto &c : cases) {
+        choose(c.layout);
+        for (const int code : c.keys) {
+            key(code, true);
+            key(code, false);
+        }
+        key(F1, true);
+        EXPECT_TRUE(comesTrue([] { return gl::getbutton(gl::F1KEY); }));
+        EXPECT_EQ(c.typed, typed()) << c.layout;
+        key(F1, false);
+    }
+}
+
+TEST_F(AtDisplay, AKeyIsLetGoWhenOthersGetTheFocus)
+{
+    if (!sitDown())
+        GTEST_SKIP() << "there is no Xvfb here";
+    giveFocus(program());
+    key(O, true);
+    EXPECT_TRUE(comesTrue([] { return gl::getbutton(gl::OKEY); }));
+    giveFocus(None);
+    key(O, false);
+    giveFocus(program());
+    EXPECT_TRUE(comesTrue([] { return !gl::getbutton(gl::OKEY); }));
+}
+
+TEST_F(AtDisplay, ColoursAreTheSameWithPixelsOfAnySize)
+{
+    for (const char *screen : {"1280x1024x15", "1280x1024x16", "1280x1024x24", "1280x1024x30"}) {
+        SCOPED_TRACE(screen);
+        if (!sitDown(screen))
+            GTEST_SKIP() << "there is no Xvfb here";
+        constexpr int COLUMNS = 19, LINE = 9; // odd: narrow pixels are sent in twos
+        uint32_t row[COLUMNS];
+        for (uint32_t x = 0; x < COLUMNS; x++)
+            row[x] = x * 13 | (255 - x * 11) << 8 | 90 << 16;
+
+        const auto isShown = [&] {
+            gl::getbutton(gl::LEFTMOUSE); // takes in that the window must be drawn
+            XImage *image = XGetImage(person, DefaultRootWindow(person), 0, gl::SCREEN_HEIGHT - 1 - LINE,
+                                      COLUMNS, 1, ~0ul, ZPixmap);
+            bool same = true;
+            for (int x = 0; x < COLUMNS; x++) {
+                XColor seen = {};
+                seen.pixel = XGetPixel(image, x, 0);
+                XQueryColor(person, DefaultColormap(person, 0), &seen);
+                const int there[] = {seen.red >> 8, seen.green >> 8, seen.blue >> 8};
+                constexpr int STEP = 8; // of five bits
+                for (int i = 0; i < 3; i++)
+                    same &= std::abs(there[i] - int(row[x] >> 8 * i & 0xff)) < STEP;
+            }
+            XDestroyImage(image);
+            return same;
+        };
+        for (const char *what : {"the row", "a single pixel of it"}) {
+            gl::lrectwrite(0, LINE, COLUMNS - 1, LINE, row);
+            gl::gflush();
+            EXPECT_TRUE(comesTrue(isShown)) << what;
+            row[7] = RED;
+        }
+    }
+}
