@@ -220,6 +220,42 @@ TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
     EXPECT_FALSE(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 0, 1));
 }
 
+// On each face the picture lies evenly, so each place there tells what it shows; colours belong to the corners.
+TEST(MeshBevel, PicturesAndColoursStayWhereTheyWere)
+{
+    const auto shown = [](const VN_Vector &p) { return std::pair(p.x + 0.5f * p.z, p.y - 0.25f * p.z); };
+    const auto cornerAt = [](const VN_Vector &p) {
+        return 0x10u << ((p.x > 0.5f) + 2 * (p.y > 0.5f) + 4 * (p.z > 0.5f));
+    };
+    MeshPtr cube = makeCube();
+    VN_meshUpdate(cube.get());
+    for (int i = 0; i < cube->nbPolygons; ++i)
+        for (int k = 0; k < cube->polygons[i].nbNodes; ++k) {
+            VN_Node &corner = cube->polygons[i].nodes[k];
+            const VN_Vector &place = cube->vertices[corner.vertex].position;
+            std::tie(corner.u, corner.v) = shown(place);
+            corner.color = cornerAt(place);
+        }
+    for (const int i : {2, 7})
+        cube->vertices[i].flags = 1;
+
+    for (const int byDistance : {0, 1})
+        for (const int taggedOnly : {0, 1}) {
+            MeshPtr cut(
+                VN_bevelMesh(cube.get(), VN_identite, byDistance ? 0.25f : 0.6f, taggedOnly, byDistance));
+            ASSERT_GT(cut->nbPolygons, 6);
+            for (int i = 0; i < cut->nbPolygons; ++i)
+                for (int k = 0; k < cut->polygons[i].nbNodes; ++k) {
+                    const VN_Node &corner = cut->polygons[i].nodes[k];
+                    const VN_Vector &place = cut->vertices[corner.vertex].position;
+                    const auto [u, v] = shown(place);
+                    ASSERT_NEAR(u, corner.u, 1e-5f) << i << ' ' << k;
+                    ASSERT_NEAR(v, corner.v, 1e-5f) << i << ' ' << k;
+                    ASSERT_EQ(cornerAt(place), corner.color) << i << ' ' << k;
+                }
+        }
+}
+
 TEST(MeshBevel, RoundingLeavesTheBorderWhereItIs)
 {
     MeshPtr sheet = makeGrid(2, 2);

@@ -28,6 +28,20 @@ struct Plane {
     }
 };
 
+// What a polygon's texture shows at a place within it, by mean value coordinates: they fit any polygon, also with holes, and
+// what lies evenly on it stays even.
+class TexturePlaces
+{
+  public:
+    TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &plane);
+    void find(const VN_Vector &place, VN_Node &corner) const;
+
+  private:
+    const VN_Polygon &polygon;
+    const Plane &plane;
+    std::vector<VN_Vector> flat; // its corners; none where they all have one place in the texture
+};
+
 class Bevel
 {
   public:
@@ -37,26 +51,32 @@ class Bevel
     VN_Mesh *make(); // null: too many polygons
 
   private:
-    // The new vertices at the ends of an edge, on the side of each of its polygons
+    // The new corners at the ends of an edge, of each of its polygons
     struct Ends {
-        int32_t start1 = -1, start2 = -1, end1 = -1, end2 = -1;
-        bool isWhole() const { return start1 >= 0 && start2 >= 0 && end1 >= 0 && end2 >= 0; }
-        bool hasStrip() const { return isWhole() && (start1 != start2 || end1 != end2); }
+        const VN_Node *start1 = nullptr, *start2 = nullptr, *end1 = nullptr, *end2 = nullptr;
+        bool isWhole() const { return start1 && start2 && end1 && end2; }
+        bool isStartCut() const { return start1->vertex != start2->vertex; }
+        bool isEndCut() const { return end1->vertex != end2->vertex; }
     };
 
     // Where a polygon that runs the edge this way leaves its first vertex, and reaches the second one
-    int32_t &leaving(int edge) { return edge > 0 ? ends[size_t(edge)].start1 : ends[size_t(-edge)].end2; }
-    int32_t &reaching(int edge) { return edge > 0 ? ends[size_t(edge)].end1 : ends[size_t(-edge)].start2; }
+    const VN_Node *&leaving(int edge)
+    {
+        return edge > 0 ? ends[size_t(edge)].start1 : ends[size_t(-edge)].end2;
+    }
+    const VN_Node *&reaching(int edge)
+    {
+        return edge > 0 ? ends[size_t(edge)].end1 : ends[size_t(-edge)].start2;
+    }
 
-    void keepVertices();
     VN_Vector cutCorner(int number, const Plane &plane, int before, int corner, int next) const;
     void takePolygon(int number, VN_Polygon &to);
-    void addPolygon(std::vector<int32_t> vertices);
+    void addPolygon(const std::vector<const VN_Node *> &joined);
 
     VN_Mesh *mesh;
     const float width;
     const bool isDistance;
-    std::vector<char> isCut;
+    std::vector<int32_t> kept; // for each vertex its new number, -1 for one that is cut
     std::vector<Ends> ends;
     std::vector<VN_Vertex> vertices;
     std::vector<VN_Polygon> polygons; // with their corners, until the mesh has them
@@ -64,11 +84,19 @@ class Bevel
 } // namespace
 
 Bevel::Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance)
-    : mesh(whose), width(size), isDistance(byDistance), isCut(size_t(mesh->nbVertices)),
+    : mesh(whose), width(size), isDistance(byDistance), kept(size_t(mesh->nbVertices), -1),
       ends(size_t(mesh->nbEdges) + 1)
 {
-    for (size_t i = 0; i < isCut.size(); ++i)
-        isCut[i] = !taggedOnly || mesh->vertices[i].flags & VN_VERTEX_TAGGED;
+    for (size_t i = 0; i < kept.size(); ++i) {
+        const VN_Vertex &vertex = mesh->vertices[i];
+        const uint16_t tag = vertex.flags & VN_VERTEX_TAGGED;
+        if (taggedOnly && !tag) {
+            kept[i] = int32_t(vertices.size());
+            vertices.push_back({vertex.position, nullptr, 0, tag});
+        }
+        if (VN_gblIndex)
+            VN_gblIndex[i] = kept[i];
+    }
 }
 
 Bevel::~Bevel()
@@ -77,20 +105,51 @@ Bevel::~Bevel()
         free(polygon.nodes);
 }
 
-void Bevel::keepVertices()
+TexturePlaces::TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &of, const Plane &in)
+    : polygon(of), plane(in)
 {
-    for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vertex &vertex = mesh->vertices[i];
-        const int32_t number = isCut[size_t(i)] ? -1 : int32_t(vertices.size());
-        if (VN_gblIndex)
-            VN_gblIndex[i] = number;
-        if (number < 0)
-            continue;
+    const bool isSpread = std::any_of(of.nodes, of.nodes + of.nbNodes, [&](const VN_Node &corner) {
+        return corner.vertex != -1 && (corner.u != of.nodes[0].u || corner.v != of.nodes[0].v);
+    });
+    for (int i = 0; isSpread && i < of.nbNodes; ++i)
+        flat.push_back(of.nodes[i].vertex != -1 ? plane.lay(mesh->vertices[of.nodes[i].vertex].position)
+                                                : VN_Vector{});
+}
 
-        vertices.push_back({vertex.position, nullptr, 0, uint16_t(vertex.flags & VN_VERTEX_TAGGED)});
-        for (int k = 0; k < vertex.nbNeighbors; ++k)
-            if (const int edge = vertex.neighbors[k].edge)
-                leaving(edge) = reaching(-edge) = number;
+void TexturePlaces::find(const VN_Vector &place, VN_Node &corner) const
+{
+    const VN_Vector at = plane.lay(place);
+    double sum = 0, u = 0, v = 0;
+    const auto add = [&](int i, double weight) {
+        sum += weight;
+        u += weight * polygon.nodes[i].u;
+        v += weight * polygon.nodes[i].v;
+    };
+    const auto addSide = [&](int i, int next) {
+        const VN_Dvector a = toDouble(flat[size_t(i)] - at), b = toDouble(flat[size_t(next)] - at);
+        const double toA = std::hypot(a.x, a.y), toB = std::hypot(b.x, b.y),
+                     ahead = toA * toB + a.x * b.x + a.y * b.y;
+        if (ahead <= 1e-10 * toA * toB) { // on this side itself, or at its end
+            sum = u = v = 0;
+            add(i, toA + toB > 0 ? toB : 1);
+            add(next, toA);
+            return false;
+        }
+        const double bend = (a.x * b.y - a.y * b.x) / ahead; // the tangent of half the angle
+        add(i, bend / toA);
+        add(next, bend / toB);
+        return true;
+    };
+    if (!flat.empty())
+        vn_eachLoop(polygon, [&](int first, int last) {
+            for (int i = first; i <= last; ++i)
+                if (!addSide(i, i < last ? i + 1 : first))
+                    return false;
+            return true;
+        });
+    if (sum != 0) {
+        corner.u = float(u / sum);
+        corner.v = float(v / sum);
     }
 }
 
@@ -147,39 +206,47 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
     if (!to.nodes)
         to.nbNodes = 0;
     const Plane plane(polygon.normal);
+    const TexturePlaces texture(mesh, polygon, plane);
     vn_eachLoop(to.nodes ? polygon : to, [&](int first, int last) {
         for (int i = first; i <= last; ++i) {
             const VN_Node &corner = polygon.nodes[i];
             const int before = i > first ? i - 1 : last;
             if (!corner.edge || !polygon.nodes[before].edge)
                 continue; // never linked
-            if (isCut[size_t(corner.vertex)]) {
-                const int32_t made = int32_t(vertices.size());
-                vertices.push_back({cutCorner(number, plane, before, i, i < last ? i + 1 : first), nullptr, 0,
-                                    uint16_t(mesh->vertices[corner.vertex].flags & VN_VERTEX_TAGGED)});
-                leaving(corner.edge) = reaching(polygon.nodes[before].edge) = made;
+            VN_Node &made = to.nodes[i];
+            made.vertex = kept[size_t(corner.vertex)];
+            made.u = corner.u;
+            made.v = corner.v;
+            made.color = corner.color;
+            if (made.vertex < 0) {
+                const VN_Vector place = cutCorner(number, plane, before, i, i < last ? i + 1 : first);
+                made.vertex = int32_t(vertices.size());
+                texture.find(place, made);
+                vertices.push_back(
+                    {place, nullptr, 0, uint16_t(mesh->vertices[corner.vertex].flags & VN_VERTEX_TAGGED)});
             }
-            to.nodes[i].vertex = leaving(corner.edge);
+            leaving(corner.edge) = reaching(polygon.nodes[before].edge) = &made;
         }
         return true;
     });
 }
 
-void Bevel::addPolygon(std::vector<int32_t> corners)
+// With the texture and colours of the corners that it joins
+void Bevel::addPolygon(const std::vector<const VN_Node *> &joined)
 {
-    if (corners.size() < 3)
+    if (joined.size() < 3)
         return;
     VN_Polygon polygon = {};
-    polygon.nodes = VN_polygonNodeAllocate(int(corners.size()));
-    polygon.nbNodes = polygon.nodes ? int(corners.size()) : 0;
+    polygon.nodes = VN_polygonNodeAllocate(int(joined.size()));
+    polygon.nbNodes = polygon.nodes ? int(joined.size()) : 0;
     for (int i = 0; i < polygon.nbNodes; ++i)
-        polygon.nodes[i].vertex = corners[size_t(i)];
+        polygon.nodes[i] = {joined[size_t(i)]->vertex, 0, {}, joined[size_t(i)]->u, joined[size_t(i)]->v,
+                            joined[size_t(i)]->color};
     polygons.push_back(polygon);
 }
 
 VN_Mesh *Bevel::make()
 {
-    keepVertices();
     polygons.resize(size_t(mesh->nbPolygons));
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         vn_leaveIfGivenUp();
@@ -188,22 +255,23 @@ VN_Mesh *Bevel::make()
 
     for (const Ends &edge : ends) {
         vn_leaveIfGivenUp();
-        if (!edge.hasStrip())
+        if (!edge.isWhole())
             continue;
-        std::vector<int32_t> strip = {edge.start2, edge.end2};
-        if (edge.end1 != edge.end2)
+        std::vector<const VN_Node *> strip = {edge.start2, edge.end2};
+        if (edge.isEndCut())
             strip.push_back(edge.end1);
-        if (edge.start1 != edge.start2)
+        if (edge.isStartCut())
             strip.push_back(edge.start1);
         addPolygon(strip);
     }
     for (int i = 0; i < mesh->nbVertices; ++i) {
         vn_leaveIfGivenUp();
         const VN_Vertex &vertex = mesh->vertices[i];
-        std::vector<int32_t> gap;
-        for (int k = 0; isCut[size_t(i)] && k < vertex.nbNeighbors; ++k)
+        std::vector<const VN_Node *> gap;
+        for (int k = 0; kept[size_t(i)] < 0 && k < vertex.nbNeighbors; ++k)
             if (vertex.neighbors[k].polygon != -1 && vertex.neighbors[k].edge)
-                gap.push_back(leaving(vertex.neighbors[k].edge));
+                if (const VN_Node *corner = leaving(vertex.neighbors[k].edge))
+                    gap.push_back(corner);
         addPolygon(gap);
     }
 
