@@ -1,7 +1,9 @@
 // Freezing: a deformer goes into the stored shapes of its models, and then leaves. The models stay where they are.
 
+#include <string>
 #include <type_traits>
 
+#include "core/deform/deform_order.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/selected_model.h"
@@ -90,7 +92,7 @@ struct Obstacles {
 } // namespace
 
 // What lies below would be deformed in another order than now.
-static const char *obstacleIn(__VN_Model *root, const Obstacles &obstacles)
+static std::string obstacleIn(__VN_Model *root, const Obstacles &obstacles)
 {
     __VN_Model *model = nullptr;
     while ((model = VN_modelNextSon(root, model))) {
@@ -102,16 +104,22 @@ static const char *obstacleIn(__VN_Model *root, const Obstacles &obstacles)
             return obstacles.surface;
         if (model->waves)
             return "one of its sub-models has a wave.";
+        if (const std::string other = vn_deformedBefore(model, VN_DEFORM_STAGES); !other.empty())
+            return "one of its sub-models has " + other + ".";
     }
-    return nullptr;
+    return "";
 }
 
-static bool mayFreeze(__VN_Model *model, int branch, const Obstacles &obstacles)
+// node: its stage as the deformer of a single model
+static bool mayFreeze(__VN_Model *model, int branch, vn_DeformStage node, const Obstacles &obstacles)
 {
-    const char *reason = branch ? obstacleIn(model, obstacles) : nullptr;
-    if (reason)
-        VN_systemNotice(obstacles.deformer, reason, "Operation aborted...");
-    return !reason;
+    const int stage = branch ? node + VN_DEFORM_BRANCH_WAVE - VN_DEFORM_WAVE : node;
+    std::string reason = branch ? obstacleIn(model, obstacles) : "";
+    if (const std::string before = vn_deformedBefore(model, vn_DeformStage(stage)); !before.empty())
+        reason = "the model has " + before + " that acts before it.";
+    if (!reason.empty())
+        VN_systemNotice(obstacles.deformer, reason.c_str(), "Operation aborted...");
+    return reason.empty();
 }
 
 void vn_freezeLattice(int branch)
@@ -119,7 +127,7 @@ void vn_freezeLattice(int branch)
     __VN_Model *model = vn_modelToDeform("To freeze a lattice,");
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
     if (!lattice ||
-        !mayFreeze(model, branch,
+        !mayFreeze(model, branch, VN_DEFORM_LATTICE,
                    {"You cannot freeze this lattice because", "one of its sub-models has its own lattice.",
                     "one of its sub-models has a curve deformation.",
                     "one of its sub-models has a surface deformation."}))
@@ -137,12 +145,13 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
                           void (*fit)(Fitting *, const __VN_Model *, VN_ModelType, void *, void *),
                           const Obstacles &obstacles)
 {
-    if (!fitting || !mayFreeze(model, branch, obstacles))
+    constexpr bool ON_CURVE = std::is_same_v<Fitting, VN_SplFitting>;
+    if (!fitting || !mayFreeze(model, branch, ON_CURVE ? VN_DEFORM_CURVE : VN_DEFORM_SURFACE, obstacles))
         return;
 
     vn_saveFrozen(branch);
     freeze(model, branch, [=](VN_ModelType type, void *shape) { fit(fitting, model, type, shape, shape); });
-    VN_modelRemoveFitting(model, std::is_same_v<Fitting, VN_SplFitting>, branch, 1);
+    VN_modelRemoveFitting(model, ON_CURVE, branch, 1);
     vn_refreshSelected();
 }
 

@@ -4,9 +4,12 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <string>
+
 #include "core/anim/fcurve.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/deform_order.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_ripple.h"
 #include "core/model/current_scene.h"
@@ -17,6 +20,7 @@
 #include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
 
@@ -136,6 +140,15 @@ void VN_modelUnlinkAllWaves(__VN_Model *model)
     }
 }
 
+// What changes the model's points before this wave does, or nothing
+static std::string actsBefore(__VN_Model *model, const wave_list_struct *wave)
+{
+    for (const VN_WaveLink *link = model->waves; link && link->wave != wave; link = link->next)
+        if (link->kind == 0)
+            return std::string("the wave \"") + (link->wave->name ? link->wave->name : "") + "\"";
+    return vn_deformedBefore(model, VN_DEFORM_WAVE);
+}
+
 // The shape itself goes through the wave: what other deformers make of it isn't in the shape, and will be made again.
 void vn_waveFreezeWave(wave_list_struct *wave)
 {
@@ -147,6 +160,9 @@ void vn_waveFreezeWave(wave_list_struct *wave)
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     if (!kind || model->nbdef < 1)
         return VN_displayStatusError("Freezing this type of model is not supported.");
+    if (const std::string before = actsBefore(model, wave); !before.empty())
+        return vn_printMessage(VN_SEVERITY_ERROR, "Not frozen: the model has %s that acts before this wave.",
+                               before.c_str());
 
     vn_modelSaveHistoryShapes(model);
     const vn_Ripple ripple(wave, VN_frameToSec(VN_frameCurrent), model->type);

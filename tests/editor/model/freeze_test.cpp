@@ -274,6 +274,107 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
     }
 }
 
+// What acts before it, and stays, would act on points that are bent already.
+TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
+{
+    const auto squeeze = [](__VN_Model *model, int branch) {
+        VN_Lattice *lattice = VN_latticeInitialize(2, 3, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE,
+                                                   VN_LATINTERP_LINEAR, {-1, 0, -1}, {1, 2, 1});
+        for (int i = 0; i < 12; ++i)
+            lattice->points[i] += VN_Vector{0.3f * lattice->points[i].y, 0.1f, 0.2f * lattice->points[i].x};
+        vn_modelPutIntoLattice(model, branch, lattice);
+    };
+    const auto layOnCurve = [&](__VN_Model *model, int branch) {
+        ASSERT_TRUE(vn_modelFitToCurve(model, curve("way", {1, 0, 2}), branch));
+    };
+    const auto layOnSail = [&](__VN_Model *model, int branch) {
+        const auto sail = [](double x, double y) { return vector(6 * x, sin(3 * x), 5 * y); };
+        ASSERT_TRUE(
+            vn_modelFitToSurface(model, add("sail", VN_MODELTYPE_PATCH, patchRound(6, 6, sail)), branch));
+    };
+    const auto freezeWave = [] { vn_waveFreezeWave(vn_waveStatus.waves); };
+    const auto hangOnBones = [&](__VN_Model *model) {
+        __VN_Model *bones[4];
+        for (int i = 0; i < 4; ++i) {
+            bones[i] = newModel("bone", i == 0 ? nullptr : bones[i - 1]);
+            bones[i]->type = i == 1 || i == 2 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
+            bones[i]->role = i == 3 ? VN_ALGO_EFFECTOR : VN_ALGO_CHAIN;
+            const VN_Vector along = {0, i > 1 ? 1.0f : 0, 0};
+            VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, 0);
+        }
+        VN_graflistAddData(list, bones[0], VN_GRAF_MODEL, 0);
+        VN_modelCreateParent(VN_findGlData(list, model, VN_GRAF_MODEL),
+                             VN_findGlData(list, bones[0], VN_GRAF_MODEL), 0);
+        std::erase(models, bones[0]);
+        vn_envelopeBind(model, VN_ENV_GLOBAL, bones[0], 100, VN_ASSMTHD_NEAREST);
+        const VN_Vector turn = {0, 0, 0.6f};
+        VN_modelSetRotation(bones[2], &turn, VN_SELECT_BRANCH, 0);
+    };
+    struct Deformer {
+        const char *name;
+        std::function<void(__VN_Model *)> add;
+        std::function<void()> freeze; // none: it can't be
+    };
+    const Deformer inTurn[] = {
+        {"an envelope", hangOnBones, nullptr},
+        {"a wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, 0); }, freezeWave},
+        {"a lattice", [=](__VN_Model *m) { squeeze(m, 0); }, [] { vn_freezeLattice(0); }},
+        {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, 0); }, [] { vn_freezeSplineFitting(0); }},
+        {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, 0); }, [] { vn_freezePatchFitting(0); }},
+        {"a cluster constraint", [&](__VN_Model *m) { holdTip(m); }, nullptr},
+        {"a lattice", [=](__VN_Model *m) { squeeze(m, 1); }, [] { vn_freezeLattice(1); }},
+        {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, 1); }, [] { vn_freezeSplineFitting(1); }},
+        {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, 1); }, [] { vn_freezePatchFitting(1); }},
+    };
+
+    const int formerFrame = std::exchange(VN_frameCurrent, 10);
+    list->multiSelect = 0;
+    for (const Deformer &frozen : inTurn)
+        for (const Deformer &other : inTurn) {
+            if (!frozen.freeze || &frozen == &other)
+                continue;
+            const bool isBehind = &other < &frozen;
+            SCOPED_TRACE(frozen.name + std::string(isBehind ? " behind " : " before ") + other.name);
+            __VN_Model *body = add("body", VN_MODELTYPE_MESH, tube(0.5, 2));
+            other.add(body);
+            frozen.add(body);
+            list->lastSelected = VN_findGlData(list, body, VN_GRAF_MODEL);
+
+            // A wave runs on where it isn't frozen: it is seen at the frame alone at which that is done.
+            const auto shape = [&] {
+                std::vector<VN_Vector> points = seen({body});
+                const size_t third = points.size() / 3;
+                return !strcmp(frozen.name, "a wave")
+                           ? std::vector(points.begin() + third, points.begin() + 2 * third)
+                           : points;
+            };
+            const auto renewed = [&] {
+                VN_modelReadjustDefinition(body);
+                return shape();
+            };
+            const std::vector<VN_Vector> before = renewed();
+            testing::internal::CaptureStderr();
+            vn_historyBeginCommand("Test");
+            frozen.freeze();
+            vn_historyEndCommand();
+            const std::string told = testing::internal::GetCapturedStderr();
+            EXPECT_LT(farthest(before, renewed()), 1e-3f);
+            EXPECT_EQ(isBehind, told.find(other.name) != std::string::npos) << told;
+            if (!isBehind) {
+                EXPECT_EQ(1, VN_historyUndoRedo(0));
+                EXPECT_LT(farthest(before, renewed()), 1e-3f) << "after undo";
+            }
+
+            VN_historyDispose();
+            VN_modelRemoveAllFittings(body);
+            for (const int branch : {0, 1})
+                VN_modelRemoveLattice(body, branch, 0);
+            while (wave_list_struct *wave = vn_waveStatus.waves)
+                VN_graflistDeleteGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE));
+        }
+    VN_frameCurrent = formerFrame;
+}
+
 // It keeps its distance and its side, also from curves, which tell their sides from their own axes.
 TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
 {
