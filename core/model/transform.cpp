@@ -139,7 +139,7 @@ void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMo
     else if (VN_glbManip.scalingMethod == 1)
         model->scal = vn_classicScalingUnder(model->father, *v);
     else
-        model->scal = vn_scaleOver(*v, model->hscl, 1e-5f);
+        model->scal = vn_scaleOver(*v, model->father->gscl, 1e-5f); // hscl waits for the next update
 
     finish(model, VN_CHANGED_SCALING, mode, compensate);
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
 
 namespace
@@ -44,7 +45,14 @@ class Order
         for (Run &other : runs)
             if (!other.placed && reads(run, other))
                 place(other);
-        order.push_back({run.first, readsOwn(run, isPlace)});
+        order.push_back({run.first, readsOwn(run, isPlace), drives(run, isTurn) || readsOwn(run, isTurn)});
+    }
+
+    template <class Holds>
+    bool drives(const Run &run, Holds holds) const
+    {
+        const auto *driven = static_cast<const VN_ExprRelData *>(relations->rels[run.first]->data);
+        return driven && holds(*driven);
     }
 
     bool reads(const Run &run, const Run &other) const
@@ -57,6 +65,11 @@ class Order
 
     // In the world, which all that moves the element changes
     static bool isPlace(const VN_ExprRelData &data) { return data.fcvType == 0 || data.access.first == 1; }
+
+    static bool isTurn(const VN_ExprRelData &data)
+    {
+        return data.fcvType >= VN_FCV_MODEL_ROTATION_X && data.fcvType <= VN_FCV_MODEL_ROTATION_Z;
+    }
 
     // A parameter of the element itself for which this holds
     template <class Holds>

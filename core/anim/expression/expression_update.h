@@ -15,5 +15,6 @@ void vn_exprBindNode(VN_UpdNode *node); // looks up what the expression reads an
 struct vn_ExprRun {
     int32_t first;      // relation
     bool readsOwnPlace; // in the world: the element's matrices must be right by then
+    bool isAboutTurns;  // it drives or reads the rotation of the model itself
 };
 std::vector<vn_ExprRun> vn_exprOrder(const VN_RelList *relations, int first, int end, int chapter, int index);

@@ -127,6 +127,8 @@ class Sort
         int run = 0;    // where the run begins that is being looked at
         int next = 0;
         int expressions = -1; // the first run of expressions that wait for their nodes
+        int turners = -1; // the first run that turns the model towards something, which waits for its place
+        int turnersEnd = -1;
         int nodes = 0;
     };
 
@@ -173,11 +175,18 @@ class Sort
     // Expressions wait for each other: which comes first depends on what they read of their own element.
     bool endRun(Visit &visit)
     {
-        const int run = std::exchange(visit.run, visit.next);
+        const int run = std::exchange(visit.run, visit.next), id = visit.relations->rels[run]->id;
         if (walkOnly)
             return true;
-        if (visit.relations->rels[run]->id != VN_REL_EXPRESSION_LINK)
-            return addExpressions(visit, run) && addRun(visit, run, visit.next);
+        if (turnsTowards(id)) {
+            if (visit.turners < 0)
+                visit.turners = run;
+            visit.turnersEnd = visit.next;
+            return true;
+        }
+        if (id != VN_REL_EXPRESSION_LINK)
+            return addExpressions(visit, run) && (onlyPlaces(id) || addTurners(visit)) &&
+                   addRun(visit, run, visit.next);
         if (visit.expressions < 0)
             visit.expressions = run;
         return true;
@@ -291,6 +300,30 @@ class Sort
         return addNode(visit, id, withData, visit.group, nbInputs, inputs);
     }
 
+    static bool turnsTowards(int id)
+    {
+        return id == VN_REL_DIRECTION_CONSTRAINT || id == VN_REL_TANGENT_CONSTRAINT ||
+               id == VN_REL_NORMAL_CONSTRAINT;
+    }
+
+    // Whatever else turns the model, or depends on how it is turned, stays behind them.
+    static bool onlyPlaces(int id)
+    {
+        return id == VN_REL_CLUSTER_CONSTRAINT || id == VN_REL_UP_VECTOR_CONSTRAINT ||
+               id == VN_REL_PREFERRED_AXIS || id == VN_REL_POSITION_LIMIT;
+    }
+
+    bool addTurners(Visit &visit)
+    {
+        int run = std::exchange(visit.turners, -1);
+        for (int end; run >= 0 && run < visit.turnersEnd; run = end) {
+            end = endOfRun(visit.relations, run);
+            if (!addRun(visit, run, end))
+                return false;
+        }
+        return true;
+    }
+
     bool addExpressions(Visit &visit, int end)
     {
         const int first = std::exchange(visit.expressions, -1);
@@ -301,7 +334,8 @@ class Sort
             const bool placed = !run.readsOwnPlace || visit.group != VN_RELGR_TRANSFO ||
                                 visit.chapter != VN_cid.id[VN_CHAP_MODELS] ||
                                 addStep(visit, VN_UPD_MODEL_MATRICES);
-            if (!placed || !addRun(visit, run.first, endOfRun(visit.relations, run.first)))
+            if (!placed || (run.isAboutTurns && !addTurners(visit)) ||
+                !addRun(visit, run.first, endOfRun(visit.relations, run.first)))
                 return false;
         }
         return true;
@@ -309,7 +343,7 @@ class Sort
 
     bool close(Visit &done)
     {
-        if (!addExpressions(done, done.next))
+        if (!addExpressions(done, done.next) || !addTurners(done))
             return false;
         const Visit visit = done;
         visits.pop_back();
@@ -489,6 +523,12 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
     return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
 }
 
+static bool restsOnPlane(const __VN_Elem *elem)
+{
+    return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_BOUND_PLANE) >= 0 ||
+           vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_PIVOT_PLANE) >= 0;
+}
+
 // Whether a model has something that a relation doesn't tell of, and that may wait for any other part of its hierarchy: see
 // VN_dbCheckExtraUnToldRelation
 static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
@@ -544,6 +584,14 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
     return found;
 }
 
+// A model that rests on a plane waits for all that hangs on it, which the sort of a scene lets pass. That a plane hangs there
+// itself is seen by the stored relations alone.
+static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
+{
+    return Sort(reldict, dict, &dict->localUpdList, true, true)
+        .element(VN_cid.id[VN_CHAP_MODELS], changed, VN_RELGR_TRANSFO);
+}
+
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     const std::unordered_set<const __VN_Elem *> dependants = listDependants(dict, changed);
@@ -551,7 +599,8 @@ int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *ch
         for (int i = 0; i < changed->forward.groups[group].nbRels; ++i) {
             const __VN_Elem *read = liveTarget(dict, changed->forward.groups[group].rels[i]);
             if (read && read != changed && dependants.contains(read))
-                return VN_elemdictCheckCycle(reldict, dict);
+                return VN_elemdictCheckCycle(reldict, dict) ||
+                       (restsOnPlane(changed) && !isSound(reldict, dict, changed));
         }
     return 0;
 }

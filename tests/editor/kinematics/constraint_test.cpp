@@ -1,5 +1,7 @@
 #include <cmath>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
@@ -625,6 +627,86 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
     EXPECT_TRUE(near({-3, 1, 2}, key));
     vn_symmetryVector(left, right, VN_CNSMODE_ROTATION, data, 1, &key);
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, key));
+}
+
+// What a constraint reads stands in its place already: whichever frame was shown before, a frame looks the same.
+TEST_F(Constraints, AreNeverLate)
+{
+    __VN_Model *ground = showBox("ground", {50, 1, 50}), *roof = showRoof();
+    __VN_Model *street = showCurve("street", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 1}, {4, 2, 9}});
+    const struct {
+        const char *what;
+        std::vector<int> relations;
+        __VN_Model *reference = nullptr; // null: a son of one that moves, turns and grows
+        bool isRoot = false, hasFormula = false;
+    } rows[] = {
+        {"position", {VN_REL_POSITION_CONSTRAINT}},
+        {"orientation", {VN_REL_ORIENTATION_CONSTRAINT}},
+        {"scaling", {VN_REL_SCALING_CONSTRAINT}},
+        {"direction", {VN_REL_DIRECTION_CONSTRAINT}},
+        {"direction with an up vector", {VN_REL_DIRECTION_CONSTRAINT, VN_REL_UP_VECTOR_CONSTRAINT}},
+        {"direction from where a formula places it", {VN_REL_DIRECTION_CONSTRAINT}, nullptr, true, true},
+        {"direction from within a limit",
+         {VN_REL_DIRECTION_CONSTRAINT, VN_REL_POSITION_LIMIT},
+         nullptr,
+         true},
+        {"tangent", {VN_REL_TANGENT_CONSTRAINT}, street, true, true},
+        {"normal", {VN_REL_NORMAL_CONSTRAINT}, roof, true, true},
+        {"position limit", {VN_REL_POSITION_LIMIT}, nullptr, true},
+        {"bound plane", {VN_REL_BOUND_PLANE}, ground, true, true},
+        {"symmetry", {VN_REL_SYMMETRY_CONSTRAINT}}};
+    for (const auto &[what, constraints, reference, isRoot, hasFormula] : rows) {
+        SCOPED_TRACE(what);
+        __VN_Model *carrier = newModel("carrier"), *leader = newModel("leader", carrier),
+                   *father = newModel("father"), *model = newModel("held", isRoot ? nullptr : father);
+        VN_Mesh *box = VN_meshCopy(static_cast<VN_Mesh *>(ground->definition));
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, box);
+        for (__VN_Model *root : {carrier, father, model})
+            if (!root->father)
+                VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+        place(leader, {11, 2, 1});
+        for (__VN_Model *moving : {carrier, father}) {
+            const float way = moving == carrier ? 10 : -7;
+            animate(moving, VN_FCV_MODEL_TRANSLATION_X, way);
+            animate(moving, VN_FCV_MODEL_ROTATION_Y, 5 * way);
+            for (const int size : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
+                animate(moving, size, 0.2f * std::fabs(way));
+        }
+        for (int i = hasFormula; isRoot && i < 3; ++i)
+            animate(model, VN_FCV_MODEL_TRANSLATION_X + i, float(3 - i));
+        for (const int relation : constraints)
+            if (relation == VN_REL_SYMMETRY_CONSTRAINT)
+                vn_symmetrySetPair(model, leader);
+            else
+                ASSERT_EQ(1, constrain(model, relation, reference ? reference : leader));
+        if (VN_elemdictGetRelation(dict, elemOf(model), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0))
+            dataOf<VN_RelPosLimData>(model, VN_REL_POSITION_LIMIT)->limitRadius = 2;
+        if (hasFormula) {
+            VN_Expression *formula = nullptr;
+            const std::string text = model->name + std::string(".etrnx = 0.4 * Fc");
+            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        }
+
+        const auto pose = [&](int frame) {
+            VN_sceneFrameUpdate(frame);
+            return std::vector<float>(&model->gmat[0][0], &model->gmat[3][3]);
+        };
+        const auto difference = [](const std::vector<float> &a, const std::vector<float> &b) {
+            float most = 0;
+            for (size_t i = 0; i < a.size(); ++i)
+                most = std::max(most, std::fabs(a[i] - b[i]));
+            return most;
+        };
+        const std::vector<float> first = pose(20);
+        EXPECT_LT(difference(first, pose(20)), 1e-4f) << "evaluated twice";
+        EXPECT_GT(difference(first, pose(10)), 0.01f);
+        EXPECT_LT(difference(first, pose(20)), 1e-4f) << "from another frame";
+        if (constraints[0] == VN_REL_DIRECTION_CONSTRAINT) {
+            const VN_Vector way = leader->gtrs - model->gtrs;
+            EXPECT_TRUE(near(way * (1 / length(way)), axis(model, 0)));
+        }
+    }
 }
 
 TEST_F(Constraints, KeysOfASplineMirrorEachOther)
