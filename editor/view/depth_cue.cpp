@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -11,7 +12,93 @@
 #include "core/system/vector_operators.h"
 #include "editor/view/depth_cue.h"
 
-// What the models take of the view, from front to back
+// ---- What the picture shows of a box
+
+namespace
+{
+struct Point {
+    float across, up, depth; // seen from the camera
+};
+using Polygon = std::vector<Point>;
+
+// Each side as what is positive inside of it
+struct Picture {
+    float axes[4][4], wide, high; // half of it, at a distance of 1 or anywhere
+    const VN_Camera &camera;
+
+    explicit Picture(const VN_Camera &of) : camera(of)
+    {
+        VN_Camera copy = of;
+        VN_camMat(&copy, axes);
+        high = isParallel() ? of.fov / 2 : std::tan(of.fov / 2);
+        wide = high * of.aspect;
+    }
+    bool isParallel() const { return camera.mode == VN_CAMERA_ORTHOGRAPHIC; }
+    Point seen(const VN_Vector &point) const
+    {
+        const VN_Vector from = point - camera.position;
+        const auto along = [&](int axis) {
+            return dot(from, VN_Vector{axes[axis][0], axes[axis][1], axes[axis][2]});
+        };
+        return {along(0), along(1), -along(2)};
+    }
+    float inside(const Point &point, int side) const
+    {
+        const float growth = isParallel() ? 1 : point.depth;
+        switch (side) {
+        case 0:
+            return point.depth - camera.nearPlane;
+        case 1:
+            return wide * growth - point.across;
+        case 2:
+            return wide * growth + point.across;
+        case 3:
+            return high * growth - point.up;
+        default:
+            return high * growth + point.up;
+        }
+    }
+    Polygon cut(const Polygon &polygon, int side) const
+    {
+        Polygon left;
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+            const float atA = inside(a, side), atB = inside(b, side);
+            if (atA >= 0)
+                left.push_back(a);
+            if ((atA >= 0) == (atB >= 0))
+                continue;
+            const float at = atA / (atA - atB);
+            left.push_back({a.across + at * (b.across - a.across), a.up + at * (b.up - a.up),
+                            a.depth + at * (b.depth - a.depth)});
+        }
+        return left;
+    }
+};
+} // namespace
+
+static constexpr int boxSides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                       {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+
+// Infinite where it isn't in the picture
+static float nearestInPicture(const Picture &picture, const VN_Vector corners[8])
+{
+    float nearest = INFINITY;
+    for (const auto &side : boxSides) {
+        Polygon polygon;
+        for (const int corner : side)
+            polygon.push_back(picture.seen(corners[corner]));
+        for (int edge = 0; edge < 5; ++edge)
+            polygon = picture.cut(polygon, edge);
+        for (const Point &point : polygon)
+            nearest = std::min(nearest, point.depth);
+    }
+    return nearest;
+}
+
+// ---- Ranges
+
+// What the models take of the view, from front to back. A floor that reaches below the camera begins where it is seen.
 static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
 {
     const VN_Vector sight = camera.interest - camera.position;
@@ -20,6 +107,8 @@ static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
     VN_DepthRange range = {INFINITY, -INFINITY};
     if (!list || !(length > 0))
         return range;
+    const Picture picture(camera);
+    float nearest = INFINITY;
 
     for (const __VN_GrafNode *node = list->first; node; node = node->next) {
         __VN_Model *model = vn_grafnodeModel(node);
@@ -28,13 +117,17 @@ static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
         VN_Vector low = {1e10f, 1e10f, 1e10f}, high = {-1e10f, -1e10f, -1e10f};
         if (VN_modelComputeBoundingEL(model, &low, &high, VN_identite) != 0)
             continue;
+        VN_Vector corners[8];
         for (int corner = 0; corner < 8; ++corner) {
-            const VN_Vector point = {corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y,
-                                     corner & 4 ? high.z : low.z};
-            const float distance = dot(point - camera.position, sight) / length;
+            corners[corner] = {corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y,
+                               corner & 4 ? high.z : low.z};
+            const float distance = dot(corners[corner] - camera.position, sight) / length;
             range = {std::min(range.near, distance), std::max(range.far, distance)};
         }
+        nearest = std::min(nearest, nearestInPicture(picture, corners));
     }
+    if (nearest < range.far)
+        range.near = nearest;
     return {std::max(range.near, camera.nearPlane), std::min(range.far, camera.farPlane)};
 }
 
