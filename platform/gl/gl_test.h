@@ -13,7 +13,7 @@ namespace gl
 
 // One thing that a person does. Positions are on the screen.
 struct Step {
-    enum Kind { POINTER, PRESS, RELEASE, TYPE, POST, POLLS } kind;
+    enum Kind { POINTER, PRESS, RELEASE, TYPE, POST, POLLS, AT_ONCE } kind;
     int a = 0, b = 0;
 };
 Step pointer(int x, int y);
@@ -22,6 +22,7 @@ Step release(int device);
 Step type(char character);        // key down, character, key up
 Step post(int device, int value); // an entry of the queue as it is
 Step polls(int questions);        // holds the next step back until so many questions were asked
+Step atOnce(int steps); // so many follow without a question in between, as while the program is busy
 
 // Starts a script in place of what was left of the last. The next step is taken by qread on an empty queue
 // until an entry is there; by getbutton or getdev about a device that is down, once the pointer was read

@@ -19,7 +19,8 @@ void postEntry(int device, int value);  // as it is, whether or not its device i
 void pointerPlace(int &x, int &y);
 bool anyMouseButton();
 bool isDown(int device);
-int firstDown(); // a device that is down, or 0
+int firstDown();    // a device that is down, and of whose release nothing is known yet, or 0
+void takeReports(); // at once, whatever a drag has seen of them
 bool queueEmpty();
 bool keysRepeat(); // while they are held
 void resetInput();

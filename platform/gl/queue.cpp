@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <chrono>
 #include <deque>
 #include <set>
 
@@ -12,12 +13,26 @@ namespace gl
 
 using Entry = Waiting;
 
+static bool isMouseButton(int device)
+{
+    return device == LEFTMOUSE || device == MIDDLEMOUSE || device == RIGHTMOUSE;
+}
+
+// What a source has reported: the pointer's place, or what a button, a key or the wheel does
+struct Report {
+    enum Kind { POINTER, BUTTON, WHEEL, CHARACTER } kind;
+    int a, b;
+
+    bool endsDrag() const { return kind == BUTTON && !b && isMouseButton(a); }
+};
+
 static constexpr int64_t MOST_QUESTIONS = 10000000; // before a loop is taken for one that never ends
 
 static struct Input {
     std::deque<Entry> posted, waiting; // what callers put back is read first
     std::set<int> queued{REDRAW};
     std::map<int, std::pair<int, int>> ties;
+    std::deque<Report> later; // what the program hasn't come to
     std::set<int> down;
     int x = SCREEN_WIDTH / 2, y = SCREEN_HEIGHT / 2;
     int range[2][2] = {{0, SCREEN_WIDTH - 1}, {0, SCREEN_HEIGHT - 1}};
@@ -26,6 +41,12 @@ static struct Input {
     int dragged = 0, grabX = 0, grabY = 0; // window held by its title
     int64_t questions = 0;                 // since the last input
     int askedFor = 0; // one part of the pointer's place, whose other part nobody asked for yet
+    struct {
+        bool isAhead = false; // the pointer, of the place that the drag has seen
+        int questions = 0;    // whether the button is down, since the press or that place
+        int waited = 0;       // questions of all kinds, since the last report was taken
+        std::chrono::steady_clock::time_point since; // the first of them
+    } drag;
     short keyRepeat[2] = {20, 4}, mouseWarp[2] = {1, 1};
     int bell = 1;
 } input;
@@ -59,15 +80,15 @@ static void arrived(int device, int value)
         input.waiting.push_back({device, value});
 }
 
-void feedPointer(int x, int y)
+static void movePointer(int x, int y)
 {
-    input.questions = 0;
     const int formerX = std::exchange(input.x, std::clamp(x, input.range[0][0], input.range[0][1]));
     const int formerY = std::exchange(input.y, std::clamp(y, input.range[1][0], input.range[1][1]));
     if (input.x != formerX)
         arrived(input.attached[0], input.x);
     if (input.y != formerY)
         arrived(input.attached[1], input.y);
+    input.drag.isAhead |= input.x != formerX || input.y != formerY;
 
     if (Window *dragged = screen().find(input.dragged)) {
         dragged->x = input.x - input.grabX;
@@ -116,13 +137,14 @@ static bool dragTitle(int device, bool down)
     return true;
 }
 
-void feedButton(int device, bool down)
+static void turnButton(int device, bool down)
 {
-    input.questions = 0;
     if (down)
         input.down.insert(device);
     else
         input.down.erase(device);
+    if (down && isMouseButton(device))
+        input.drag = {};
     if (dragTitle(device, down) || !input.queued.count(device))
         return;
 
@@ -135,15 +157,88 @@ void feedButton(int device, bool down)
             input.waiting.push_back({follower, valuator(follower)});
 }
 
-void feedWheel(int device)
+static void take(const Report &report)
+{
+    switch (report.kind) {
+    case Report::POINTER:
+        return movePointer(report.a, report.b);
+    case Report::BUTTON:
+        return turnButton(report.a, report.b);
+    case Report::WHEEL:
+        return arrived(report.a, 1);
+    case Report::CHARACTER:
+        return arrived(KEYBD, report.a);
+    }
+}
+
+static void takeNext()
+{
+    const Report next = input.later.front();
+    input.later.pop_front();
+    input.drag.waited = 0;
+    take(next);
+}
+
+// A drag asks by turns whether the button is still down and where the pointer is. Much happens in between while the program
+// is busy, and the drag has to end where the button was released: it learns of the release once it has seen that place, and
+// of what followed once it is over. Who wants to know no place, or follows the pointer without a button, doesn't wait long.
+static void takeWhatIsDue()
+{
+    constexpr int A_DRAG_ENDS = 4;
+    constexpr std::chrono::milliseconds NO_DRAG(300);
+    if (input.later.empty())
+        return;
+    const auto now = std::chrono::steady_clock::now();
+    if (++input.drag.waited == 1)
+        input.drag.since = now;
+    if (input.later.front().endsDrag()) {
+        if (!input.drag.isAhead || input.drag.questions > 1 || now - input.drag.since > NO_DRAG)
+            takeNext();
+    } else if (input.drag.waited > A_DRAG_ENDS) {
+        while (!input.later.empty() && !input.later.front().endsDrag())
+            takeNext();
+    }
+}
+
+static void takeForQueue()
+{
+    while (queueEmpty() && !input.later.empty())
+        takeNext();
+}
+
+void takeReports()
+{
+    while (!input.later.empty())
+        takeNext();
+}
+
+static void report(const Report &report)
 {
     input.questions = 0;
-    arrived(device, 1);
+    if (input.later.empty() && !report.endsDrag())
+        take(report);
+    else
+        input.later.push_back(report);
+}
+
+void feedPointer(int x, int y)
+{
+    report({Report::POINTER, x, y});
+}
+
+void feedButton(int device, bool down)
+{
+    report({Report::BUTTON, device, down});
+}
+
+void feedWheel(int device)
+{
+    report({Report::WHEEL, device, 1});
 }
 
 void feedCharacter(int character)
 {
-    arrived(KEYBD, character);
+    report({Report::CHARACTER, character, 0});
 }
 
 void feedWindow(int device, int value)
@@ -176,7 +271,12 @@ bool anyMouseButton()
 
 int firstDown()
 {
-    return input.down.empty() ? 0 : *input.down.begin();
+    for (const int device : input.down)
+        if (std::ranges::none_of(input.later, [device](const Report &report) {
+                return report.kind == Report::BUTTON && report.a == device && !report.b;
+            }))
+            return device;
+    return 0;
 }
 
 bool queueEmpty()
@@ -222,6 +322,7 @@ void qreset()
 {
     noted(__func__);
     const auto lock = lockScreen();
+    takeReports();
     input.posted.clear();
     input.waiting.clear();
 }
@@ -229,7 +330,7 @@ void qreset()
 bool inputPossible()
 {
     const auto lock = lockScreen();
-    if (!queueEmpty())
+    if (!queueEmpty() || !input.later.empty())
         return true;
     return scripted() ? !scriptOver() : displayConnected();
 }
@@ -250,6 +351,7 @@ int qread(short *value)
 {
     noted(__func__);
     auto lock = lockScreen();
+    takeForQueue();
     if (queueEmpty()) {
         lock.unlock();
         catchUp();
@@ -257,7 +359,7 @@ int qread(short *value)
     }
     showScreen();
     lookAtDisplay();
-    while (queueEmpty()) {
+    for (takeForQueue(); queueEmpty(); takeForQueue()) {
         if (scripted() ? !takeStep() : !displayConnected())
             throw NoInput();
         if (!scripted())
@@ -281,6 +383,7 @@ static void ask()
     showInPassing();
     lookAtDisplay();
     questionAsked();
+    takeWhatIsDue();
     if (++input.questions < MOST_QUESTIONS || (displayConnected() && !scripted()))
         return;
     for (const auto &[number, window] : screen().windows)
@@ -295,8 +398,10 @@ int qtest()
     noted(__func__);
     const auto lock = lockScreen();
     ask();
+    takeForQueue();
     if (queueEmpty())
         emptyAnswered();
+    takeForQueue();
     if (queueEmpty())
         return 0;
     return (input.posted.empty() ? input.waiting : input.posted).front().device;
@@ -334,6 +439,13 @@ bool keysRepeat()
 
 // ---- The present state ----
 
+static void placeAsked()
+{
+    pointerAsked();
+    if (std::exchange(input.drag.questions, 0))
+        input.drag.isAhead = false;
+}
+
 int getbutton(int device)
 {
     noted(__func__, device);
@@ -341,6 +453,7 @@ int getbutton(int device)
     ask();
     if (isDown(device))
         downAsked();
+    input.drag.questions += isDown(device) && isMouseButton(device);
     return isDown(device);
 }
 
@@ -356,7 +469,7 @@ int getvaluator(int device)
         lookAtDisplay();
     }
     input.askedFor = completesPlace ? 0 : device;
-    pointerAsked();
+    placeAsked();
     return valuator(device);
 }
 
@@ -370,9 +483,11 @@ void getdev(int count, const short *devices, short *values)
     for (int i = 0; i < count; i++) {
         const bool moves = devices[i] >= MOUSEX && devices[i] <= BPADY;
         values[i] = static_cast<short>(moves ? valuator(devices[i]) : isDown(devices[i]));
-        if (moves)
-            pointerAsked();
+        input.drag.questions += !moves && values[i] && isMouseButton(devices[i]);
     }
+    if (std::any_of(devices, devices + count,
+                    [](short device) { return device >= MOUSEX && device <= BPADY; }))
+        placeAsked();
 }
 
 void setvaluator(int device, int value, int min, int max)
@@ -387,7 +502,8 @@ void setvaluator(int device, int value, int min, int max)
     const int last = (axis ? screen().height : screen().width) - 1;
     input.range[axis][0] = std::clamp(min, 0, last);
     input.range[axis][1] = std::clamp(max, input.range[axis][0], last);
-    feedPointer(axis ? input.x : value, axis ? value : input.y);
+    input.questions = 0;
+    movePointer(axis ? input.x : value, axis ? value : input.y);
     movePointerOnDisplay(input.x, input.y);
 }
 

@@ -44,6 +44,10 @@ Step polls(int questions)
 {
     return {Step::POLLS, questions};
 }
+Step atOnce(int steps)
+{
+    return {Step::AT_ONCE, steps};
+}
 
 static void settleScript()
 {
@@ -64,6 +68,7 @@ void play(std::vector<Step> steps)
     script.played = true;
     while (const int device = firstDown())
         feedButton(device, false);
+    takeReports();
     script.steps.assign(steps.begin(), steps.end());
     settleScript();
 }
@@ -108,6 +113,7 @@ static void take(const Step &step)
     case Step::POST:
         return postEntry(step.a, step.b);
     case Step::POLLS:
+    case Step::AT_ONCE:
         return;
     }
 }
@@ -126,9 +132,17 @@ bool takeStep()
     }
     if (script.steps.empty())
         return false;
-    const Step step = script.steps.front();
-    script.steps.pop_front();
-    take(step);
+    const auto takeNext = [] {
+        const Step step = script.steps.front();
+        script.steps.pop_front();
+        take(step);
+        return step;
+    };
+    if (const Step step = takeNext(); step.kind != Step::AT_ONCE)
+        takeReports();
+    else
+        for (int i = 0; i < step.a && !script.steps.empty(); ++i)
+            takeNext();
     settleScript();
     return true;
 }

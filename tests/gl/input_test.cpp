@@ -1,3 +1,4 @@
+#include "platform/gl/input.h"
 #include "tests/gl/screen.h"
 
 using namespace gl;
@@ -68,6 +69,45 @@ TEST_F(Input, ADragSeesEveryPosition)
         positions.push_back(getvaluator(MOUSEX));
     EXPECT_EQ((std::vector<int>{10, 15}), positions);
     EXPECT_EQ("103/0 266/15 267/10", queue());
+}
+
+// All of it happened while the program was busy, before the drag began or in one of its steps.
+TEST_F(Input, ADragEndsWhereTheButtonWasReleased)
+{
+    const std::vector<Step> after = {pointer(50, 10), press(LEFTMOUSE), pointer(70, 10), release(LEFTMOUSE)};
+    for (const int button : {LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE})
+        for (const bool hasBegun : {false, true}) {
+            std::vector<Step> steps = {pointer(10, 10), press(button)};
+            if (hasBegun)
+                steps.push_back(pointer(15, 10));
+            steps.insert(steps.end(), {atOnce(6), pointer(20, 10), release(button)});
+            steps.insert(steps.end(), after.begin(), after.end());
+            play(steps);
+            short value;
+            EXPECT_EQ(button, qread(&value));
+            qread(nullptr), qread(nullptr);
+            if (!hasBegun)
+                getbutton(BREAKKEY), takeStep();
+
+            int x = 10;
+            const auto isHeld = [] {
+                const int left = getbutton(LEFTMOUSE), middle = getbutton(MIDDLEMOUSE);
+                return getbutton(RIGHTMOUSE) || left || middle;
+            };
+            while (isHeld())
+                x = getvaluator(MOUSEX);
+            EXPECT_EQ(20, x) << button << hasBegun;
+            EXPECT_EQ(std::to_string(button) + "/0 266/20 267/10 103/1 266/50 267/10 103/0 266/70 267/10",
+                      queue());
+        }
+
+    // A list scrolls for as long as its arrow is held, wherever the pointer is.
+    play({press(LEFTMOUSE), pointer(30, 10), atOnce(2), pointer(35, 10), release(LEFTMOUSE)});
+    qread(nullptr);
+    int asked = 0;
+    while (getbutton(LEFTMOUSE))
+        ++asked;
+    EXPECT_LT(asked, 40);
 }
 
 // A menu unties the buttons, follows the pointer while nothing waits, and reads one entry for the release.

@@ -37,6 +37,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "dialogs/question_of_two.h"
@@ -149,6 +150,22 @@ TEST_F(Vant, ShowsTheSceneByItsOwnCamera)
     const VN_DepthCue &cue = VN_mdlPers->depthCue;
     const VN_DepthScale scale(*camera);
     EXPECT_GT(scale.distanceOf(cue.dcNear), 0.1f * scale.distanceOf(cue.dcFar));
+}
+
+// The floor reaches below the camera, but what is seen of the room begins far behind that.
+TEST_F(Vant, FadesLinesFromTheNearestThatIsSeen)
+{
+    __VN_Grafport &view = *VN_mdlPers;
+    view.depthCue.dcNear = view.depthCue.dcFar = -1;
+    ASSERT_TRUE(VN_dispModeToggle(&view, VN_DISPLAY_DEPTH));
+    vn_refreshAll();
+    work({});
+    int brightest = 0;
+    for (const uint32_t pixel : image(view.glWindow).pixels)
+        for (const int shift : {0, 8, 16})
+            brightest = std::max(brightest, int(pixel >> shift & 255));
+    EXPECT_GT(brightest, 200);
+    ASSERT_TRUE(VN_dispModeToggle(&view, VN_DISPLAY_WIRE));
 }
 
 // Other windows may have left anything there. Both buffers count: the next drag swaps them.
@@ -308,6 +325,87 @@ TEST_F(Vant, DragsWhatIsSelected)
     EXPECT_EQ(model->trans.x, from.x);
     EXPECT_NEAR(vn_get_ctrl_values(3, 0), from.x, 1e-3f);
     EXPECT_EQ(changed(view, before, image(VN_sysid)), 0);
+}
+
+// The mode of a button, with the help lines that tell of it, lasts as long as the button is lit.
+TEST_F(Vant, KeepsAButtonLitAsLongAsItsModeLasts)
+{
+    constexpr int parent = 520, show = 240;
+    const __VN_Grafport &view = VN_template.views[0];
+    const Step inView = pointer((view.viewport.xmin + view.viewport.xmax) / 2, view.viewport.ymin + 50);
+    const int32_t shown = VN_shwPnt;
+    for (const int module : {VN_MODULE_MODEL, VN_MODULE_MOTION, VN_MODULE_ACTOR, VN_MODULE_MATTER}) {
+        vn_setActiveCanvas(module);
+        work({});
+        for (const int button : {1, 2, 3, parent}) {
+            const VN_Group *group = vn_groupFind(button);
+            if (!group)
+                continue;
+            const auto isOn = [&] {
+                return button == parent
+                           ? !strcmp(VN_currentLeftmouse, "Pick Child")
+                           : VN_activeCanvas->transformOn && VN_activeCanvas->transformGroup == button;
+            };
+            work({pointer((group->x1 + group->x2) / 2, group->y2 - 1), press(LEFTMOUSE), release(LEFTMOUSE)});
+            EXPECT_TRUE(isOn() && group->state) << module << ", " << button;
+            choose(show, 0);
+            EXPECT_TRUE(isOn() && group->state) << module << ", " << button << " behind a menu";
+            work({inView, press(ESCKEY), release(ESCKEY)});
+            EXPECT_FALSE(isOn() || group->state) << module << ", " << button << " behind Escape";
+        }
+    }
+    VN_shwPnt = shown;
+    vn_setActiveCanvas(VN_MODULE_MODEL);
+}
+
+// The pointer goes on while the program is busy, or before the key is released.
+TEST_F(Vant, MovesAModelToWhereTheButtonWasReleased)
+{
+    vn_setActiveCanvas(VN_MODULE_MODEL);
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = list->first;
+    while (node->type != VN_GRAF_MODEL || static_cast<__VN_Model *>(node->data)->role)
+        node = node->next;
+    const auto *model = static_cast<__VN_Model *>(node->data);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    const __VN_Grafport &view = VN_template.views[0];
+    const int x = (view.viewport.xmin + view.viewport.xmax) / 2,
+              y = (view.viewport.ymin + view.viewport.ymax) / 2;
+    const float pixel = view.camera->fov / float(view.viewport.ymax - view.viewport.ymin);
+
+    const struct {
+        const char *what;
+        std::vector<Step> steps;
+        int across, up;
+    } cases[] = {{"with the key",
+                  {press(VKEY), press(LEFTMOUSE), pointer(x + 20, y + 5), release(LEFTMOUSE),
+                   pointer(x + 120, y), release(VKEY)},
+                  20,
+                  0},
+                 {"with the key, all at once",
+                  {atOnce(6), press(VKEY), press(MIDDLEMOUSE), pointer(x + 20, y + 5), release(MIDDLEMOUSE),
+                   pointer(x + 120, y), release(VKEY)},
+                  0,
+                  5},
+                 {"a click with the key",
+                  {press(VKEY), press(LEFTMOUSE), release(LEFTMOUSE), pointer(x + 120, y), release(VKEY)},
+                  0,
+                  0},
+                 {"with the button of the panel",
+                  {press(LEFTMOUSE), pointer(x + 10, y), atOnce(3), pointer(x + 20, y), release(LEFTMOUSE),
+                   pointer(x + 120, y)},
+                  20,
+                  0}};
+    for (const auto &each : cases) {
+        const VN_Vector from = model->trans;
+        std::vector<Step> steps = {pointer(x, y)};
+        steps.insert(steps.end(), each.steps.begin(), each.steps.end());
+        work(steps);
+        EXPECT_NEAR(model->trans.x - from.x, float(each.across) * pixel, 1e-3f) << each.what;
+        EXPECT_NEAR(model->trans.y - from.y, float(each.up) * pixel, 1e-3f) << each.what;
+    }
+    work({press(ESCKEY), release(ESCKEY)});
 }
 
 TEST_F(Vant, QuitsAfterAQuestionOnlyWhenWorkWouldBeLost)

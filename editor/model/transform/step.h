@@ -25,6 +25,7 @@ struct HeldButtons {
 };
 
 HeldButtons vn_heldButtons(); // of the mouse or the tablet
+HeldButtons vn_dragButtons(); // to begin with: one that is up again already has dragged, too
 
 // While it lives views leave out what costs most, and solvers take their fast ways. Begins with VN_initTransform
 class Dragging

@@ -366,7 +366,7 @@ void vn_runPasses(ObjectTransform &pass, const std::function<void()> &save,
 {
     const Dragging dragging(pass.view);
     GridSnap snap(pass.view);
-    HeldButtons held = vn_heldButtons();
+    HeldButtons held = vn_dragButtons();
     const int directions = vn_dragDirections(held);
     const bool once = pass.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
     do {

@@ -41,6 +41,15 @@ HeldButtons vn_heldButtons()
     return {vn_isPressed(gl::LEFTMOUSE), vn_isPressed(gl::MIDDLEMOUSE), vn_isPressed(gl::RIGHTMOUSE)};
 }
 
+HeldButtons vn_dragButtons()
+{
+    const HeldButtons held = vn_heldButtons();
+    const VN_Event &press = *VN_activeEvent;
+    if (held.any() || press.type != VN_EVENT_VIEW)
+        return held;
+    return {press.code == gl::LEFTMOUSE, press.code == gl::MIDDLEMOUSE, press.code == gl::RIGHTMOUSE};
+}
+
 int vn_dragDirections(HeldButtons held)
 {
     return held.right ? DRAG_ACROSS : held.middle ? DRAG_UP : DRAG_FREELY;

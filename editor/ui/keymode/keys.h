@@ -67,7 +67,9 @@ int vn_userKeysKeep(); // in the file of the home directory that the next start 
 
 // ---- What the modes do (modes.cpp has their table) ----
 
-void vn_transformWhileHeld(VN_TSupraMode mode); // SCALE, ROTATION or TRANSLATION, until its key is released
+// SCALE, ROTATION and TRANSLATION
+void vn_lightTransformation(VN_TSupraMode mode); // in the panel, with all axes
+void vn_transformAlong(VN_Event *press);         // the axis of its button
 
 // The button says how much of what it picks a press means: left the model, middle its branch, right the tree, or in a
 // chain all of it

@@ -402,9 +402,18 @@ static constexpr Mode modes[] = {
     {.mode = VN_KEYMODE_POLYGON,
      .help = {"Polygon Selection", "Select Polygon", "Unselect Polygon", "Toggle Polygon"},
      .click = {VN_KEYS_EDIT, selectPolygons}},
-    {.mode = VN_KEYMODE_SCALE, .showHelp = VN_modeBoxRefresh, .enter = vn_transformWhileHeld},
-    {.mode = VN_KEYMODE_ROTATION, .showHelp = VN_modeBoxRefresh, .enter = vn_transformWhileHeld},
-    {.mode = VN_KEYMODE_TRANSLATION, .showHelp = VN_modeBoxRefresh, .enter = vn_transformWhileHeld},
+    {.mode = VN_KEYMODE_SCALE,
+     .showHelp = VN_modeBoxRefresh,
+     .enter = vn_lightTransformation,
+     .click = {VN_KEYS_EDIT, vn_transformAlong}},
+    {.mode = VN_KEYMODE_ROTATION,
+     .showHelp = VN_modeBoxRefresh,
+     .enter = vn_lightTransformation,
+     .click = {VN_KEYS_EDIT, vn_transformAlong}},
+    {.mode = VN_KEYMODE_TRANSLATION,
+     .showHelp = VN_modeBoxRefresh,
+     .enter = vn_lightTransformation,
+     .click = {VN_KEYS_EDIT, vn_transformAlong}},
     {.mode = VN_KEYMODE_HORIZONTAL_ZOOM,
      .help = {"Zoom Camera", "Drag Camera", "Zoom In", "Zoom Out"},
      .enter = zoomInstead},
@@ -466,6 +475,12 @@ void VN_displayMessages(VN_TSupraMode mode)
     row.showHelp ? row.showHelp() : show(row.help);
 }
 
+// While it is on, clicks or the mouse mean something else. The others act as their keys go down
+static bool lasts(const Mode &row)
+{
+    return row.click.act || row.enter == flipUpdate;
+}
+
 void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated)
 {
     if (mode != VN_KEYMODE_NIL && VN_getSupraKeyStruct()) {
@@ -475,14 +490,8 @@ void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated)
     }
     if (!isRepeated)
         VN_displayMessages(mode);
-    if (const auto enter = modeOf(mode).enter)
-        enter(mode);
-}
-
-// While it is on, clicks or the mouse mean something else. The others act as their keys go down
-static bool lasts(const Mode &row)
-{
-    return row.click.act || row.enter == vn_transformWhileHeld || row.enter == flipUpdate;
+    if (const Mode &row = modeOf(mode); row.enter && !(isRepeated && lasts(row)))
+        row.enter(mode);
 }
 
 VN_TSupraMode vn_startsHeldMode(int pressed, const int held[4])

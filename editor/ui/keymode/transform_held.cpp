@@ -1,6 +1,8 @@
 // Scale, rotate, translate while their key is held: the mouse buttons choose the axes.
 
 #include "core/editor_calls.h"
+#include "core/system/event.h"
+#include "core/system/manipulation.h"
 #include "editor/devices/tablet.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
@@ -8,6 +10,35 @@
 #include "editor/ui/keymode/keys.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
+
+static int groupOf(VN_TSupraMode mode)
+{
+    return mode - VN_KEYMODE_SCALE + 1;
+}
+
+static VN_Group *transformGroup(VN_TSupraMode mode)
+{
+    const VN_Canvas *canvas = VN_activeCanvas;
+    for (int i = 0; canvas && i < canvas->groupCount2; ++i)
+        if (canvas->groups2[i].id == groupOf(mode))
+            return &canvas->groups2[i];
+    return nullptr;
+}
+
+void vn_lightTransformation(VN_TSupraMode mode)
+{
+    VN_groupSelect(VN_activeCanvas, transformGroup(mode), nullptr);
+    VN_modeBoxRefresh();
+}
+
+static bool isChosen(int kind, int axis)
+{
+    const VN_Canvas *canvas = VN_activeCanvas;
+    bool isAlone = canvas->transformOn && canvas->transformGroup == kind;
+    for (int each = 0; each < 3; ++each)
+        isAlone &= (canvas->axes[each] != 0) == (each == axis);
+    return isAlone;
+}
 
 template <class Condition>
 static void waitWhile(Condition condition)
@@ -19,45 +50,33 @@ static void waitWhile(Condition condition)
     }
 }
 
-static VN_Group *transformGroup(VN_TSupraMode mode)
+// Left and middle together ask for numbers. The second goes down a little later, before the pointer moves.
+static bool asksNumbers(const VN_Event &press)
 {
-    const VN_Canvas *canvas = VN_activeCanvas;
-    for (int i = 0; canvas && i < canvas->groupCount2; ++i)
-        if (canvas->groups2[i].id == mode - VN_KEYMODE_SCALE + 1)
-            return &canvas->groups2[i];
-    return nullptr;
+    bool left = false, middle = false;
+    waitWhile([&] {
+        left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE);
+        int x, y;
+        VN_getMouse(&x, &y);
+        return left != middle && x == press.x && y == press.y;
+    });
+    return left && middle;
 }
 
-void vn_transformWhileHeld(VN_TSupraMode mode)
+void vn_transformAlong(VN_Event *press)
 {
+    const VN_TSupraMode mode = VN_supraMode;
     VN_Group *group = transformGroup(mode);
-    if (!group)
+    const int axis = press->code == gl::LEFTMOUSE ? 0 : press->code == gl::MIDDLEMOUSE ? 1 : 2;
+    if (!group || axis >= group->count)
         return;
-    const auto chooseAxis = [group](int axis) {
-        VN_groupSelect(VN_activeCanvas, group, axis < group->count ? &group->controls[axis] : nullptr);
-    };
+    if (!isChosen(groupOf(mode), axis))
+        VN_groupSelect(VN_activeCanvas, group, &group->controls[axis]);
+    VN_modeBoxRefresh();
 
-    VN_groupSelect(VN_activeCanvas, group, nullptr);
-    VN_modeBoxRefresh();
-    waitWhile([=] {
-        if (!VN_isSupraModeValid(mode))
-            return false;
-        const bool left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE);
-        if (left && middle) {
-            chooseAxis(0);
-            vn_dropTypedAhead();
-            vn_typeTransformation(mode - VN_KEYMODE_SCALE + 1);
-            waitWhile([] { return vn_isPressed(gl::LEFTMOUSE) || vn_isPressed(gl::MIDDLEMOUSE); });
-        } else if (left || middle || vn_isPressed(gl::RIGHTMOUSE)) {
-            chooseAxis(left ? 0 : middle ? 1 : 2);
-            VN_modeBoxRefresh();
-            waitWhile([=] {
-                return left     ? vn_isPressed(gl::LEFTMOUSE) && !vn_isPressed(gl::MIDDLEMOUSE)
-                       : middle ? vn_isPressed(gl::MIDDLEMOUSE) && !vn_isPressed(gl::LEFTMOUSE)
-                                : vn_isPressed(gl::RIGHTMOUSE);
-            });
-        }
-        return true;
-    });
-    VN_modeBoxRefresh();
+    if (!asksNumbers(*press))
+        return VN_srtHandle(static_cast<__VN_Grafport *>(press->data), VN_glbManip.target, axis + 1);
+    vn_dropTypedAhead();
+    vn_typeTransformation(groupOf(mode));
+    waitWhile([] { return vn_isPressed(gl::LEFTMOUSE) || vn_isPressed(gl::MIDDLEMOUSE); });
 }

@@ -116,6 +116,8 @@ void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
         VN_superModeOff(refresh);
     if (former && former != next && former->button)
         VN_buttonOff(former->button);
+    if (next && next->button)
+        VN_buttonKeepHilite(next->button); // other commands switch off what is merely lit
     VN_schemTurnOffOpnCls();
     *client.mode = mode;
     vn_clientShowMode(client);
@@ -267,6 +269,7 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
     vn_refreshSelected();
     if (VN_getNbWindows() != windows)
         VN_sceneStepFrame(0, 0, 0, 0);
+    VN_superModeOff(1);
     vn_clientSetMode(client, 0);
 }
 

@@ -1,6 +1,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
+#include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
@@ -318,6 +319,10 @@ TEST_F(HeldKeysTyped, LeaveNoHelpBehindAWarning)
 TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
 {
     VN_Canvas *const canvas = std::exchange(VN_activeCanvas, modulePages()[0]);
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    __VN_Grafport view = {};
+    view.camera = &camera;
     const struct {
         int button;
         const char *axes;
@@ -326,8 +331,11 @@ TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
         VN_superModeOff(0);
         play({press(XKEY), press(each.button), release(each.button), release(XKEY), press(ESCKEY),
               release(ESCKEY)});
-        while (VN_getEvent()->type != VN_EVENT_FASTKEY) {
-        }
+        for (VN_Event *event = VN_getEvent(); event->type != VN_EVENT_FASTKEY; event = VN_getEvent())
+            if (event->device == each.button && VN_supraMode == VN_KEYMODE_SCALE) {
+                VN_Event press = {VN_EVENT_VIEW, 1, each.button, 0, 0, &view, 0, each.button};
+                VN_checkSupra(&press, VN_KEYS_ALL);
+            }
         const VN_Canvas &page = *VN_activeCanvas;
         EXPECT_EQ(1, page.transformGroup);
         std::string axes;

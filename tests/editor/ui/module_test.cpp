@@ -195,7 +195,7 @@ TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
         VN_clientActivate(VN_MODULE_MODEL, 0);
         VN_Event *event = nullptr;
         vn_clientRun(client, &event);
-        EXPECT_EQ(group.state, button == 520) << button;
+        EXPECT_EQ(group.state != 0, button == 520) << button;
     }
     pages[0].groupCount1 = 0;
 }
