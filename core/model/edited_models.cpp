@@ -15,6 +15,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/selection_change.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -73,6 +74,22 @@ __VN_GrafNode *vn_addNewModel(__VN_Model *model)
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
     VN_refreshCounter();
     return node;
+}
+
+void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (made.size() < 2 || !list)
+        return;
+    if (!list->multiSelect) {
+        VN_graflistUnselectAll(list);
+        VN_graflistSetMultiSelection(list, 1);
+    }
+    const vn_SelectionChange change;
+    for (__VN_GrafNode *node : made)
+        if (node->selected == VN_SELECTED_NOT)
+            VN_selectGrafnode(list, node, node->nbSub > 0 ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+    VN_graflistCheckMulti();
 }
 
 void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model)

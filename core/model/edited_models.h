@@ -40,6 +40,9 @@ void vn_savePoints(__VN_GrafNode *node);
 
 // The new model becomes the only selected one of the scene.
 __VN_GrafNode *vn_addNewModel(__VN_Model *model);
+// What a command has made of several models stays selected together, though only one could be selected before. It does
+// nothing about fewer than two.
+void vn_selectMade(const std::vector<__VN_GrafNode *> &made);
 
 // Copies of them stand in the scene, and are the model's
 void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model);

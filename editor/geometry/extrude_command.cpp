@@ -206,6 +206,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
                             const __VN_ExtrusionData &data)
 {
     std::string refusal;
+    std::vector<__VN_GrafNode *> solids;
     for (__VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
@@ -216,7 +217,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
             vn_warnUser("You cannot apply bevelling to an open curve.");
         std::string why;
         if (vn_extrudeModel(contour, path, &solid, data, &why) && solid) {
-            vn_addSolid(solid, contour);
+            solids.push_back(vn_addSolid(solid, contour));
             if (VN_glbManip.modellingRelation) {
                 __VN_ExtrusionData *own = VN_extrusionDataAllocate();
                 *own = data;
@@ -229,6 +230,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
         if (solid)
             vn_unselectNode(node);
     }
+    vn_selectMade(solids);
     vn_warnOfSolids(refusal.c_str());
 }
 

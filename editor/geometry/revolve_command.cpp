@@ -172,6 +172,7 @@ void vn_revolution()
 
     const vn_LongWork work("Revolving");
     std::string refusal;
+    std::vector<__VN_GrafNode *> solids;
     for (const __VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
@@ -184,7 +185,7 @@ void vn_revolution()
         if (nurbs && data->STEP < nurbs->dir.order - 1)
             why = "You must have at least a step of " + std::to_string(nurbs->dir.order - 1);
         else if (vn_revolveModel(contour, axis, &solid, *data, &why) && solid) {
-            vn_addSolid(solid, contour);
+            solids.push_back(vn_addSolid(solid, contour));
             if (VN_glbManip.modellingRelation) {
                 __VN_RevolutionData *own = VN_revolutionDataAllocate();
                 *own = *data;
@@ -194,6 +195,7 @@ void vn_revolution()
         if (!why.empty())
             refusal = why;
     }
+    vn_selectMade(solids);
     vn_warnOfSolids(refusal.c_str());
     vn_checkScene();
     vn_refreshAll();

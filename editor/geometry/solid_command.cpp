@@ -64,14 +64,15 @@ bool vn_contourIsDrawn(const __VN_Model *contour)
     return false;
 }
 
-void vn_addSolid(__VN_Model *solid, __VN_Model *contour)
+__VN_GrafNode *vn_addSolid(__VN_Model *solid, __VN_Model *contour)
 {
-    VN_graflistAddData(vn_currentGrafList(), solid, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), solid, VN_GRAF_MODEL, 1);
     if (!contour->nbMtrl)
-        return;
+        return node;
     vn_copyMaterials({contour->mtrl[0]}, solid);
     VN_modelLoadFcurveMaterial(solid, contour);
     VN_txtCopyFromSetup(contour, solid, 0, 0);
+    return node;
 }
 
 void vn_warnOfSolids(const char *why)

@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 struct __VN_Dialog;
+struct __VN_GrafNode;
 struct __VN_Model;
 
 // What the commands that extrude and revolve the selected contours have in common.
@@ -35,7 +36,7 @@ struct vn_SolidButtons {
 bool vn_contourIsDrawn(const __VN_Model *contour);
 
 // A new solid joins the scene, selected, with a copy of its contour's first material.
-void vn_addSolid(__VN_Model *solid, __VN_Model *contour);
+__VN_GrafNode *vn_addSolid(__VN_Model *solid, __VN_Model *contour);
 
 // What wasn't made, at the end; empty: all is well
 void vn_warnOfSolids(const char *why);

@@ -373,7 +373,7 @@ static void checkShapes(__VN_Model *model)
 void vn_convert()
 {
     bool isTooMuch = false;
-    __VN_GrafNode *added = nullptr;
+    std::vector<__VN_GrafNode *> added;
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
@@ -387,7 +387,7 @@ void vn_convert()
                 continue;
             if (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE) {
                 if (__VN_GrafNode *curve = convertCurve(node))
-                    added = curve;
+                    added.push_back(curve);
             } else if (model->type == VN_MODELTYPE_FACE) {
                 if (model->nbdef > 1) {
                     VN_systemNotice("You have defined shape keys for this face.",
@@ -395,7 +395,7 @@ void vn_convert()
                     continue;
                 }
                 if (__VN_GrafNode *face = vn_convertFace(model))
-                    added = face;
+                    added.push_back(face);
             } else if (model->type == VN_MODELTYPE_MESH) {
                 const vn_LongWork work("Triangulating");
                 isTooMuch |= !triangulate(node);
@@ -409,8 +409,9 @@ void vn_convert()
     }
     if (isTooMuch)
         VN_maxNbPolWarning();
-    if (added)
-        VN_selectGrafnode(vn_currentGrafList(), added, VN_SELECT_BRANCH);
+    vn_selectMade(added);
+    if (added.size() == 1)
+        VN_selectGrafnode(vn_currentGrafList(), added[0], VN_SELECT_BRANCH);
     vn_refreshAll();
     VN_refreshCounter();
     vn_checkScene();

@@ -7,10 +7,12 @@
 #include "dialogs/cut_nurbs_curve.h"
 #include "dialogs/cylinder.h"
 #include "dialogs/extract_curve.h"
+#include "dialogs/extrusion.h"
 #include "dialogs/grid.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/nurbs_parametrisation.h"
 #include "dialogs/randomize.h"
+#include "dialogs/revolution.h"
 #include "dialogs/rounding.h"
 #include "dialogs/sphere.h"
 #include "dialogs/subdivide.h"
@@ -39,11 +41,14 @@
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/model/parenting.h"
 #include "core/model/view.h"
 #include "core/system/text.h"
 #include "draw/view_projection.h"
+#include "editor/geometry/extrude_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/primitive_dialogs.h"
+#include "editor/geometry/revolve_command.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -629,6 +634,39 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     const __VN_Model *text = made(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
     ASSERT_TRUE(text);
     EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a base each, and the faces
+}
+
+// The next move takes all of them, though only one could be selected before: the letters of a word are one selection.
+TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
+{
+    const auto commands = {std::pair<void (*)(), int>{[] { vn_extrusion(); }, dialogs::extrusion::OK},
+                           {vn_revolution, dialogs::revolution::OK},
+                           {vn_convert, 0}};
+    for (const auto &[command, ok] : commands) {
+        __VN_GrafNode *word = VN_graflistAddData(list, VN_modelAllocate("word"), VN_GRAF_MODEL, 0);
+        for (const char *name : {"n", "o"})
+            VN_modelCreateParent(word,
+                                 VN_graflistAddData(list,
+                                                    VN_modelGetNode(faceOf(square), VN_MODELTYPE_FACE, name),
+                                                    VN_GRAF_MODEL, 0),
+                                 0);
+        list->multiSelect = 0;
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, word, VN_SELECT_BRANCH);
+        const int items[] = {ok ? ok : int(dialogs::convert_face::OK)};
+        person.dialogs = {{{items[0]}}, {{items[0]}}};
+        command();
+        int solids = 0;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            solids += node->selected && node->type == VN_GRAF_MODEL;
+        EXPECT_EQ(2, solids) << ok;
+        EXPECT_FALSE(word->selected) << ok;
+        EXPECT_TRUE(list->multiSelect);
+    }
+    models.clear();
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (node->type == VN_GRAF_MODEL)
+            models.push_back(vn_grafnodeModel(node));
 }
 
 // Where its points are seen
