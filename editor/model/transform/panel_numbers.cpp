@@ -1,11 +1,21 @@
 #include "editor/model/transform/panel_numbers.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
 #include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_changes.h"
+#include "core/geometry/point_flag.h"
 #include "core/matter/light.h"
+#include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/model/transform/edited_points.h"
+#include "core/model/transform/objects.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "editor/ui/canvas.h"
@@ -73,6 +83,36 @@ VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
                  : curve ? curve->translation
                          : vn_modelShownPlace(model),
                  1, VN_CELL_TRANSLATE_X, show);
+}
+
+VN_Vector vn_middleOfTagged(__VN_Model *model)
+{
+    float toShown[4][4];
+    vn_matrixToShownAxes(model, toShown);
+    VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -low;
+    const auto add = [&](VN_Vector point) {
+        VN_vectorMultiplyMatrix(&point, toShown, &point, 1);
+        low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
+        high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
+    };
+
+    void *geometry = vn_editedGeometry(model);
+    vn_PointRun run;
+    if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
+        for (int i = 0; i < int(lattice->nx) * lattice->ny * lattice->nz; ++i)
+            if (lattice->flags[i] & VN_POINT_TAGGED)
+                add(lattice->points[i]);
+    } else if (model->type == VN_MODELTYPE_MESH) {
+        auto *mesh = static_cast<VN_Mesh *>(geometry);
+        for (const int32_t vertex : *vn_meshTaggedVertices(mesh))
+            add(mesh->vertices[vertex].position);
+    } else {
+        for (int i = 0; vn_pointRun(geometry, model->type, i, &run); ++i)
+            for (int place = 0; place < run.count; ++place)
+                if (vn_isTagged(run, place))
+                    add(vn_readPosition(run, place));
+    }
+    return 0.5f * (low + high);
 }
 
 void VN_refreshCounter()

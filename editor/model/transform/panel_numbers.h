@@ -13,6 +13,9 @@ VN_Vector VN_displayModelScal(__VN_Model *model, int show);
 VN_Vector VN_displayModelRot(__VN_Model *model, int show);
 VN_Vector VN_displayModelTrans(__VN_Model *model, int show);
 
+// The middle of the tagged points, by the axes that the user chose: a typed place is theirs. There has to be one
+VN_Vector vn_middleOfTagged(__VN_Model *model);
+
 void vn_displayLigRot(light *light);
 void vn_displayLigTrans(light *light);
 void vn_displayLitTrans(light *light); // of its interest

@@ -1,5 +1,5 @@
-// The value fields of the control panel: scale, rotation and position of what is selected. Where the selected objects
-// differ, the first one's value stands behind a mark.
+// The value fields of the control panel: scale, rotation and position of what is selected, or of its tagged points. Where the
+// selected objects differ, the first one's value stands behind a mark.
 
 #include <algorithm>
 #include <string.h>
@@ -111,7 +111,8 @@ static bool placementOfModel(__VN_Model *model, Placement &found)
     case VN_MANIP_TAG:
         if (!VN_objectIsTagged(model))
             return false;
-        break;
+        found.position = vn_middleOfTagged(model);
+        return true;
     default:
         break;
     }

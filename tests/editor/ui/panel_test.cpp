@@ -14,11 +14,15 @@
 #include "core/dialog/menu.h"
 #include "core/dialog/on_screen.h"
 #include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/point_flag.h"
+#include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
+#include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/question.h"
 #include "core/system/thread.h"
@@ -216,6 +220,27 @@ TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
     b->trans.x = a->trans.x = 7;
     VN_sceneRefresh();
     EXPECT_EQ("7.0000", panelValue(3, 0)->text);
+}
+
+// A number that is typed there sets the place of the points.
+TEST_F(PanelOfSelection, ShowsTheMiddleOfTaggedPoints)
+{
+    VN_Mesh *mesh = VN_meshCube({2, 2, 2}, {-1, -1, -1});
+    VN_modelAddDefinition(a, VN_MODELTYPE_MESH, mesh);
+    a->trans = a->gtrs = {0, 8, 0};
+    VN_modelUpdateSonState(nullptr, a, 1);
+    select(a);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        if (mesh->vertices[i].position.y < 0)
+            mesh->vertices[i].flags |= VN_POINT_TAGGED;
+    const float low = mesh->vertices[0].position.y;
+    VN_glbManip.target = VN_MANIP_TAG;
+    VN_refreshAllControls();
+    EXPECT_NEAR(8 - std::fabs(low), vn_get_ctrl_values(3, 1), 1e-3f);
+    EXPECT_EQ(0, vn_get_ctrl_values(3, 0));
+    VN_glbManip.target = VN_MANIP_OBJ;
+    VN_refreshAllControls();
+    EXPECT_EQ(8, vn_get_ctrl_values(3, 1));
 }
 
 TEST_F(PanelOfSelection, ShowsTheTextureWhileThatIsTheTarget)
