@@ -196,6 +196,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
     showExtents(dialog, *band);
     VN_dialogDraw(dialog);
     bool lies = vn_zipMove(support, zipped, *band, 1);
+    vn_refreshAll(); // the zipped surface needn't be selected
 
     int item;
     while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
@@ -211,7 +212,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
             lies = vn_zipMove(support, zipped, *band, 1);
         }
         showExtents(dialog, *band);
-        vn_refreshSelected();
+        vn_refreshAll();
     }
     VN_dialogClose(dialog);
     former.restore();

@@ -15,6 +15,8 @@ struct VN_Camera;
 
 __VN_GrafNode *VN_gLSelect(__VN_Grafport *view); // or null
 __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
+// What lies there beside that one
+__VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver);
 
 // The user drags a rectangle, and what it holds is selected; a click takes one node
 void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);

@@ -32,11 +32,12 @@ VN_Camera *vn_drawingcam = nullptr;
 
 static constexpr int REACH = 5; // pixels to each side of the pointer
 
-static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, bool onlySelected)
+static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, bool onlySelected,
+                                               const __VN_GrafNode *passedOver = nullptr)
 {
     std::vector<__VN_GrafNode *> nodes;
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (!onlySelected || node->selected)
+        if ((!onlySelected || node->selected) && node != passedOver)
             nodes.push_back(node);
 
     return nodes;
@@ -211,13 +212,14 @@ static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__
 }
 
 // Those that come near are drawn again and again into fewer pixels, until the nearest are left.
-static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y)
+static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y,
+                             const __VN_GrafNode *passedOver = nullptr)
 {
     const VN_Irect area = around(view, x, y, REACH);
     if (area.xmin > area.xmax || area.ymin > area.ymax)
         return nullptr; // the pointer is outside
 
-    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected);
+    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected, passedOver);
     std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, area);
     for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
         const VN_Irect nearer = around(view, x, y, reach);
@@ -270,6 +272,13 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
 __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
 {
     return VN_gLSelectSelected(view, 0);
+}
+
+__VN_GrafNode *vn_pickOther(__VN_Grafport *view, const __VN_GrafNode *passedOver)
+{
+    int x, y;
+    vn_getPressPlace(view, &x, &y);
+    return nodeAt(view, false, x, y, passedOver);
 }
 
 // ---- The nodes in a rectangle

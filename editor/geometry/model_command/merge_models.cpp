@@ -12,6 +12,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
@@ -271,11 +272,16 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
 int VN_mergePerform()
 {
     std::vector<__VN_Model *> models;
-    for (const __VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL))
-        if (__VN_Model *model = vn_grafnodeModel(node); vn_modelIsSurface(model))
+    bool hasInstance = false;
+    for (const __VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        hasInstance |= model->role == VN_ALGO_INSTANCE;
+        if (vn_modelIsSurface(model))
             models.push_back(model);
+    }
+    const char *const isLeftOut = "Instances need \"Duplicate, Expand Instances\" first.";
     if (models.size() < 2) {
-        vn_warnUser("At least two valid items must be selected.");
+        vn_warnUser(hasInstance ? isLeftOut : "At least two valid items must be selected.");
         return 1;
     }
     MergeOptions options;
@@ -307,5 +313,7 @@ int VN_mergePerform()
     vn_copyMaterials(materials.all, merged);
     vn_refreshAll();
     vn_checkScene();
+    if (hasInstance)
+        vn_warnUser(isLeftOut);
     return 1;
 }

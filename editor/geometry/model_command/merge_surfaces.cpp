@@ -107,7 +107,12 @@ static std::optional<Border> patchBorder(__VN_Model *model, int sample)
 static std::optional<Border> pickBorder(const VN_Event *event, const std::optional<Border> &first)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    __VN_GrafNode *node = VN_gLSelect(view);
+    // At an edge that both have, the first would be found again.
+    __VN_GrafNode *node =
+        first ? vn_pickOther(view, VN_findGlData(vn_currentGrafList(), first->model, VN_GRAF_MODEL))
+              : nullptr;
+    if (!node)
+        node = VN_gLSelect(view);
     __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     int sample = 0;
     if (!model)
