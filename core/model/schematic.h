@@ -20,7 +20,11 @@ void vn_schematicSettle();
 
 // The user clicked at that box: it stays under the pointer when others need more room, or less, until the next one is clicked
 void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem);
-void vn_schematicLetGo(const __VN_Elem *elem); // it is hung elsewhere, and the next click is meant for another one
+// It is hung elsewhere, and the next click is meant for another one.
+void vn_schematicLetGo(const __VN_Elem *elem);
+// The user does something there. Outside of that view it isn't about the box.
+void vn_schematicPointerAt(int x, int y);
+bool vn_schematicHolds(); // there is one
 
 // places loaded elements; 0 keeps stored positions
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);
@@ -39,6 +43,9 @@ enum VN_SchematicOperation : int32_t {
 // hidden or shown by it
 int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                               int operation);
+
+// Other kinds are shown in the view, and take room: all trees are laid out again.
+void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds);
 
 // Before a tree goes those beside it close up. slides: the user may see it. For an element that hangs in a tree, or null,
 // nothing happens

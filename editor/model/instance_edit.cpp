@@ -1,6 +1,7 @@
 // The commands on instances: making them real, and giving them another master.
 
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -20,6 +21,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
@@ -124,7 +126,8 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
     }
 }
 
-static void connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy)
+// The new node, or null
+static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy)
 {
     VN_envelopRebuild(copy, 0, 0);
     if (master->type == VN_MODELTYPE_META_SYSTEM)
@@ -144,7 +147,7 @@ static void connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, 
     takeLattices(instance, copy);
     VN_modelTransfoAnimCopy(instance, copy);
     if (!node || !copyNode)
-        return;
+        return copyNode;
 
     takeColour(node, copyNode);
     if (instance->father)
@@ -152,6 +155,7 @@ static void connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, 
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);
     VN_dynamicChainsUpdate();
+    return copyNode;
 }
 
 static void collectInstances(__VN_Model *root, std::vector<__VN_Model *> &instances)
@@ -161,9 +165,10 @@ static void collectInstances(__VN_Model *root, std::vector<__VN_Model *> &instan
             instances.push_back(model);
 }
 
-void VN_modelExpandInstance(__VN_Model *instance, int all)
+__VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
 {
     __VN_Model *root = nullptr;
+    __VN_GrafNode *made = nullptr;
     std::vector<__VN_Model *> open{instance};
     while (!open.empty()) {
         instance = open.back();
@@ -178,20 +183,23 @@ void VN_modelExpandInstance(__VN_Model *instance, int all)
 
         if (all)
             collectInstances(copy, open); // before it gets the children of the instance
-        if (!root || root == instance)
+        const bool isRoot = !root || root == instance;
+        __VN_GrafNode *node = connectExpandFromInstance(master, instance, copy);
+        if (isRoot) {
             root = copy;
-        connectExpandFromInstance(master, instance, copy);
+            made = node;
+        }
     }
 
     if (root && vn_branchHasLattice(root))
         VN_modelUpdateDependency(root, nullptr);
+    return made;
 }
 
 void VN_expandInstance(int all)
 {
     const vn_LongWork work("Expanding");
-    const int32_t noRefresh = vn_schematicNoRefreshFlag;
-    VN_schematicNoRefresh(1);
+    const int32_t slides = std::exchange(VN_schemSlideItem, 0);
 
     // Collected first: each expansion changes the list.
     std::vector<__VN_Model *> instances;
@@ -201,14 +209,17 @@ void VN_expandInstance(int all)
         if (model && node->selected && static_cast<__VN_Model *>(node->data)->role == VN_ALGO_INSTANCE)
             instances.push_back(static_cast<__VN_Model *>(node->data));
     }
+    std::vector<__VN_GrafNode *> made;
     for (__VN_Model *instance : instances) {
         if (vn_isGivenUp())
             break;
-        VN_modelExpandInstance(instance, all);
+        if (__VN_GrafNode *node = VN_modelExpandInstance(instance, all))
+            made.push_back(node);
     }
+    vn_selectMade(made);
+    VN_schemSlideItem = slides;
     vn_checkScene();
 
-    VN_schematicNoRefresh(noRefresh);
     if (instances.empty())
         VN_statusDisplayMessage("An instance must be selected.", VN_SEVERITY_WARNING);
     else

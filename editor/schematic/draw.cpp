@@ -129,6 +129,8 @@ static void fill(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
     gl::bgnpolygon();
     outline(node, drawn);
     gl::endpolygon();
+    if (VN_glbSchem.boxWidth < 2 || VN_glbSchem.boxHeight < 2)
+        drawOutline(node, drawn); // a polygon between two rows of pixels has none
 }
 
 // ---- Texts

@@ -95,6 +95,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
 
     vn_schematicSettle();
     std::vector<vn_SchematicTree> trees, cameras;
+    bool joins = false; // others that the user has made or loaded
     vn_SchematicWalk walk(dict);
     for (const VN_ChapKind kind :
          {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS,
@@ -102,16 +103,27 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
           VN_CHAP_WAVES, VN_CHAP_ANIMATION})
         for (vn_SchematicTree &tree : walk.chapterTrees(VN_cid.id[kind])) {
             vn_schematicFindFolded(tree);
-            if (tree[0].elem->isNew != VN_ELEM_ENTERED)
+            if (tree[0].elem->isNew != VN_ELEM_ENTERED) {
+                joins |= kind != VN_CHAP_CAMERAS;
                 continue;
+            }
             if (kind == VN_CHAP_CAMERAS) // they stay where they are
                 cameras.push_back(std::move(tree));
             else
                 trees.push_back(std::move(tree));
         }
 
-    const float right = scene->schemBox[2]; // of what was there before
     const bool anew = relayout || !hasPlaces(trees);
+    float way = scene->schemBox[2]; // to the right of what was there before
+    if (joins && !anew) {
+        float left = 0;
+        for (const vn_SchematicTree &tree : trees) {
+            vn_schematicBoxTree(tree);
+            if (tree[0].elem->grafNode)
+                left = std::min(left, tree[0].elem->schemBox[0]);
+        }
+        way -= left;
+    }
     for (const vn_SchematicTree &tree : cameras) {
         vn_schematicBoxTree(tree);
         vn_schematicAddBox(scene, tree[0].elem);
@@ -119,7 +131,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     for (const vn_SchematicTree &tree : trees) {
         __VN_Elem *root = tree[0].elem;
         if (!anew) {
-            vn_schematicMoveTree(tree, right, 0);
+            vn_schematicMoveTree(tree, way, 0);
             vn_schematicBoxTree(tree);
         } else if (root->grafNode)
             vn_schematicPlaceBeside(tree, scene);

@@ -153,6 +153,20 @@ void vn_schematicLetGo(const __VN_Elem *elem)
         held.elem = nullptr;
 }
 
+bool vn_schematicHolds()
+{
+    return held.elem != nullptr;
+}
+
+void vn_schematicPointerAt(int x, int y)
+{
+    const VN_Irect *area = held.view ? &held.view->viewport : nullptr;
+    if (!held.elem || (area && x >= area->xmin && x <= area->xmax && y >= area->ymin && y <= area->ymax))
+        return;
+    vn_schematicSettle(); // what was done so far was done at that box
+    held = {};
+}
+
 static void follow(float x, float y)
 {
     if (!held.view || !held.view->camera || held.view->camera->viewType != VN_VIEW_SCHEMATIC)
@@ -275,6 +289,19 @@ void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict)
 {
     if (dict)
         pendingOf(dict);
+}
+
+void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds)
+{
+    vn_schematicSettle();
+    const int former = std::exchange(VN_glbSchem.dispFlags, shownKinds);
+    if (!dict)
+        return;
+    Pending &work = pendingOf(dict);
+    constexpr int TAKE_ROOM = VN_SCHEM_SHOW_ANIMATION | VN_SCHEM_SHOW_MATTER;
+    if (VN_glbSchem.recoverEmpties && (former ^ shownKinds) & TAKE_ROOM)
+        for (const vn_SchematicTree &tree : vn_SchematicWalk(dict).allTrees())
+            work.changed.insert(tree[0].elem);
 }
 
 static bool standsAlone(const __VN_Elem *elem)

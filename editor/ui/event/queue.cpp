@@ -8,6 +8,7 @@
 
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
+#include "core/model/schematic.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
@@ -171,6 +172,7 @@ static void buttonDown(int device, int value)
 {
     const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     VN_mouseLog(device, value, x, y);
+    vn_schematicPointerAt(x, y);
     // In many modes each button means something else: two of them one after the other are two choices.
     lastPress.isDouble = device == lastPress.device &&
                          int(uint32_t(ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
@@ -238,6 +240,8 @@ VN_Event *vn_getNextEvent(int allowSwift)
         VN_keyLog(event.device, value);
     if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN)
         vn_statusUserGoesOn(); // with a key, vn_keyDown knows
+    if (kind == VN_QUEUE_KEY_DOWN && vn_schematicHolds())
+        vn_schematicPointerAt(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
     switch (kind) {
     case VN_QUEUE_KEY_DOWN:
         vn_keyDown(event.device);

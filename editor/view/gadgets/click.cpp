@@ -403,8 +403,7 @@ int vn_windowPopupSchematic(__VN_Grafport *view)
     int shown = view->camera->schematicFlags;
     VN_popupListMultiSelection(view, view->schematicMenu, &shown);
     view->camera->schematicFlags = uint16_t(shown);
-    VN_glbSchem.dispFlags = shown;
-    VN_schemComputeHierarchiesBBox(vn_currentDict());
+    vn_schematicShowKinds(vn_currentDict(), shown);
     return 1;
 }
 

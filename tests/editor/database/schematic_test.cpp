@@ -4,15 +4,26 @@
 #include "dialogs/schematic_layout.h"
 #include "editor/schematic.h"
 
+#include <algorithm>
+#include <cmath>
+#include <string>
 #include <utility>
 
+#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
+#include "core/model/instance.h"
 #include "core/model/parenting.h"
+#include "core/model/schematic/tree.h"
 #include "core/model/view.h"
 #include "core/system/vector.h"
+#include "editor/model/instance_edit.h"
+#include "editor/schematic/draw.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
 #include "tests/database/current_scene.h"
@@ -176,6 +187,24 @@ struct SchematicOfScene : Schematic {
         return elemOf(made)->schemX;
     }
 
+    // The first two boxes that do, or nothing
+    std::string overlapping() const
+    {
+        vn_schematicSettle();
+        std::vector<vn_DrawnNode> drawn;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (const vn_DrawnNode each = vn_schematicDrawn(node, VN_glbSchem.dispFlags); each.elem)
+                drawn.push_back(each);
+        for (size_t i = 0; i < drawn.size(); ++i)
+            for (size_t j = 0; j < i; ++j) {
+                const __VN_Elem &a = *drawn[i].elem, &b = *drawn[j].elem;
+                if (std::fabs(a.schemX - b.schemX) < drawn[i].size.width - 0.01f &&
+                    std::fabs(a.schemY - b.schemY) < drawn[i].size.height - 0.01f)
+                    return std::string(b.listNode->name) + " and " + a.listNode->name;
+            }
+        return "";
+    }
+
     VN_Camera camera = {};
     __VN_Grafport view = {};
 };
@@ -227,6 +256,97 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
         EXPECT_EQ(place.y, camera.position.y);
     }
     std::erase(models, vn_grafnodeModel(last));
+}
+
+// The next click hits the box that the user sees.
+TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
+{
+    __VN_GrafNode *house = make("house"), *first = make("door", house), *second = make("window", house),
+                  *tree = make("tree"), *fence = make("fence");
+    const std::vector all = {house, first, second, tree, fence};
+    const auto seen = [&] {
+        std::vector<float> places;
+        for (const __VN_GrafNode *each : all)
+            places.push_back(x(each) - camera.position.x);
+        return places;
+    };
+    const std::vector<float> before = seen();
+    vn_schematicHold(&view, elemOf(house));
+    __VN_Material *material = VN_materialAllocate();
+    VN_materialAssociate(vn_grafnodeModel(house), material, 1, 0, VN_T2D_UV);
+    EXPECT_EQ(before, seen()) << "the first material";
+
+    vn_schematicHold(&view, elemOf(fence));
+    vn_schematicPointerAt(view.viewport.xmax + 100, 10); // at the panel's "Delete"
+    VN_graflistDeleteNode(list, tree, 1);
+    EXPECT_EQ(before[0], seen()[0]) << "a deletion";
+    std::erase_if(models,
+                  [&](const __VN_Model *model) { return !VN_findGlData(list, (void *)model, VN_GRAF_ANY); });
+
+    // Once materials are shown they have places of their own.
+    vn_schematicShowKinds(dict, VN_SCHEM_SHOW_MATTER);
+    EXPECT_EQ("", overlapping());
+    disposeMaterials();
+}
+
+TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
+{
+    __VN_GrafNode *wheel = make("wheel"), *car = make("car");
+    make("rim", wheel);
+    make("tyre", wheel);
+    const auto instance = [&](const char *name, __VN_GrafNode *father) {
+        __VN_GrafNode *made = make(name, father);
+        vn_grafnodeModel(made)->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(vn_grafnodeModel(made), vn_grafnodeModel(wheel));
+        return made;
+    };
+    std::vector<__VN_GrafNode *> copies = {instance("front", car), instance("rear", car),
+                                           instance("spare", nullptr)};
+    make("last");
+    VN_graflistUnselectAll(list);
+    for (__VN_GrafNode *each : copies)
+        each->selected = VN_SELECTED_NODE;
+    list->multiSelect = 1;
+    VN_expandInstance(0);
+    EXPECT_EQ("", overlapping()) << "of expanded instances";
+    models.clear();
+    for (const __VN_GrafNode *each = list->first; each; each = each->next)
+        if (each->type == VN_GRAF_MODEL)
+            models.push_back(vn_grafnodeModel(each));
+
+    // Sorted, a scene lies on both sides of the middle.
+    for (const float place : {-6.0f, -3.5f, 0.0f, 3.0f}) {
+        __VN_Elem *elem = add("loaded", nullptr);
+        elem->schemX = place;
+    }
+    VN_schemProcessAllNewElems(dict, 0);
+    EXPECT_EQ("", overlapping()) << "of a scene that joins another";
+}
+
+TEST_F(SchematicOfScene, IsSeenFromAnyDistance)
+{
+    gl::resetAll();
+    gl::prefposition(0, 799, 0, 799);
+    const int window = gl::winopen("schematic");
+    gl::RGBmode();
+    gl::gconfig();
+    for (int i = 0; i < 2000; ++i)
+        make("part");
+    VN_Vector low, high;
+    ASSERT_TRUE(vn_schematicComputeBounding(list, &camera, 1, &low, &high));
+    VN_glbSchem.area[0] = low.x, VN_glbSchem.area[1] = high.x;
+    VN_glbSchem.area[2] = (low.y + high.y - high.x + low.x) / 2;
+    VN_glbSchem.area[3] = VN_glbSchem.area[2] + high.x - low.x;
+    VN_glbSchem.boxWidth = VN_glbSchem.boxHeight = 1;
+    gl::ortho2(VN_glbSchem.area[0], VN_glbSchem.area[1], VN_glbSchem.area[2], VN_glbSchem.area[3]);
+    gl::cpack(0xffffff);
+    VN_pickingMode = 1; // boxes alone
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        vn_schematicDraw(node, &camera);
+    VN_pickingMode = 0;
+    const std::vector<uint32_t> pixels = gl::image(window).pixels;
+    EXPECT_GT(std::ranges::count_if(pixels, [](uint32_t pixel) { return pixel & 0xffffff; }), 100);
+    gl::resetAll();
 }
 
 // And the view comes back with the boxes, so the next click hits what is seen.
