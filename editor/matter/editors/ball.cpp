@@ -41,13 +41,18 @@ static VN_RGBA dialogColour(int red, int green, int blue)
     return {float(red) / 255, float(green) / 255, float(blue) / 255, 0};
 }
 
+// Mirrored rays see it, too: towards the ball's edge the wall's lines would be finer than pixels.
+static VN_RGBA sky()
+{
+    const VN_Fog &fog = VN_defaultControl.fog;
+    return {fog.fored, fog.fogreen, fog.foblue, 0};
+}
+
 // What a ray sees that doesn't meet the ball
 static VN_RGBA surroundings(const VN_Vector &point, const VN_Vector &direction)
 {
-    if (!(direction.z < 0)) {
-        const VN_Fog &fog = VN_defaultControl.fog;
-        return {fog.fored, fog.fogreen, fog.foblue, 0};
-    }
+    if (!(direction.z < 0))
+        return sky();
     constexpr float lineWidth = 0.19866933f, linesPerUnit = 1.5389282545f;
     const VN_Vector wall = point + direction * ((wallZ - point.z) / direction.z);
     const auto isLine = [](float at) { return fabsf(sinf(linesPerUnit * at)) <= lineWidth; };
@@ -90,11 +95,6 @@ static VN_RGBA lit(const __VN_Material &material, const VN_Vector &point, const 
     return colour;
 }
 
-static VN_Vector mirrored(const VN_Vector &direction, const VN_Vector &normal)
-{
-    return direction - normal * (2 * dot(normal, direction));
-}
-
 // Into a body whose index is `index` times that of what the ray comes from. None: it is mirrored
 static std::optional<VN_Vector> refracted(const VN_Vector &direction, const VN_Vector &normal, float index)
 {
@@ -112,7 +112,7 @@ static VN_RGBA behind(const __VN_Material &material, const VN_Vector &point, con
         return surroundings(point, direction);
     const std::optional<VN_Vector> inside = refracted(direction, normal, index);
     if (!inside)
-        return surroundings(point, mirrored(direction, normal));
+        return sky();
     const VN_Vector exit = point + *inside * (2 * dot(centre - point, *inside));
     const std::optional<VN_Vector> outside = refracted(*inside, unit(centre - exit), 1 / index);
     return outside ? surroundings(exit, *outside) : material.work.diffuse;
@@ -125,7 +125,7 @@ static VN_RGBA shade(const __VN_Material &material, const VN_Vector &point, cons
     VN_RGBA colour = lit(material, point, direction, normal);
     const float mirror = material.work.reflect, clear = 1 - material.work.opacity;
     if (mirror > least)
-        colour = mix(colour, surroundings(point, mirrored(direction, normal)), std::min(mirror, 1.0f));
+        colour = mix(colour, sky(), std::min(mirror, 1.0f));
     if (clear > least)
         colour = mix(colour, behind(material, point, direction, normal), std::min(clear, 1.0f));
     return colour;

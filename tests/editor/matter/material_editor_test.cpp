@@ -213,6 +213,23 @@ TEST(MaterialBall, ShowsTheMaterialBeforeTheWall)
     EXPECT_LT(redOf(dull[size * 30 + 30]), redOf(dull[size * 66 + 66]));
 }
 
+// What it mirrors is no finer than the picture.
+TEST(MaterialBall, IsAsSmoothWhenItMirrors)
+{
+    __VN_Material material = VN_defaultMaterial;
+    const auto jumps = [&](float mirror) {
+        material.reflect = mirror;
+        const vn_BallPicture ball = vn_ballOfMaterial(material, size);
+        int count = 0;
+        for (size_t i = 1; i < ball.size(); ++i)
+            count += std::abs(redOf(ball[i]) - redOf(ball[i - 1])) > 20;
+        return count;
+    };
+    const int dull = jumps(0);
+    EXPECT_NEAR(jumps(0.5f), dull, 0.2f * float(dull));
+    EXPECT_NEAR(jumps(1), dull, 0.2f * float(dull));
+}
+
 TEST(MaterialBall, WearsTextures)
 {
     __VN_Material material = VN_defaultMaterial;
