@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include <string>
 #include <unistd.h>
@@ -226,7 +225,7 @@ TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
 // A number that is typed there sets the place of the points.
 TEST_F(PanelOfSelection, ShowsTheMiddleOfTaggedPoints)
 {
-    VN_Mesh *mesh = VN_meshCube({2, 2, 2}, {-1, -1, -1});
+    VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1});
     VN_modelAddDefinition(a, VN_MODELTYPE_MESH, mesh);
     a->trans = a->gtrs = {0, 8, 0};
     VN_modelUpdateSonState(nullptr, a, 1);
@@ -234,10 +233,9 @@ TEST_F(PanelOfSelection, ShowsTheMiddleOfTaggedPoints)
     for (int i = 0; i < mesh->nbVertices; ++i)
         if (mesh->vertices[i].position.y < 0)
             mesh->vertices[i].flags |= VN_POINT_TAGGED;
-    const float low = mesh->vertices[0].position.y;
     VN_glbManip.target = VN_MANIP_TAG;
     VN_refreshAllControls();
-    EXPECT_NEAR(8 - std::fabs(low), vn_get_ctrl_values(3, 1), 1e-3f);
+    EXPECT_NEAR(7, vn_get_ctrl_values(3, 1), 1e-3f);
     EXPECT_EQ(0, vn_get_ctrl_values(3, 0));
     VN_glbManip.target = VN_MANIP_OBJ;
     VN_refreshAllControls();
