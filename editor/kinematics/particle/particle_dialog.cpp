@@ -101,10 +101,12 @@ class Shown
         setup.Sample = !byArea;
         free(std::exchange(setup.Name, nullptr));
         VN_getTexed(dialog, NAME, &setup.Name);
-        if (setup.Start < setup.Stop)
-            return 1;
-        VN_statusDisplayMessage("Must have start frame < stop frame!", VN_SEVERITY_ERROR);
-        return 0;
+        const char *const fault = setup.Start >= setup.Stop ? "Must have start frame < stop frame!"
+                                  : setup.Shapes < 2        ? "Particles need at least 2 shapes."
+                                                            : nullptr;
+        if (fault)
+            VN_statusDisplayMessage(fault, VN_SEVERITY_ERROR);
+        return !fault;
     }
 
     void save()

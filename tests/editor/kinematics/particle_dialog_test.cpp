@@ -31,11 +31,14 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
     EXPECT_EQ(10, setup.Number);
     EXPECT_EQ(uses, setup.UseCount);
 
-    // It stays open until the flight takes some time.
+    // It stays open until the flight takes some time, and has a beginning and an end.
     user.dialogs = {{DialogUser::typed(NAME, "snow"),
                      DialogUser::typed(STOP, "1"),
                      {OK},
                      DialogUser::typed(STOP, "40"),
+                     DialogUser::typed(SHAPES, "1"),
+                     {OK},
+                     DialogUser::typed(SHAPES, "5"),
                      DialogUser::typed(UP_Y, "0.5"),
                      {REPEAT_FOR_EVER},
                      {AT_SOURCE_VERTICES},
@@ -43,6 +46,7 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
     EXPECT_EQ(1, vn_dialogParticle(&setup));
     EXPECT_STREQ("snow", setup.Name);
     EXPECT_EQ(40, setup.Stop);
+    EXPECT_EQ(5, setup.Shapes);
     EXPECT_FLOAT_EQ(0.5f, setup.Up.y);
     EXPECT_EQ(0, setup.Extrapolation);
     EXPECT_EQ(1, setup.Sample);
