@@ -184,12 +184,12 @@ int VN_dovPictValid(__VN_Grafport *view, VN_Picture *header)
 
 // ---- Showing ----
 
-// A sequence moves on every `dovStep` frames. -1 before it begins
+// A sequence moves on every `dovStep` frames, and holds its last picture. -1 before it begins
 static int numberAt(const VN_RotoSettings &settings, int frame)
 {
     if (!settings.dovSequence)
         return 0;
-    const int since = frame - settings.dovStart;
+    const int since = std::min(frame - settings.dovStart, std::max(settings.dovLast - settings.dovFirst, 0));
     return since < 0 ? -1 : settings.dovFirst + since - since % std::max(settings.dovStep, 1);
 }
 

@@ -217,6 +217,10 @@ TEST_F(PictureBehind, BelongsToTheFrame)
     EXPECT_EQ(1, shownAt(19)) << "there is no picture 10";
     testing::internal::GetCapturedStderr();
     EXPECT_EQ(7, shownAt(17));
+
+    view(0).rotoSettings.dovLast = 6;
+    for (const int frame : {15, 16, 500})
+        EXPECT_EQ(4, shownAt(frame)) << "the last one stays";
 }
 
 // Recorded frames are lines on black: picture and scene would stay behind them.
