@@ -287,8 +287,8 @@ class LinePlayer
 
     bool load()
     {
-        const int count = (options.end - options.start + 1) / options.step;
-        for (int i = 0; i < std::max(count, 1); ++i) {
+        const int count = (options.end - options.start) / options.step + 1;
+        for (int i = 0; i < count; ++i) {
             const std::string file = fileOf(options.start + i * options.step);
             vn_statusWork((std::string("Loading ") + VN_shortName(file.c_str()) + "...").c_str());
             frames.emplace_back();

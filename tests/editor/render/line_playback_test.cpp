@@ -94,8 +94,8 @@ TEST_F(LinePlayback, SavesAllFramesThatItShows)
 TEST_F(LinePlayback, FollowsThePointer)
 {
     const struct {
-        int pixels, frame;
-    } cases[] = {{0, 1}, {5, 1}, {6, 2}, {25, 5}, {36, 1}, {-6, 6}, {-13, 5}};
+        int pixels, frame, step = 1;
+    } cases[] = {{0, 1}, {5, 1}, {6, 2}, {25, 5}, {36, 1}, {-6, 6}, {-13, 5}, {6, 6, 5}};
     options.fps = 0;
     for (const auto &c : cases) {
         SCOPED_TRACE(c.pixels);
@@ -103,6 +103,7 @@ TEST_F(LinePlayback, FollowsThePointer)
         gl::play({gl::polls(40), gl::pointer(500, 100), gl::polls(20), gl::press(gl::MIDDLEMOUSE),
                   gl::pointer(500 + c.pixels, 100), gl::release(gl::MIDDLEMOUSE), gl::polls(20),
                   gl::press(gl::LEFTMOUSE), gl::press(gl::RIGHTMOUSE)});
+        options.step = c.step;
         const int window = play();
         ASSERT_LT(0, window);
         EXPECT_EQ(c.frame, shownIn(window));
