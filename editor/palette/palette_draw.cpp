@@ -151,10 +151,15 @@ void vn_PaletteEditor::drawSwatches() const
 
 // ---- Colours to take
 
+static float wheelRadius(int y1, int y2)
+{
+    return float(y2 - y1) / 2 - 1;
+}
+
 static void drawWheel(int x1, int y1, int x2, int y2, float lightness)
 {
     constexpr int corners = 40;
-    const float x = float(x1 + x2) / 2, y = float(y1 + y2) / 2, radius = float(y2 - y1) / 2 - 1;
+    const float x = float(x1 + x2) / 2, y = float(y1 + y2) / 2, radius = wheelRadius(y1, y2);
     const auto corner = [&](int i) {
         const float turn = float(i) / corners;
         VN_RGBA colour = {turn, lightness, 1, 1};
@@ -172,10 +177,12 @@ static void drawWheel(int x1, int y1, int x2, int y2, float lightness)
     }
 }
 
+static constexpr int across = 20, up = 15; // colours of the grid
+
 // Hues in columns, from pale to dark, and two columns of greys
 static void drawColourGrid(int x1, int y1, int x2, int y2)
 {
-    constexpr int across = 20, up = 15, greys = 2 * up;
+    constexpr int greys = 2 * up;
     const int width = (x2 - x1 + 1) / across, height = (y2 - y1 + 1) / up;
     const int left = x1 + (x2 - x1 + 1 - width * across) / 2, low = y1 + (y2 - y1 + 1 - height * up) / 2;
     for (int row = 0; row < up; ++row)
@@ -202,6 +209,21 @@ void vn_PaletteEditor::drawColours() const
     else
         drawWheel(box.x1, box.y1, box.x2, box.y2,
                   std::clamp(VN_getTexedFloat(dialog, item(VN_PAL_LIGHTNESS)), 0.0f, 1.0f));
+}
+
+bool vn_PaletteEditor::hasColourAt(int part, int x, int y) const
+{
+    const Box box = boxOf(part);
+    if (x < box.x1 || x > box.x2 || y < box.y1 || y > box.y2)
+        return false;
+    if (part != VN_PAL_COLOURS)
+        return true;
+    const float right = std::fabs(float(x) - float(box.x1 + box.x2) / 2),
+                high = std::fabs(float(y) - float(box.y1 + box.y2) / 2);
+    if (chosenEntry(VN_PAL_COLOURS_KIND) != 1)
+        return std::hypot(right, high) < wheelRadius(box.y1, box.y2) - 1; // its edge has corners
+    const int width = (box.x2 - box.x1 + 1) / across, height = (box.y2 - box.y1 + 1) / up;
+    return right < float(width * across) / 2 - 1 && high < float(height * up) / 2 - 1;
 }
 
 void vn_PaletteEditor::drawRamp() const

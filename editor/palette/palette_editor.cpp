@@ -211,7 +211,7 @@ void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
         const int x = pointerX + right, y = pointerY + up;
         const bool isNew = step < 1 || last != std::pair(x, y);
         last = {x, y};
-        if (isNew && x >= box.x1 && x <= box.x2 && y >= box.y1 && y <= box.y2) {
+        if (isNew && hasColourAt(part, x, y)) {
             uint32_t pixel = 0;
             if (isFast)
                 redraw(); // without the mark

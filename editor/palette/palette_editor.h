@@ -157,6 +157,7 @@ class vn_PaletteEditor
     void commit(); // one step to undo for a whole drag
     void setForeground(const VN_RGBA &colour, bool withAlpha);
     VN_RGBA colourOf(int entry) const;
+    bool hasColourAt(int part, int x, int y) const; // beside the wheel there is only the dialog
     void pickColour(int part, int device, bool isFast = false);
     void editRamp(int device);
 
