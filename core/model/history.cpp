@@ -146,7 +146,7 @@ static void limitBytes()
             dropOldest(kept);
             if (kept < fewestTold)
                 vn_printMessage(VN_SEVERITY_MESSAGE,
-                                "Older steps needed too much memory: the last %s be undone.",
+                                "Memory is short: only the last %s be undone.",
                                 kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
             fewestTold = std::min(fewestTold, kept);
             return;

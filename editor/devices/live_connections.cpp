@@ -164,8 +164,7 @@ bool LiveConnections::canGoOn()
         return false;
     }
     if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict())) {
-        vn_printMessage(VN_SEVERITY_ERROR, "The connections are generating a cycle in dependencies.\n"
-                                           "        Channel run has been canceled.");
+        vn_printMessage(VN_SEVERITY_ERROR, "The connections form a cycle: the run was cancelled.");
         for (Live &live : connections)
             if (live.serial >= 0)
                 uninstall(live);

@@ -200,5 +200,5 @@ void vn_motionExplicitToPath()
     for (const __VN_GrafNode *node : vn_selectedPathItems())
         isAny |= curvesToPath(node);
     if (!isAny)
-        VN_displayStatusError("A path is made of translation that has keys at several frames.");
+        VN_displayStatusError("A path needs translation keys at several frames.");
 }

@@ -96,7 +96,7 @@ static void tellWhatKeepsItsTime()
             [](const void *wave) { return static_cast<const wave_list_struct *>(wave)->model != nullptr; }) ||
         any(VN_CHAP_EXPRESSIONS,
             [](const void *formula) { return isDrivenByTime(*static_cast<const VN_Expression *>(formula)); }))
-        VN_displayStatusMessage("Only keys were moved: waves and expressions of time go on as before.");
+        VN_displayStatusMessage("Waves and expressions of time keep their frames.");
 }
 
 // The scene's last one, or that of a key behind it

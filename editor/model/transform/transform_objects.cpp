@@ -147,7 +147,7 @@ static const char *heldByChain(const ObjectTransform &transform, const __VN_Graf
     if (transform.kind == SCALING || node->selected != VN_SELECTED_NODE)
         return nullptr;
     if (vn_modelIsChainRoot(model))
-        return "A chain's root goes with its branch: select that by the middle button.";
+        return "Select a chain's root with its branch: middle button.";
     const bool isTyped = transform.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
     return movesBone(transform, node) && !isTyped
                ? "\"Skeleton, Move Joint\" moves joints, and so do typed numbers."

@@ -158,10 +158,8 @@ static constexpr VN_ModuleMode modes[] = {
     boundMode<VN_ENVBND_EXCLUDING>(EXCLUDING_BOUND),
     boundMode<VN_ENVBND_LIMITING>(LIMITING_BOUND),
 
-    {CHAIN_2D, "Draw 2D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<0>,
-     chainsDone},
-    {CHAIN_3D, "Draw 3D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<1>,
-     chainsDone},
+    {CHAIN_2D, "Draw 2D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<0>, chainsDone},
+    {CHAIN_3D, "Draw 3D Articulated Chain", "Add Joint", "End Chain", "End Mode", chainClick<1>, chainsDone},
     {MOVE_JOINT, "Move Joint", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, 0>,
      vn_justEnd},
     {MOVE_BRANCH, "Move Branch", "X Translate", "Free Translate", "End Mode", vn_call<vn_jointBranchMove, 1>,

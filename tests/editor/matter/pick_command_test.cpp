@@ -60,7 +60,7 @@ TEST_F(PickCommand, MaterialsGoOnAndOffTheSelection)
     run(vn_materialDialAssociate, paintNode, VN_PICK_ADD);
     EXPECT_EQ(paint, cube->mtrl[0]);
     EXPECT_NE(std::string::npos, run(vn_materialDialAssociate, paintNode, VN_PICK_ADD)
-                                     .find("take that off by \"Disassociate\" first"));
+                                     .find("Take its material off first"));
     EXPECT_NE(std::string::npos,
               run(vn_materialDialAssociate, VN_findGlData(list, cube, VN_GRAF_MODEL), VN_PICK_REMOVE)
                   .find("You must pick a material.."));
