@@ -15,7 +15,8 @@
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 
-static constexpr double SAME = 1e-5;      // percents, and coordinates in parts of the path's size
+static constexpr double SAME = 1e-5;      // percents
+static constexpr double ROUNDING = 2e-7;  // of floats, in parts of the largest coordinate
 static constexpr double AT_POINT = 0.001; // parameters of splines
 
 namespace
@@ -163,9 +164,12 @@ static void renewPercents(Path &path, fcurve *fcv, const std::vector<KeyPlace> &
 
 // --- a new key
 
-static bool isSame(VN_Dvector a, VN_Dvector b, double size)
+static bool isSame(VN_Dvector a, VN_Dvector b)
 {
-    return length(a - b) <= SAME * std::max({size, length(a), length(b)});
+    const auto largest = [](VN_Dvector v) {
+        return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)});
+    };
+    return largest(a - b) <= ROUNDING * std::max(largest(a), largest(b));
 }
 
 // A key of this frame moves the point on which it has the item, unless the keys beside it have the item there too.
@@ -217,7 +221,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
 
     const int last = path.points() - 1;
     NewPoint at = {last, path.end(), HUGE_VAL, 0.0};
-    if (last >= 0 && isSame(path.point(last), toDouble(position), total)) {
+    if (last >= 0 && isSame(path.point(last), toDouble(position))) {
         // no second point there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
         at = path.addFirst(position);

@@ -32,12 +32,14 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
         return;
     spline->lengthStep = steps;
 
+    // A float would lose the small steps behind a long way.
     float *entry = spline->lengths;
+    double along = 0;
     VN_Vector before{};
     vn_splineWalk(spline, steps, VN_matrixPrecision, [&](const VN_Vector &point) {
         const VN_Vector way = point - before;
         if (entry != spline->lengths)
-            *entry = float(entry[-1] + std::sqrt(double(dot(way, way))));
+            *entry = float(along += std::sqrt(double(dot(way, way))));
         before = point;
         ++entry;
     });

@@ -2,6 +2,8 @@
 
 #include <random>
 
+#include "core/anim/path/path_item.h"
+#include "core/anim/savekey/keying.h"
 #include "core/database/settings.h"
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
@@ -305,6 +307,51 @@ TEST_F(Paths, KeyedPositionsStay)
                 }
                 EXPECT_EQ(int(keyed.size()), fcv->nbKeys);
             }
+}
+
+// Far from the origin, and at the end of a long way, every small step is a point of its own; what stands still gets none.
+TEST_F(Paths, SlowStepsAreKept)
+{
+    const struct {
+        VN_Vector start, path; // of the model in the world, and where its path lies
+        float way;             // before the slow steps
+    } cases[] = {{{10000, 0, 0}, {}, 0},
+                 {{0, 0, 0}, {}, 20000},
+                 {{3, 1, 2}, {-10000, 20, 0.5f}, 0},
+                 {{10000, 1, 2}, {9999.7f, 1.1f, 0}, 0},
+                 {{1e-5f, 0, 0}, {}, 0}};
+    for (const auto &[start, place, way] : cases)
+        for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL}) {
+            SCOPED_TRACE(std::to_string(start.x) + " " + std::to_string(place.x) + " " + std::to_string(way));
+            const float step = start.x < 1e-4f && way == 0 ? 1e-6f : 0.09f;
+            __VN_Model *model = shown("model"), *path = VN_pathNew(type);
+            VN_modelSetTranslation(path, &place, VN_SELECT_BRANCH, 0);
+            vn_itemSetPath(model, VN_GRAF_MODEL, path);
+            std::vector<VN_Vector> keyed;
+            const auto key = [&](int frame, const VN_Vector &to) {
+                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
+                VN_frameCurrent = frame;
+                ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 1));
+                keyed.push_back(to);
+            };
+            if (way > 0)
+                key(1, start + VN_Vector{0, way, 0});
+            for (int i = 0; i < 10; ++i)
+                key(10 + 5 * i, start + VN_Vector{0, 0, step * float(i)});
+            const int points = vn_pathPoints(path);
+            EXPECT_EQ(int(keyed.size()), points);
+            for (size_t i = way > 0; i < keyed.size(); ++i) {
+                at(float(10 + 5 * (int(i) - (way > 0))));
+                EXPECT_LT(apart(model->gtrs, keyed[i]),
+                          std::max(0.2f * step, 2e-7f * std::fabs(start.x + place.x)))
+                    << i;
+            }
+
+            at(55); // keyed once more where it stands
+            VN_frameCurrent = 70;
+            ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 1));
+            EXPECT_EQ(points, vn_pathPoints(path));
+        }
 }
 
 TEST_F(Paths, HideWithAllThatFollows)
