@@ -276,12 +276,12 @@ static void seedJitter(const Flight &flight)
         srand48(long(flight.seed(flight.setup.SourceSeed)));
 }
 
-// The particle model turns and scales what flies. Where it lies itself is no matter.
-static void turnAndSize(const __VN_Model *model, float out[4][4])
+// What flies is turned, scaled and moved as the particle model is. Where that lies at the first key is no matter.
+static void motionSince(const VN_Vector &start, const __VN_Model *model, float out[4][4])
 {
     VN_matrixTranspose(model->gmat, out);
     for (int row = 0; row < 3; ++row)
-        out[row][3] = 0;
+        out[row][3] -= (&start.x)[row];
 }
 
 // --- a model for each particle
@@ -387,12 +387,15 @@ static __VN_Model *makeModels(const Flight &flight)
     const bool changesShape =
         VN_edCheckGroupRelations(VN_edGetElemFromModel(setup.ParticleModel, nullptr), 0, VN_RELGR_GEOM);
     seedJitter(flight);
+    VN_Vector start = {};
     for (int key = 0; key < setup.Shapes; ++key) {
         Frames::evaluate(setup.ParticleModel, flight.frame(key));
         VN_frameCurrent = flight.frame(key) + flight.shift();
 
         float own[4][4];
-        turnAndSize(setup.ParticleModel, own);
+        if (key == 0)
+            start = setup.ParticleModel->gtrs;
+        motionSince(start, setup.ParticleModel, own);
         for (size_t i = 0; i < particles.size(); ++i) {
             vn_leaveIfGivenUp();
             float place[4][4], jitter[4][4];
@@ -474,13 +477,16 @@ static __VN_Model *makeMesh(const Flight &flight)
 
     seedJitter(flight);
     vn_ParticleTable shape;
+    VN_Vector start = {};
     for (int key = 0; key < setup.Shapes; ++key) {
         vn_leaveIfGivenUp();
         Frames::evaluate(setup.ParticleModel, flight.frame(key));
         VN_frameCurrent = flight.frame(key) + flight.shift();
 
         float own[4][4];
-        turnAndSize(setup.ParticleModel->latdep, own);
+        if (key == 0)
+            start = setup.ParticleModel->gtrs;
+        motionSince(start, setup.ParticleModel->latdep, own);
         if (vn_particleMeshToPoint(meshOf(setup.ParticleModel), &shape) != 1 ||
             vn_particleDataSingleTransform(own, &shape, &shape) != 1)
             break;

@@ -457,6 +457,33 @@ TEST_F(Particles, ChangeAsTheirModelDoes)
     }
 }
 
+// They start at their source all the same.
+TEST_F(Particles, MoveInThemselvesAsTheirModelDoes)
+{
+    setup.SourceVert = setup.DestVert = 1;
+    fcurve *rise = animate(setup.ParticleModel, VN_FCV_MODEL_TRANSLATION_Y, 0);
+    rise->keys[1].value = 8;
+    for (const int models : {0, 1}) {
+        SCOPED_TRACE(models);
+        setup.CreateMotionPaths = models;
+        const __VN_Model *flock = create(1);
+        ASSERT_TRUE(flock);
+        const __VN_Model *spark = models ? flock->son : flock;
+        const auto first = [&](int frame) {
+            at(frame);
+            VN_Vector place;
+            VN_vectorMultiplyMatrix(&static_cast<const VN_Mesh *>(spark->definition)->vertices[0].position,
+                                    spark->gmat, &place, 1);
+            return place;
+        };
+        const VN_Vector start = first(0), end = first(10);
+        const auto *source = static_cast<const VN_Mesh *>(setup.SourceModel->definition);
+        EXPECT_LT(length(start - source->vertices[0].position), 1.5f) << "the size of one";
+        EXPECT_NEAR(20, length(VN_Vector{end.x - start.x, 0, end.z - start.z}), 8.1f);
+        EXPECT_NEAR(8 * 10 / VN_frameRate, length(end - start - VN_Vector{20, 0, 0}), 0.05f);
+    }
+}
+
 TEST_F(Particles, FollowTheirDestination)
 {
     setup.CreateMotionPaths = 0;
