@@ -9,6 +9,7 @@
 #include "core/deform/wave.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
+#include "core/model/parenting.h"
 #include "dialogs/position_limit.h"
 #include "dialogs/rotation_limit.h"
 #include "dialogs/symmetry.h"
@@ -119,6 +120,19 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
         constrainTo("a", relation);
         EXPECT_EQ("114 c1", constraints("b")) << relation;
     }
+    // What rests on its own part would climb with each frame.
+    VN_modelCreateParent(node("b"), node("d"), 0);
+    std::erase(models, model("d"));
+    select(model("d"), false);
+    for (const int relation : {VN_REL_POSITION_CONSTRAINT, VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
+        for (const char *plane : {"d", "a"}) {
+            constrainTo(plane, relation);
+            EXPECT_EQ("114 c1", constraints("b")) << relation << plane;
+        }
+    constrainTo("c", VN_REL_BOUND_PLANE);
+    EXPECT_EQ("114 c1, 117 c1", constraints("b"));
+    vn_relaxConstraintTo(node("b"), node("c"), VN_REL_BOUND_PLANE);
+
     Pointer pointer;
     Pointer::sequence = {node("d"), node("a")};
     vn_pushQE(VN_EVENT_VIEW, 1, gl::LEFTMOUSE, 10, 10, &pointer.view);
