@@ -6,7 +6,12 @@
 
 #include <stdlib.h>
 
+#include <string>
+#include <vector>
+
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
@@ -18,6 +23,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/render/ray/space_tree.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
@@ -51,6 +57,25 @@ static const VN_ARelation *fileRelation(VN_ElemDict *dict, __VN_Elem *elem, int 
     return VN_elemdictGetRelation(dict, elem, relid, animations(), 0);
 }
 
+static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    return chapter == VN_cid.id[VN_CHAP_MODELS] ? vn_elemdictTree(dict, elem)
+                                                : std::vector<VN_TreeElem>{{elem, -1}};
+}
+
+// A file knows how far along a path something is, but not along which. Empty: nothing there follows one
+static std::string whatFollowsAPath(VN_ElemDict *dict, const std::vector<VN_TreeElem> &tree)
+{
+    for (const VN_TreeElem &node : tree)
+        if (node.elem->listNode && vn_anyCurve(dict, node.elem, [](const fcurve *curve) {
+                return curve->type == VN_FCV_MODEL_PATH || curve->type == VN_FCV_CAMERA_PATH ||
+                       curve->type == VN_FCV_INTEREST_PATH || curve->type == VN_FCV_LIGHT_PATH ||
+                       curve->type == VN_FCV_LIGHT_INTEREST_PATH || curve->type == VN_FCV_WAVE_PATH;
+            }))
+            return node.elem->listNode->name;
+    return "";
+}
+
 // --- to a hierarchy
 
 static bool anyNameFits(VN_ElemDict *dict, VN_HierAnim *anim, __VN_Elem *elem)
@@ -82,6 +107,9 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
     const VN_DbListNode *names = elem->listNode;
     if (names)
         VN_edChapterAnimElemChangeName(elem, chapter, names->name, names->prefix, names->name);
+    if (const std::string lost = whatFollowsAPath(dict, treeOf(dict, chapter, elem)); !lost.empty())
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "\"%s\" has its keys again, but no path: it has to be picked anew.", lost.c_str());
     return 1;
 }
 
@@ -145,9 +173,8 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
     if (own->elem != file->index)
         return refuse("Animation file not used by selected element");
 
-    std::vector<VN_TreeElem> tree = {{elem, -1}};
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
-        tree = vn_elemdictTree(dict, elem);
+    const std::vector<VN_TreeElem> tree = treeOf(dict, chapter, elem);
+    const std::string lost = whatFollowsAPath(dict, tree);
     VN_setFcvTableEntriesFromChap(chapter);
     if (VN_HierAnim *anim = collect(dict, chapter, tree))
         takeRecord(file, anim);
@@ -155,6 +182,10 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
     for (const VN_TreeElem &node : tree)
         VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, 0);
     VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
+    if (!lost.empty())
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "\"%s\" leaves its path, also for when the animation is associated again.",
+                        lost.c_str());
     return 1;
 }
 

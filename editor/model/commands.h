@@ -4,6 +4,7 @@
 
 #include <string>
 
+struct __VN_GrafNode;
 struct __VN_Model;
 struct VN_Event;
 
@@ -20,6 +21,9 @@ int vn_modelMayJoin(__VN_Model *father, __VN_Model *child); // 0 refused; asks a
 int vn_nullMakesSurface(const __VN_Model *model);           // 1: a surface follows the curves below it
 void VN_cutSelected();                                      // from their parents
 
+// Its keys or formulas tell its place below its parent, whichever that is: a new one takes them along
+bool vn_isKeyedBelowParent(const __VN_Model *model);
+
 // ---- Selected models
 
 void VN_deleteSelection(int noQuestions);
@@ -32,6 +36,9 @@ enum VN_FreezeKind : int {
     VN_FREEZE_CONSTRUCTION // forgets from what the models were made
 };
 void vn_freezeSelection(int kind); // VN_FreezeKind
+
+// All of its place goes into its points, which stay where they are. false: it can't, and the user knows why
+bool vn_freezePlace(__VN_GrafNode *node);
 
 // ---- Tags of points and marks of edges, at the pointer or in a rectangle that the user drags. The event's button sets, clears
 // ---- or toggles

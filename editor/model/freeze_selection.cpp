@@ -156,7 +156,8 @@ static void refreshAndTellWhatJumps(const std::vector<__VN_GrafNode *> &models)
     }
 }
 
-static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
+// false: none of them could be
+static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
 {
     void (*const ways[])(__VN_Model *) = {VN_modelFreeze,
                                           [](__VN_Model *model) { VN_modelFreezeScaling(model); },
@@ -164,10 +165,10 @@ static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     const auto freeze = ways[kind];
     for (const __VN_GrafNode *node : models)
         if (!mayFreeze(vn_grafnodeModel(node), freeze))
-            return;
+            return false;
     const std::vector<__VN_GrafNode *> instances = instancesOf(models);
     if (!userAgreesToJumps(instances))
-        return;
+        return false;
 
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
@@ -185,6 +186,12 @@ static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     }
     refreshAndTellWhatJumps(models); // what follows the models goes along
     VN_refreshCounter();
+    return true;
+}
+
+bool vn_freezePlace(__VN_GrafNode *node)
+{
+    return freezeTransformation(VN_FREEZE_ALL, {node});
 }
 
 // ---- Constructions

@@ -2,6 +2,9 @@
 
 #include <vector>
 
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -131,6 +134,39 @@ static void joinEnvelope(__VN_Model *father, __VN_Model *child)
         VN_envelopAddNewSkelParts(father, child);
 }
 
+// ---- What keys mean then
+
+bool vn_isKeyedBelowParent(const __VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
+    const auto places = [](int curve) {
+        return (curve >= VN_FCV_MODEL_SCALING_X && curve <= VN_FCV_MODEL_ROTATION_Z) ||
+               (curve >= VN_FCV_MODEL_TRANSLATION_X && curve <= VN_FCV_MODEL_TRANSLATION_Z);
+    };
+    return elem && (vn_anyCurve(dict, elem, [=](const fcurve *curve) { return places(curve->type); }) ||
+                    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+                                  [=](const __VN_Elem *, const VN_ARelation &rel, int) {
+                                      const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
+                                                               ? static_cast<const VN_ExprRelData *>(rel.data)
+                                                               : nullptr;
+                                      return driven && places(driven->fcvType);
+                                  }));
+}
+
+static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Model *father)
+{
+    for (const __VN_Model *child : children)
+        if (vn_isKeyedBelowParent(child))
+            return father
+                       ? vn_printMessage(VN_SEVERITY_WARNING,
+                                         "The keys of \"%s\" now count from \"%s\", not from the world.",
+                                         child->name, father->name)
+                       : vn_printMessage(VN_SEVERITY_WARNING,
+                                         "The keys of \"%s\" now count from the world, not from its parent.",
+                                         child->name);
+}
+
 // ---- Parent
 
 static void join(__VN_GrafNode *father, __VN_GrafNode *child)
@@ -143,7 +179,7 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
 // The hierarchies of these models; false: none
 static bool joinAll(VN_GrafList *list, __VN_Model *father, const std::vector<__VN_Model *> &models)
 {
-    bool hasJoined = false;
+    std::vector<__VN_Model *> joined;
     for (__VN_Model *model : models) {
         __VN_Model *child = VN_modelRoot(model);
         if (VN_modelRoot(father) == child) {
@@ -153,9 +189,10 @@ static bool joinAll(VN_GrafList *list, __VN_Model *father, const std::vector<__V
         if (!vn_modelMayJoin(father, child))
             break;
         join(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, child, VN_GRAF_MODEL));
-        hasJoined = true;
+        joined.push_back(child);
     }
-    return hasJoined;
+    tellKeyed(joined, father);
+    return !joined.empty();
 }
 
 // Looks at the whole scene: once for all that have joined
@@ -258,6 +295,7 @@ void VN_cutSelected()
             models.push_back(vn_grafnodeModel(node));
 
     const int opened = VN_historyOpenCluster();
+    std::vector<__VN_Model *> cut;
     for (__VN_Model *model : models) {
         if (!mayChangeShared(model, "Cutting nodes from this hierarchy might induce"))
             break;
@@ -266,9 +304,11 @@ void VN_cutSelected()
             refuse(reason);
             break;
         }
+        cut.push_back(model);
     }
     if (opened)
         VN_historyCloseCluster();
+    tellKeyed(cut, nullptr);
     VN_cleanUpGlist(0);
     vn_refreshAll();
 }

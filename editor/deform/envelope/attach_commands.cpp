@@ -3,6 +3,13 @@
 #include <algorithm>
 #include <limits>
 
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/skeleton.h"
@@ -21,8 +28,11 @@
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/manipulation.h"
+#include "core/system/matrix.h"
+#include "core/system/question.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "dialogs/automatic_envelope.h"
@@ -170,6 +180,72 @@ static void finish()
 
 // ---- A skeleton in a skin
 
+static bool isInItsOwnAxes(const __VN_Model *model)
+{
+    return VN_matrixEqual(model->gmat, VN_identite);
+}
+
+// Something other than the user tells its place, or that of a model above it.
+static bool isMoved(const __VN_Model *model)
+{
+    for (; model; model = model->father) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+        const bool hasGroup = elem && elem->forward.nbGroups > VN_RELGR_TRANSFO;
+        for (int i = 0; hasGroup && i < elem->forward.groups[VN_RELGR_TRANSFO].nbRels; ++i)
+            if (elem->forward.groups[VN_RELGR_TRANSFO].rels[i]->id != VN_REL_PARENT_LINK)
+                return true;
+    }
+    return false;
+}
+
+static bool hasKeyedSon(const __VN_Model *model)
+{
+    for (const __VN_Model *son = model->son; son; son = son->brother)
+        if (vn_isKeyedBelowParent(son))
+            return true;
+    return false;
+}
+
+static void removeKeysOfPlace(__VN_Model *model)
+{
+    for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
+        vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, attribute, attribute);
+    VN_edCheckAnimFileDispose(VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS]);
+}
+
+namespace
+{
+enum class Pose { STAYS, FROZEN, GOES_ALONG, GIVEN_UP };
+}
+
+// Below the skin the keys of the skeleton count from there. So that they go on meaning places in the world, what places the
+// skin goes into its points first.
+static Pose keepPose(__VN_GrafNode *envelopeNode, const __VN_Model *skeleton)
+{
+    __VN_Model *envelope = vn_grafnodeModel(envelopeNode);
+    const bool moves = isMoved(envelope);
+    if (!vn_isKeyedBelowParent(skeleton) || (isInItsOwnAxes(envelope) && !moves))
+        return Pose::STAYS;
+
+    const bool canStay =
+        !hasKeyedSon(envelope) &&
+        (!envelope->father || (isInItsOwnAxes(envelope->father) && !isMoved(envelope->father)));
+    if (!canStay || moves) {
+        constexpr int FREEZE = 2;
+        const char *what = "The skeleton is keyed, and will leave its place:",
+                   *why = "its keys will count from the envelope.";
+        const int answer =
+            canStay && vn_isKeyedBelowParent(envelope)
+                ? VN_dialogRequest3(what, why, "Or freeze the envelope as it stands, without its own keys?",
+                                    "Cancel", "Continue", "Freeze")
+                : VN_dialogRequest2(what, why, "", "Cancel", "Continue");
+        if (answer < FREEZE)
+            return answer == 1 ? Pose::GOES_ALONG : Pose::GIVEN_UP;
+        removeKeysOfPlace(envelope);
+    }
+    return vn_freezePlace(envelopeNode) ? Pose::FROZEN : Pose::GIVEN_UP;
+}
+
 void vn_chainAttach(VN_Event *event, int global)
 {
     __VN_GrafNode *envelopeNode = vn_actorSelected();
@@ -206,6 +282,9 @@ void vn_chainAttach(VN_Event *event, int global)
         return;
 
     const vn_HistoryStep step;
+    const Pose pose = keepPose(envelopeNode, skeleton);
+    if (pose == Pose::GIVEN_UP)
+        return;
     if (__VN_Model *other = VN_envelopSkelRoot(envelope)) { // the new joints take points from its own
         for (__VN_Model *skin : vn_skinsOfSkeleton(other))
             vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
@@ -220,7 +299,12 @@ void vn_chainAttach(VN_Event *event, int global)
     skeleton->envRole = VN_ENV_SKEL;
     vn_envelopeBind(envelope, role, skeleton, levels, method);
     finish();
-    VN_displayStatusMessage("Done");
+    if (pose == Pose::FROZEN)
+        return vn_printMessage(
+            VN_SEVERITY_MESSAGE,
+            "Done. \"%s\" was frozen first, so that the keyed skeleton stays in its place.", envelope->name);
+    VN_displayStatusMessage(pose == Pose::GOES_ALONG ? "Done. The skeleton's keys count from the envelope."
+                                                     : "Done");
 }
 
 // ---- A skin on a skeleton

@@ -3,12 +3,14 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 #include "core/construction/model_mesh.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -18,6 +20,7 @@
 #include "core/model/scene_valid.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
+#include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
@@ -187,6 +190,30 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     return sources;
 }
 
+// Those of the nodes and all below them; symmetries tie two, and are told of both
+static void tellConstraints(const std::vector<Source> &sources)
+{
+    const __VN_Model *first = nullptr;
+    int others = -1;
+    for (const auto &[source, state] : sources) {
+        __VN_GrafNode *node = source;
+        for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
+             --left, node = node->next) {
+            __VN_Model *model = vn_grafnodeModel(node);
+            if (!model || (!vn_isConstrained(node) && !VN_symmetryGetElem(model, nullptr, nullptr, 0, 1)))
+                continue;
+            first = first ? first : model;
+            ++others;
+        }
+    }
+    if (!first)
+        return;
+    const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
+    vn_printMessage(VN_SEVERITY_WARNING,
+                    "Constraints aren't copied: those of \"%s\"%s are missing in the copy.", first->name,
+                    more.c_str());
+}
+
 // With steps each copy is made from the one before and moved on.
 static void duplicateObjects(VN_GrafList *list, int instance, const __VN_RepetitionData *steps)
 {
@@ -220,6 +247,8 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
         }
     }
     vn_closeCopyGroup(list, group, last);
+    if (!instance)
+        tellConstraints(sources);
 }
 
 static void duplicate(int polygons, int instance, const __VN_RepetitionData *steps)

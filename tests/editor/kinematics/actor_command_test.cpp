@@ -3,7 +3,12 @@
 #include <functional>
 #include <map>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/point_remap.h"
@@ -361,6 +366,93 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, 0);
     VN_envelopHierUpdate(first);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
+}
+
+// Its keys go on meaning places in the world, wherever the skin stands.
+TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
+{
+    const auto key = [](__VN_Model *model, std::vector<std::pair<int, float>> heights) {
+        fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
+        for (const auto &[frame, height] : heights)
+            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, height, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS],
+                    vn_edModelIndex(model));
+    };
+    const VN_Vector one = {1, 1, 1}, large = {1.5f, 2, 1.5f}, none = {}, turn = {0.3f, 0.5f, 0.7f},
+                    place = {3, 4.1f, 2};
+    const struct {
+        const char *what;
+        VN_Vector size, angles;
+        bool isKeyed;
+        int answer; // of the user, where he is asked
+        bool isFrozen, stays;
+    } cases[] = {{"moved", one, none, false, -1, true, true},
+                 {"turned", one, turn, false, -1, true, true},
+                 {"scaled", large, turn, false, -1, true, true},
+                 {"keyed, to be frozen", one, turn, true, 2, true, true},
+                 {"keyed, to carry the skeleton", one, turn, true, 1, false, false}};
+    for (const int global : {1, 0})
+        for (const auto &[what, size, angles, isKeyed, answer, isFrozen, stays] : cases) {
+            SCOPED_TRACE(what + std::string(global ? "" : ", rigid"));
+            __VN_Model *root = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}}), *bar = addBar();
+            key(root, {{1, 0.5f}, {7, 6}, {19, -3}});
+            VN_modelSetState(bar, &size, &angles, &place);
+            if (isKeyed)
+                key(bar, {{1, place.y}, {19, 12}});
+            const auto skeleton = [&] {
+                std::vector<VN_Vector> places;
+                for (const int frame : {1, 7, 19}) {
+                    VN_sceneFrameUpdate(frame);
+                    for (const __VN_Model *part : partsOf(root))
+                        places.push_back(part->gtrs);
+                }
+                VN_sceneFrameUpdate(1);
+                return places;
+            };
+            const int corner = outermost(bar);
+            const auto skin = [&] {
+                VN_Vector end = pointOf(bar, corner);
+                VN_vectorMultiplyMatrix(&end, bar->latdep->gmat, &end, 1);
+                return end;
+            };
+            const auto apart = [](const std::vector<VN_Vector> &a, const std::vector<VN_Vector> &b) {
+                float most = 0;
+                for (size_t i = 0; i < a.size(); ++i)
+                    most = std::max(most, length(a[i] - b[i]));
+                return most;
+            };
+            const std::vector<VN_Vector> before = skeleton();
+            const VN_Vector end = skin();
+
+            using enum dialogs::envelope_assignment::Item;
+            selectOnly(bar);
+            VN_Event event = clickOn(root);
+            user.begin();
+            user.dialogs = {{{METHOD}, {OK}}};
+            if (answer >= 0)
+                user.answers = {answer};
+            vn_historyBeginCommand("Select Chain to Envelop");
+            vn_chainAttach(&event, global);
+            vn_historyEndCommand();
+            user.end();
+            ASSERT_EQ(bar, root->father);
+            EXPECT_EQ(isFrozen, VN_matrixEqual(bar->gmat, VN_identite) != 0);
+            EXPECT_EQ(stays, apart(before, skeleton()) < 1e-3f);
+            if (stays) {
+                EXPECT_LT(length(end - skin()), 1e-3f);
+            }
+            for (const int redo : {0, 1, 0}) {
+                ASSERT_EQ(1, VN_historyUndoRedo(redo));
+                EXPECT_EQ(stays || !redo, apart(before, skeleton()) < 1e-3f) << redo;
+                if (stays || !redo) {
+                    EXPECT_LT(length(end - skin()), 1e-3f) << redo;
+                }
+            }
+            VN_historyDispose();
+            for (__VN_Model *model : {root, bar})
+                vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
+                               VN_ATTR_MODEL_TRANSLATION);
+        }
 }
 
 // Its points don't follow joints any more, so they go back to where it has them, and its old pose isn't kept.
