@@ -17,12 +17,12 @@ struct custom_effect_list_struct;
 // file.
 
 // FIXED, big-endian, 176 bytes: block "CUSA" of the icon model's user data; beside it "CUSB"
-// script, "CUSC" keys or "CUSD" curves
+// script, "CUSD" curves, and "CUSC" a program's keys
 struct VN_CustomHeader {
     int32_t version;  // = 2
     int32_t position; // in the module's list of the scene
     char effectName[40];
-    int32_t scriptSize, dataSize; // bytes of CUSB; of CUSC or CUSD
+    int32_t scriptSize, dataSize; // bytes of CUSB; of CUSC, or of a shared object's CUSD
     char moduleName[120];
 };
 static_assert(offsetof(VN_CustomHeader, effectName) == 8 && offsetof(VN_CustomHeader, scriptSize) == 48);

@@ -148,27 +148,38 @@ static std::string binaryText(Write write)
     return text;
 }
 
-// For each value with curves its name, their number, and the curves
+static bool isKept(const fcurve *curve, bool isDso)
+{
+    return curve && (isDso || curve->nbKeys > 0);
+}
+
+// For each value with curves its name, their number, and the curves. One without keys stands for a colour's part that has none
 static std::string curvesOf(const custom_effect_list_struct &effect)
 {
+    const bool isDso = vn_cusIsDso(&effect);
+    fcurve none = {};
+    VN_fcurveInitialize(&none);
     return binaryText([&](BinaryWriter out) {
         for (const custom_value_struct *value = effect.dialog.values.next; value; value = value->next) {
-            const auto count = int16_t(4 - std::count(value->fcv, value->fcv + 4, nullptr));
+            int16_t count = 4;
+            while (count > 0 && !isKept(value->fcv[count - 1], isDso))
+                --count;
             if (count == 0)
                 continue;
             VN_stringBinaryWrite(out.file, value->name);
             out.write<int16_t>(count);
-            for (fcurve *curve : value->fcv)
-                if (curve) {
-                    const int32_t type = std::exchange(curve->type, 0); // the reader knows it
-                    VN_fcurveBinaryWrite(out.file, curve);
-                    curve->type = type;
-                }
+            for (int i = 0; i < count; ++i) {
+                fcurve *curve = value->fcv[i] ? value->fcv[i] : &none;
+                const int32_t type = std::exchange(curve->type, 0); // the reader knows it
+                VN_fcurveBinaryWrite(out.file, curve);
+                curve->type = type;
+            }
         }
     });
 }
 
-// All float values of a program are keyed at the same times: these, then the keys of one after the other.
+// What older versions read of a program's curves: the times of the first one, then the keys of one after the other. Where their
+// numbers differ there is nothing.
 static std::string keysOf(const custom_effect_list_struct &effect)
 {
     std::vector<const fcurve *> curves;
@@ -210,7 +221,7 @@ void VN_cusAddUserData(__VN_Model *icon)
 
     const std::string script = scriptOf(*effect);
     const bool isDso = vn_cusIsDso(effect);
-    const std::string curves = isDso ? curvesOf(*effect) : keysOf(*effect);
+    const std::string curves = curvesOf(*effect), keys = isDso ? "" : keysOf(*effect);
     VN_CustomHeader header = {};
     header.version = htonl(2);
     int position = 0;
@@ -218,14 +229,14 @@ void VN_cusAddUserData(__VN_Model *icon)
         ++position;
     header.position = int32_t(htonl(uint32_t(position)));
     header.scriptSize = int32_t(htonl(uint32_t(script.size())));
-    header.dataSize = int32_t(htonl(uint32_t(curves.size())));
+    header.dataSize = int32_t(htonl(uint32_t((isDso ? curves : keys).size())));
     snprintf(header.effectName, sizeof header.effectName, "%s", effect->name);
     snprintf(header.moduleName, sizeof header.moduleName, "%s", module->name);
 
     setBlock(icon, "CUSA", {reinterpret_cast<const char *>(&header), sizeof header});
     setBlock(icon, "CUSB", script);
-    setBlock(icon, "CUSC", isDso ? "" : curves);
-    setBlock(icon, "CUSD", isDso ? curves : "");
+    setBlock(icon, "CUSC", keys);
+    setBlock(icon, "CUSD", curves);
     setBlock(icon, "CUSE", coloursOf(*effect));
     if (!effect->disabled) // else nobody knows here what the user wants
         setBlock(icon, "CUSF", effect->active ? "" : "detached");
@@ -416,10 +427,18 @@ static bool readBlock(std::string_view data, Work work)
     return file && work(in, long(data.size())) && !in.ended;
 }
 
-static bool readKeys(BinaryReader &in, long size, custom_effect_list_struct *instance)
+namespace
+{
+struct KeptCurve {
+    fcurve **place; // in its value
+    std::unique_ptr<fcurve, decltype([](fcurve *curve) { VN_fcurveDispose(&curve); })> curve;
+};
+} // namespace
+
+static bool readKeys(BinaryReader &in, long size, custom_value_struct *first, std::vector<KeptCurve> *kept)
 {
     std::vector<custom_value_struct *> values;
-    for (custom_value_struct *value = instance->dialog.values.next; value; value = value->next)
+    for (custom_value_struct *value = first; value; value = value->next)
         if (value->type == VN_CUSTOM_FLOAT)
             values.push_back(value);
     const size_t row = (values.size() + 1) * sizeof(float);
@@ -428,18 +447,19 @@ static bool readKeys(BinaryReader &in, long size, custom_effect_list_struct *ins
 
     const std::vector<float> times = in.array<float>(int64_t(size_t(size) / row));
     for (custom_value_struct *value : values) {
-        if (value->fcv[0])
-            VN_fcurveRemove(&value->fcv[0]);
-        value->fcv[0] = VN_fcurveAllocate(0, value);
+        fcurve *curve = VN_fcurveAllocate(0, value);
+        kept->push_back({&value->fcv[0], {curve, {}}});
         for (const float time : times)
             if (VN_Fcvkey *key = VN_fkeyCreate(time, in.next<float>(), 0, 0, VN_INTERP_SPLINE))
-                VN_fcurveAddKey(value->fcv[0], key);
+                VN_fcurveAddKey(curve, key);
     }
     return true;
 }
 
-static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *instance)
+static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *instance,
+                       std::vector<KeptCurve> *kept)
 {
+    const bool isDso = vn_cusIsDso(instance);
     while (ftell(in.file) < size && !in.ended) {
         const std::unique_ptr<char, void (*)(void *)> name(VN_stringBinaryRead(in.file), free);
         const int count = in.next<int16_t>();
@@ -450,24 +470,52 @@ static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *i
             value = value->next;
         for (int i = 0; i < count; ++i) {
             fcurve *curve = nullptr;
-            VN_fcurveBinaryRead(in.file, &curve, instance);
-            if (value && curve) {
-                curve->type = VN_FCV_CUSTOM_VALUE;
-                std::swap(value->fcv[i], curve);
-            }
+            VN_fcurveBinaryRead(in.file, &curve, isDso ? static_cast<void *>(instance) : value);
             if (curve)
-                VN_fcurveRemove(&curve);
+                curve->type = isDso ? VN_FCV_CUSTOM_VALUE : 0;
+            if (value && isKept(curve, isDso))
+                kept->push_back({&value->fcv[i], {curve, {}}});
+            else
+                VN_fcurveDispose(&curve);
         }
     }
     return true;
 }
 
+// Programs have had only their keys in files for long.
+static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *instance,
+                           std::vector<KeptCurve> *kept)
+{
+    const std::string_view curves = block(icon, "CUSD");
+    if (!curves.empty() || vn_cusIsDso(instance))
+        return readBlock(curves,
+                         [=](BinaryReader &in, long size) { return readCurves(in, size, instance, kept); });
+    return readBlock(block(icon, "CUSC"), [=](BinaryReader &in, long size) {
+        return readKeys(in, size, instance->dialog.values.next, kept);
+    });
+}
+
+// A curve that the f-curve editor may show stays the same one, under the same name.
+static void giveCurve(KeptCurve &kept)
+{
+    fcurve *own = *kept.place;
+    if (!own) {
+        *kept.place = kept.curve.release();
+        return;
+    }
+    std::copy(std::begin(own->name), std::end(own->name), kept.curve->name);
+    kept.curve->shown = own->shown;
+    fcurve *const snapshot = std::exchange(own->aux, nullptr);
+    VN_fcurveTransfer(kept.curve.get(), own);
+    own->aux = snapshot;
+}
+
 bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instance)
 {
-    const bool isDso = vn_cusIsDso(instance);
-    return readBlock(block(icon, isDso ? "CUSD" : "CUSC"), [=](BinaryReader &in, long size) {
-        return isDso ? readCurves(in, size, instance) : readKeys(in, size, instance);
-    });
+    std::vector<KeptCurve> kept;
+    const bool isWhole = readKeptCurves(icon, instance, &kept);
+    std::ranges::for_each(kept, giveCurve);
+    return isWhole;
 }
 
 // ---- For undo. Which effect it is, and where among others, stays
@@ -525,11 +573,13 @@ void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
         setBlock(icon, tag, rest.substr(0, size));
         rest.remove_prefix(size);
     }
+    std::vector<KeptCurve> kept;
+    readKeptCurves(icon, effect, &kept);
     for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
         for (fcurve *&curve : value->fcv)
-            if (curve)
+            if (std::ranges::find(kept, &curve, &KeptCurve::place) == kept.end())
                 VN_fcurveRemove(&curve);
+    std::ranges::for_each(kept, giveCurve);
     vn_iconReadValues(icon, effect);
-    vn_iconReadCurves(icon, effect);
     effect->active = !vn_iconIsDetached(icon);
 }

@@ -10,8 +10,9 @@ struct custom_command_list_struct;
 struct custom_effect_list_struct;
 
 // What an icon's model file keeps of its effect, in blocks of user data: CUSA names it, CUSB has the values and, for the
-// commands of a program, models and tags; CUSC the keys of a program's values, CUSD the curves of a shared object's. CUSE
-// has the colours, which no line of CUSB can hold, and CUSF is there while the effect is detached.
+// commands of a program, models and tags; CUSD the curves of its values. CUSC has what older versions read of a program's
+// curves; where both are there, CUSD holds. CUSE has the colours, which no line of CUSB can hold, and CUSF is there while the
+// effect is detached.
 
 struct vn_IconHeader {
     std::string module; // "" in the first version
@@ -27,7 +28,7 @@ void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
 
 // All that the file would keep of its effect: values, curves, whether it acts. "" it has none here
 std::string vn_iconSettings(__VN_Model *icon);
-std::string vn_iconSettingsAt(__VN_Model *icon, int frame); // as its curves have them there
+std::string vn_iconSettingsAt(__VN_Model *icon, int frame);             // as its curves have them there
 void vn_iconSetSettings(__VN_Model *icon, const std::string &settings); // what isn't in them goes
 
 // Models and tags in the order of the commands, and between them, wherever the program was told them, the values
