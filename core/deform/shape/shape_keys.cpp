@@ -138,14 +138,14 @@ void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)
 {
     if (!vn_graftypeIsModel(type))
         return;
-    if (!model || !model->definition || model->nbdef < 1) {
+    const vn_GeometryKind *kind = model ? vn_geometryKind(model->type) : nullptr;
+    if (!kind || !model->definition || model->nbdef < 1) {
         VN_statusDisplayMessage("Original model is not valid", VN_SEVERITY_ERROR);
         return;
     }
 
     vn_modelSaveHistoryShapes(model);
-    const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    if (!kind || !shape || shape->type != model->type || shape->nbdef < 1 ||
+    if (!shape || shape->type != model->type || shape->nbdef < 1 ||
         !kind->transferPoints(shape->data[shape->curdef], model->data[model->curdef])) {
         VN_statusDisplayMessage("Selected shape is not valid", VN_SEVERITY_ERROR);
         return;

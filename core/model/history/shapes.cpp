@@ -16,6 +16,7 @@
 #include "core/deform/key_series.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"
 #include "core/model/history/made.h"
@@ -221,7 +222,8 @@ __VN_GrafNode *history::nodeToSave(__VN_Model *model)
 
 void vn_modelSaveHistoryShapes(__VN_Model *model)
 {
-    if (stepShaped(model))
+    const bool isMeta = model && model->nbdef > 0 && !vn_geometryKind(model->type); // which have none
+    if (isMeta || stepShaped(model))
         return;
     if (const __VN_GrafNode *node = nodeToSave(model))
         save(std::make_unique<Shapes>(node));
