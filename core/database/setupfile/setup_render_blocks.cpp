@@ -5,6 +5,7 @@
 #include <stdlib.h>
 
 #include "core/matter/camera.h"
+#include "core/matter/camera/lent_format.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/system/errors.h"
@@ -100,7 +101,7 @@ int vn_pictureAsciiWrite(FILE *file)
     if (!camera)
         return 0;
 
-    const int format = camera->pictureFormat;
+    const auto [format, width, height] = vn_chosenFormat(*camera);
     VN_setIndent(1);
     vn_outKeyword(file, "FORMAT_TYPE");
     if (format >= 0 && format < NB_FORMATS)
@@ -111,9 +112,9 @@ int vn_pictureAsciiWrite(FILE *file)
     }
     if (format == FORMAT_CUSTOM_SIZE) {
         vn_outKeyword(file, "WIDTH");
-        vn_outFvalue(file, camera->customWidth);
+        vn_outFvalue(file, width);
         vn_outKeyword(file, "HEIGHT");
-        vn_outFvalue(file, camera->customHeight);
+        vn_outFvalue(file, height);
     }
     VN_setIndent(-1);
     return 1;
@@ -144,9 +145,10 @@ void vn_pictureFormatWrite(FILE *file)
     if (!camera)
         return;
 
+    const auto [format, width, height] = vn_chosenFormat(*camera);
     vn_outKeyword(file, "PREFERENCE_PICT_FMT");
-    vn_outIvalue(file, camera->pictureFormat);
-    for (float value : {camera->customAspect, camera->customWidth, camera->customHeight})
+    vn_outIvalue(file, format);
+    for (const float value : {camera->customAspect, width, height})
         vn_outFvalue(file, value);
 }
 

@@ -8,11 +8,11 @@
 #include <array>
 #include <memory>
 #include <string>
-#include <tuple>
 #include <utility>
 
 #include "core/database/setupfile/setup_sections.h"
 #include "core/matter/camera.h"
+#include "core/matter/camera/lent_format.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
@@ -52,24 +52,25 @@ std::array<char **, 5> textsOf(VN_RenControl &control)
 }
 
 struct PictureFormat {
-    int32_t number = 0;
-    float customAspect = 0, customWidth = 0, customHeight = 0;
-    std::array<float, 2> given = {VN_fmtAspect[CUSTOM_ASPECT], VN_fmtAspect[CUSTOM_ASPECT + 1]};
+    vn_PictureFormat chosen = {};
+    float customAspect = 0;
+    float given = VN_fmtAspect[CUSTOM_ASPECT];
 
     explicit PictureFormat(const VN_Camera *camera)
     {
-        if (camera)
-            std::tie(number, customAspect, customWidth, customHeight) = std::tie(
-                camera->pictureFormat, camera->customAspect, camera->customWidth, camera->customHeight);
+        if (camera) {
+            chosen = vn_chosenFormat(*camera);
+            customAspect = camera->customAspect;
+        }
     }
     void give(VN_Camera *camera) const
     {
-        std::ranges::copy(given, VN_fmtAspect + CUSTOM_ASPECT);
+        VN_fmtAspect[CUSTOM_ASPECT] = given;
         if (!camera)
             return;
-        std::tie(camera->pictureFormat, camera->customAspect, camera->customWidth, camera->customHeight) =
-            std::tie(number, customAspect, customWidth, customHeight);
-        VN_changeCameraAspect(camera, number);
+        camera->customAspect = customAspect;
+        if (vn_chooseFormat(camera, chosen))
+            VN_changeCameraAspect(camera, chosen.number);
     }
 };
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/matter/camera.h"
+#include "core/matter/camera/lent_format.h"
 #include "core/model/view.h"
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
@@ -109,33 +110,9 @@ void VN_dovPictureOffset(__VN_Grafport *view)
 
 // ---- The view around it ----
 
-// Renders take the shape of the picture, until the view lets it go.
-static struct {
-    bool kept;
-    int32_t format;
-    float width, height;
-} formatBefore;
-
-static void takeFormat(VN_Camera *camera, const Size &picture)
-{
-    constexpr int customSize = 14;
-    if (!formatBefore.kept)
-        formatBefore = {true, camera->pictureFormat, camera->customWidth, camera->customHeight};
-    camera->pictureFormat = customSize;
-    camera->customWidth = float(picture.width);
-    camera->customHeight = float(picture.height);
-    VN_fmtAspect[customSize] = camera->customWidth / camera->customHeight;
-}
-
 void vn_doRestoreFormat(__VN_Grafport *view)
 {
-    if (!formatBefore.kept)
-        return;
-    formatBefore.kept = false;
-    view->camera->pictureFormat = formatBefore.format;
-    view->camera->customWidth = formatBefore.width;
-    view->camera->customHeight = formatBefore.height;
-    VN_camAspSet(view->camera, formatBefore.format);
+    vn_endLentFormat(view->camera);
 }
 
 void VN_dovSetViewport(__VN_Grafport *view)
@@ -155,7 +132,7 @@ void VN_dovSetViewport(__VN_Grafport *view)
     camera->aspect = float(picture.width) / float(picture.height) * camera->aspectScale;
     if (camera->viewType == VN_VIEW_PERSPECTIVE && VN_procData && camera == VN_procData->camera &&
         !camera->pictureFit)
-        takeFormat(camera, picture);
+        vn_lendFormat(camera, float(picture.width), float(picture.height)); // until the view lets it go
 }
 
 static void placeWindow(__VN_Grafport *view)
