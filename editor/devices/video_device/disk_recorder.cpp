@@ -6,9 +6,11 @@
 #include <functional>
 
 #include "core/editor_calls.h"
+#include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "platform/gl/gl.h"
 
@@ -44,21 +46,30 @@ static std::string frameName(const vn_RecorderJob &job, int64_t frame)
     return job.isSequence ? job.name + "." + std::to_string(frame) : job.name;
 }
 
+static int64_t lastFrame(const vn_RecorderJob &job)
+{
+    return job.isSequence ? job.last : job.first;
+}
+
+static bool isPossible(const vn_RecorderJob &job, const DiskRecorder &recorder, int placesEach)
+{
+    if (recorder.isLost)
+        return false;
+    const int64_t last = lastFrame(job);
+    if (job.step >= 1 && job.repeat >= 1 && last >= job.first && job.place >= 0 &&
+        job.place + ((last - job.first) / job.step + 1) * placesEach <= INT32_MAX)
+        return true;
+    VN_displayStatusError("There are no frames in this range");
+    return false;
+}
+
 // Gives carry(name of the picture, place)
 static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const char *message,
                         int placesEach, const std::function<bool(const std::string &name, int place)> &carry)
 {
-    if (recorder.isLost)
-        return false;
-    const int64_t last = job.isSequence ? job.last : job.first;
-    if (job.step < 1 || job.repeat < 1 || last < job.first || job.place < 0 ||
-        job.place + ((last - job.first) / job.step + 1) * placesEach > INT32_MAX) {
-        VN_displayStatusError("There are no frames in this range");
-        return false;
-    }
     bool allDone = true;
     int place = job.place;
-    for (int64_t frame = job.first; frame <= last; frame += job.step, place += placesEach) {
+    for (int64_t frame = job.first; frame <= lastFrame(job); frame += job.step, place += placesEach) {
         const std::string name = frameName(job, frame);
         vn_printMessage(VN_SEVERITY_STATUS, message, name.c_str(), job.host.c_str(),
                         job.hasLongNumbers ? 8 : 4, place);
@@ -101,7 +112,8 @@ bool vn_recordPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
             done = recorder.record(place + i);
         return done;
     };
-    return eachPicture(job, recorder, "Record %s.pic to %s:%0*d.yuv", job.repeat, record);
+    return isPossible(job, recorder, job.repeat) &&
+           eachPicture(job, recorder, "Record %s.pic to %s:%0*d.yuv", job.repeat, record);
 }
 
 bool vn_grabPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
@@ -116,5 +128,10 @@ bool vn_grabPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
         VN_pictureDispose(&picture);
         return done;
     };
-    return eachPicture(job, recorder, "Grab %s.pic from %s:%0*d.yuv", job.step, grab);
+    if (!isPossible(job, recorder, job.step))
+        return false;
+    vn_NewFiles files;
+    for (int64_t frame = job.first; frame <= lastFrame(job); frame += job.step)
+        files.push_back(vn_foreignPath(frameName(job, frame), "pic"));
+    return vn_mayReplace(files) && eachPicture(job, recorder, "Grab %s.pic from %s:%0*d.yuv", job.step, grab);
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/editor_calls.h"
+#include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"
 #include "core/system/alloc.h"
@@ -15,6 +16,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
@@ -138,6 +140,17 @@ class LinePlayer
 
     void play() { options.isTimed ? playTimed() : playSteps(); }
 
+    // Of the pictures that it would write
+    bool mayReplaceFiles() const
+    {
+        vn_NewFiles files;
+        for (int64_t frame = options.start; savesPictures() && frame <= options.end; frame += options.step)
+            files.push_back(vn_foreignPath(pictureOf(int(frame)), "pic"));
+        return vn_mayReplace(files);
+    }
+
+    std::string unwritten; // the picture that couldn't be written; there are no others behind it
+
   private:
     static int refuse(const char *text)
     {
@@ -147,6 +160,11 @@ class LinePlayer
 
     std::string fileOf(int frame) const { return isOneFile() ? name : name + "." + std::to_string(frame); }
     bool isOneFile() const { return options.end == 0; }
+    bool savesPictures() const { return !options.isTimed && !options.pictures.empty(); }
+    std::string pictureOf(int frame) const
+    {
+        return isOneFile() ? options.pictures : options.pictures + "." + std::to_string(frame);
+    }
 
     void placeWindow() const
     {
@@ -206,7 +224,7 @@ class LinePlayer
     {
         if (!options.hasTitle)
             VN_displayStatus("Click or press Escape to exit.");
-        std::string pictures = options.pictures;
+        bool saves = savesPictures();
         for (int frame = options.start; frame <= options.end;) {
             if (options.hasTitle)
                 showTitle((frame - options.start) / options.step, 0);
@@ -215,8 +233,10 @@ class LinePlayer
                 return;
             draw(lines);
             VN_fsliderDraw(frame);
-            if (!pictures.empty())
-                save(frame, pictures);
+            if (saves && !save(frame)) {
+                unwritten = pictureOf(frame);
+                saves = false;
+            }
             gl::swapbuffers();
             if (isOneFile())
                 return waitForUser(lines);
@@ -225,7 +245,7 @@ class LinePlayer
 
             frame += options.step;
             if (frame > options.end) {
-                pictures.clear();
+                saves = false;
                 if (options.isLoop && gl::inputPossible())
                     frame = options.start;
             }
@@ -264,7 +284,7 @@ class LinePlayer
         gl::swapbuffers();
     }
 
-    void save(int frame, const std::string &pictures) const
+    bool save(int frame) const
     {
         const VN_Pixel32 key = {toByte(options.background[0]), toByte(options.background[1]),
                                 toByte(options.background[2]), toByte(std::max(options.alpha, 0.0f))};
@@ -277,10 +297,10 @@ class LinePlayer
         const std::string file = VN_shortName(fileOf(frame).c_str());
         const std::string comment =
             "Picture created from " + (file.size() < 57 ? file : "a line file") + ".\n";
-        const std::string to = isOneFile() ? pictures : pictures + "." + std::to_string(frame);
-        if (picture.red)
-            VN_pictureWrite(to.c_str(), &picture, comment.c_str());
+        const bool isWritten =
+            picture.red && VN_pictureWrite(pictureOf(frame).c_str(), &picture, comment.c_str());
         VN_pictureDispose(&picture);
+        return isWritten;
     }
 
     // ---- At their speed
@@ -394,9 +414,17 @@ int VN_linShow(const char *name, const line_options &options)
     if (options.width < 1)
         return refuse("Width %d is invalid!\n", options.width);
 
-    LinePlayer player(name, options);
-    const int window = player.open();
-    if (window >= 0)
-        player.play();
+    std::string unwritten;
+    int window = -1;
+    {
+        LinePlayer player(name, options);
+        if (player.mayReplaceFiles())
+            window = player.open();
+        if (window >= 0)
+            player.play();
+        unwritten = player.unwritten;
+    }
+    if (!unwritten.empty()) // behind what it shows while it plays
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot write output file: %s", unwritten.c_str());
     return window;
 }
