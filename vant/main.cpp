@@ -23,21 +23,25 @@ static bool loadRescued()
     char *copy = VN_lastCrashLog(0);
     if (!copy)
         return false;
-    VN_lastCrashLog(1);
     const std::string place = copy;
     free(copy);
     Options rescued = {"", place, ""};
-    if (!findLatestScene(&rescued))
+    if (!findLatestScene(&rescued)) {
+        VN_lastCrashLog(1);
         return false;
+    }
 
-    const bool isWanted = VN_dialogRequest2("The last session ended early. Its scene was saved in", place.c_str(),
-                                            "Load it?", "Yes", "No") == 0;
+    enum { YES, NO }; // or nobody is there to answer
+    const int answer = VN_dialogRequest2("The last session ended early. Its scene was saved in",
+                                         place.c_str(), "Load it?", "Yes", "No");
     VN_DbInfo *const target = VN_pDbiout;
-    const bool isLoaded = isWanted && loadScene(rescued);
+    const bool isLoaded = answer == YES && loadScene(rescued);
     forgetDatabase(rescued); // it lies among temporary files: nothing else should be saved there
     VN_pDbiin = VN_pDbiout = target;
     if (isLoaded)
         vn_noteUnsavedWork();
+    if (isLoaded || answer == NO) // else the next start asks again
+        VN_lastCrashLog(1);
     return isLoaded;
 }
 
