@@ -11,12 +11,14 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
+#include "core/database/each_relation.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
@@ -127,10 +129,33 @@ struct Stretch {
     float offset, scale;
     Reached reached;
 
-    void apply(__VN_Elem *elem, int chapter, int index) const
+    void apply(__VN_Elem *elem, int chapter, int index)
     {
         VN_elemdictActiveFcvOper(dict, elem, chapter, index, VN_FCVOPER_OFFSET_AND_SCALE, nullptr, start,
                                  pivot, end, offset, scale);
+        vn_eachRelation(elem, [this](const VN_ARelation &relation) {
+            const __VN_Elem *shader = vn_isShaderChapter(vn_chapterKind(relation.chapter))
+                                          ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)
+                                          : nullptr;
+            if (shader && shader->data && reached.insert(shader).second)
+                applyToShader(static_cast<__VN_UDF *>(shader->data));
+        });
+    }
+
+    void applyToValues(const custom_value_struct *first) const
+    {
+        for (const custom_value_struct *value = first; value; value = value->next)
+            for (fcurve *curve : value->fcv)
+                if (curve)
+                    vn_fcurveOffsetAndScale(curve, start, pivot, end, offset, scale);
+    }
+
+    void applyToShader(__VN_UDF *shader) const
+    {
+        if (shader->valuesText && shader->shader) // until somebody wants them as a list
+            vn_udfParseValues(shader);
+        vn_shaderSaveHistoryKeys(shader);
+        applyToValues(shader->values);
     }
 };
 
@@ -142,56 +167,37 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
         return;
 
     // Interests share the element of their camera or light.
-    if (__VN_Model *model = vn_grafnodeModel(node))
+    if (__VN_Model *model = vn_grafnodeModel(node)) {
         forEachFamilyElem(model, stretch.reached, [&](__VN_Elem *part, int partChapter, int partIndex) {
             stretch.apply(part, partChapter, partIndex);
         });
-    else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
+        __VN_CustomStatus *module;
+        if (const auto *effect =
+                model->role == VN_ALGO_CUS_ICON ? VN_cusGetEffectByIcon(model, &module) : nullptr)
+            stretch.applyToValues(effect->dialog.values.next);
+    } else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
         stretch.apply(elem, chapter, index);
-}
-
-// Of the scene, with their values as lists: those of a file stay text until somebody wants them.
-static std::vector<__VN_UDF *> shadersOf(VN_ElemDict *dict)
-{
-    std::vector<__VN_UDF *> shaders;
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; vn_isShaderChapter(vn_chapterKind(chapter)) && i < dict->chapters[chapter].nbElems;
-             ++i)
-            if (const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i); elem && elem->data) {
-                auto *shader = static_cast<__VN_UDF *>(elem->data);
-                if (shader->valuesText && shader->shader)
-                    vn_udfParseValues(shader);
-                shaders.push_back(shader);
-            }
-    return shaders;
 }
 
 // Also the curves to which no node of the scene leads, and those of the values of effects and shaders.
 static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
 {
     std::unordered_set<const fcurve *> reached;
-    const auto apply = [&](fcurve *curve) {
-        if (curve && reached.insert(curve).second)
-            vn_fcurveOffsetAndScale(curve, stretch.start, stretch.pivot, stretch.end, stretch.offset,
-                                    stretch.scale);
-        return false;
-    };
-    const auto applyToValues = [&](const custom_value_struct *first) {
-        for (const custom_value_struct *value = first; value; value = value->next)
-            std::for_each(std::begin(value->fcv), std::end(value->fcv), apply);
-    };
-
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i))
-                vn_anyCurve(dict, elem, apply);
+            if (const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i)) {
+                vn_anyCurve(dict, elem, [&](fcurve *curve) {
+                    if (curve && reached.insert(curve).second)
+                        vn_fcurveOffsetAndScale(curve, stretch.start, stretch.pivot, stretch.end,
+                                                stretch.offset, stretch.scale);
+                    return false;
+                });
+                if (vn_isShaderChapter(vn_chapterKind(chapter)) && elem->data)
+                    stretch.applyToShader(static_cast<__VN_UDF *>(elem->data));
+            }
     vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
-        applyToValues(effect->dialog.values.next);
+        stretch.applyToValues(effect->dialog.values.next);
     });
-    for (const __VN_UDF *shader : shadersOf(dict)) {
-        vn_shaderSaveHistoryKeys(shader);
-        applyToValues(shader->values);
-    }
 }
 
 void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)
