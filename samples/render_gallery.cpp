@@ -292,7 +292,10 @@ static void mirrors(const fs::path &pictures)
     for (const bool traced : {false, true}) {
         const char *name = traced ? "chrome" : "tin";
         __VN_Material *material = newMaterial(name, vector(0.1, 0.1, 0.1), 0, 0.9f);
-        addPicture(material, picture, traced ? VN_T2D_TRACED_REFLECTION : VN_T2D_REFLECTION);
+        __VN_LclMap *around =
+            addPicture(material, picture, traced ? VN_T2D_TRACED_REFLECTION : VN_T2D_REFLECTION);
+        around->blending = around->ambient = around->diffuse = 0; // it is only mirrored
+        VN_updTxt2dEffects(around);
         addBall(name, material, vector(traced ? -3.6 : -1.4, 0.8, 3.6), 0.8);
     }
     VN_defaultControl.rtdepth = 3;
