@@ -79,7 +79,8 @@ struct Place {
                                             : static_cast<__VN_Model *>(record);
         if (!model)
             return;
-        visit(0, &model->scal.x, 3, 0);
+        for (int axis = 0; axis < 3; ++axis) // a flat thing may be very wide
+            visit(axis, &model->scal.x + axis, 1, 0);
         visit(3, &model->vrot.x, 3, ANGLE);
         visit(6, &model->trans.x, 3, reachOf(*model));
         visit(9, model->pathParam, 2, ANGLE);

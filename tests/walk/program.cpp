@@ -1,5 +1,6 @@
 #include "tests/walk/program.h"
 
+#include <gtest/gtest.h>
 #include <stdlib.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -9,9 +10,12 @@
 
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
 #include "tests/built.h"
 #include "tests/walk/scene.h"
 #include "vant/application.h"
@@ -88,4 +92,23 @@ std::string toldByChild(const std::function<void(std::ostream &)> &work)
     int status = -1;
     waitpid(process, &status, 0);
     return status == 0 ? text : text + "\nended with " + std::to_string(status);
+}
+
+void saveCurrent(bool withEditor)
+{
+    VN_standaloneRenderer = 1;
+    VN_tellsProgress = 0;
+    vn_edGetDirtyFlags(vn_currentDict());
+    EXPECT_TRUE(VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0));
+    VN_standaloneRenderer = !withEditor;
+}
+
+void reopenCurrent(bool withEditor)
+{
+    const std::string scene = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
+    VN_standaloneRenderer = 1;
+    VN_deleteAll();
+    VN_standaloneRenderer = !withEditor;
+    EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()));
+    VN_standaloneRenderer = 0;
 }

@@ -14,3 +14,8 @@ struct WalkedProgram {
 const WalkedProgram &walkedProgram();
 
 std::string toldByChild(const std::function<void(std::ostream &)> &work);
+
+// The current scene into its database, and from there. A program without an editor asks nobody, and has only the marks that a
+// load leaves
+void saveCurrent(bool withEditor = true);
+void reopenCurrent(bool withEditor = true);

@@ -6,7 +6,6 @@
 
 #include <functional>
 #include <map>
-#include <regex>
 #include <string>
 
 #include "core/anim/element_anim.h"
@@ -31,6 +30,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -52,36 +52,9 @@ namespace
 
 using Written = std::map<std::string, std::string>;
 
-__VN_Model *find(const char *name)
-{
-    auto *found = static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
-    EXPECT_NE(nullptr, found) << name;
-    return found;
-}
-
 VN_Mesh &meshOf(const char *name)
 {
-    return *static_cast<VN_Mesh *>(find(name)->data[0]);
-}
-
-// A program without an editor asks nobody, and has only the marks that a load leaves.
-void save(bool withEditor)
-{
-    VN_standaloneRenderer = 1;
-    VN_tellsProgress = 0;
-    vn_edGetDirtyFlags(vn_currentDict());
-    EXPECT_TRUE(VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0));
-    VN_standaloneRenderer = !withEditor;
-}
-
-void loadAgain(bool withEditor)
-{
-    const std::string scene = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName;
-    VN_standaloneRenderer = 1;
-    VN_deleteAll();
-    VN_standaloneRenderer = !withEditor;
-    EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()));
-    VN_standaloneRenderer = 0;
+    return *static_cast<VN_Mesh *>(findModel(name)->data[0]);
 }
 
 void play()
@@ -101,12 +74,16 @@ struct Change {
 const Change changes[] = {
     {"the place of a point", [] { meshOf("crate").vertices[1].position.x += 0.25f; }},
     {"the place of a texture on a polygon", [] { meshOf("crate").polygons[2].nodes[1].u = 0.375f; }},
-    {"the normal of a corner", [] { meshOf("crate").polygons[2].nodes[1].normal = {0.6f, 0, 0.8f}; }},
+    {"the normal of a corner",
+     [] {
+         meshOf("crate").polygons[2].nodes[1].normal = {0.6f, 0, 0.8f};
+     }},
     {"an edge that is always drawn", [] { vn_meshEdge(&meshOf("crate"), 3).flags ^= VN_EDGE_VISIBLE; }},
-    {"the precision of a curve", [] { static_cast<__VN_NurbsCrv *>(find("rail")->data[0])->noStep = 17; }},
+    {"the precision of a curve",
+     [] { static_cast<__VN_NurbsCrv *>(findModel("rail")->data[0])->noStep = 17; }},
     {"the name of a cluster",
      [] {
-         __VN_Model *model = find("held");
+         __VN_Model *model = findModel("held");
          __VN_Elem *elem = VN_edGetElemFromCluster(model->klusters, nullptr);
          VN_strSet(&model->klusters->name, "top");
          VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_CLUSTERS], elem, elem->listNode->prefix,
@@ -155,17 +132,8 @@ const Change changes[] = {
          static_cast<light *>(node->data)->position.y += 1;
      }},
     {"the camera's automatic field of view", [] { VN_procData->camera->autoFov = 1; }},
-    {"the place of a model", [] { find("plate")->trans.y = 3; }},
+    {"the place of a model", [] { findModel("plate")->trans.y = 3; }},
 };
-
-// What a save would write, without the versions of files
-Written written()
-{
-    Written files = writtenScene();
-    for (auto &[name, content] : files)
-        content = std::regex_replace(content, std::regex("\\.[0-9]+-0"), "");
-    return files;
-}
 
 // Which of them say something else
 Written differing(const Written &now, const Written &then)
@@ -191,27 +159,27 @@ TEST(Saves, HaveWhatNobodyHasMarked)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
-                  loadAgain(true);
+                  reopenCurrent(true);
                   for (const Change &change : changes) {
-                      save(true);
-                      const Written before = written();
+                      saveCurrent(true);
+                      const Written before = writtenAnywhere();
                       if (vn_hasUnsavedWork())
                           text << change.what << ": something is unsaved before\n";
                       change.make();
-                      const Written changed = differing(written(), before);
+                      const Written changed = differing(writtenAnywhere(), before);
                       if (changed.empty() || !vn_hasUnsavedWork())
                           text << change.what << ": no change is seen\n";
-                      save(true);
-                      loadAgain(true);
-                      const Written loaded = written();
+                      saveCurrent(true);
+                      reopenCurrent(true);
+                      const Written loaded = writtenAnywhere();
                       text << (differing(changed, loaded).empty()
                                    ? ""
                                    : change.what + std::string(" is lost:") +
                                          namesOf(differing(changed, loaded)) + "\n");
-                      loadAgain(false);
-                      save(false);
-                      loadAgain(true);
-                      const Written lost = differing(loaded, written());
+                      reopenCurrent(false);
+                      saveCurrent(false);
+                      reopenCurrent(true);
+                      const Written lost = differing(loaded, writtenAnywhere());
                       text << (lost.empty() ? ""
                                             : change.what + std::string(" is lost without an editor:") +
                                                   namesOf(lost) + "\n");
@@ -224,7 +192,8 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
     const auto select = [](const char *name) {
         VN_graflistUnselectAll(vn_currentGrafList());
         VN_selectGrafnode(vn_currentGrafList(),
-                          VN_findGlData(vn_currentGrafList(), find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+                          VN_findGlData(vn_currentGrafList(), findModel(name), VN_GRAF_MODEL),
+                          VN_SELECT_NODE);
     };
     const auto command = [=](const char *model, const std::function<void()> &act) {
         vn_historyBeginCommand("Test");
@@ -243,26 +212,44 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
          [=] {
              select("rail");
              int16_t on = 1;
-             VN_ctrlVertexGetSetTagged(find("rail"), 1, 0, &on);
+             VN_ctrlVertexGetSetTagged(findModel("rail"), 1, 0, &on);
          }},
         {"a point of a curve with shapes was tagged", false,
          [] {
-             VN_shapeAddKey(find("rail"), 0, 0);
+             VN_shapeAddKey(findModel("rail"), 0, 0);
              vn_noteAllSaved();
              int16_t on = 1;
-             VN_ctrlVertexGetSetTagged(find("rail"), 1, 0, &on);
+             VN_ctrlVertexGetSetTagged(findModel("rail"), 1, 0, &on);
+         }},
+        {"all points of models with shapes and clusters were tagged", false,
+         [] {
+             __VN_Model *crate = findModel("crate");
+             const auto tagAll = [](__VN_Model *model) {
+                 int16_t on = 1;
+                 for (int i = 0; i < vn_nbControlPoints(model->data[0], model->type); ++i)
+                     VN_ctrlVertexGetSetTagged(model, i, 0, &on);
+             };
+             int16_t on = 1;
+             VN_ctrlVertexGetSetTagged(crate, 1, 0, &on);
+             vn_klusterSetFromTagged(crate, VN_klusterAddToList(crate, vn_klusterNewName(crate), 1));
+             vn_clusterInsertKey(crate, crate->klusters, 0);
+             VN_shapeAddKey(findModel("rail"), 0, 0);
+             VN_shapeAddKey(findModel("bowl"), 0, 0);
+             vn_noteAllSaved();
+             for (const char *name : {"crate", "shaped", "rail", "bowl", "wire", "vase", "plate"})
+                 tagAll(findModel(name));
          }},
         {"a key changed without a step", true,
          [] {
-             fcurve *curve = VN_edFindFcv(VN_edGetElemFromModel(find("wheel"), nullptr), VN_RELGR_TRANSFO,
-                                          VN_ATTR_MODEL_ROTATION);
+             fcurve *curve = VN_edFindFcv(VN_edGetElemFromModel(findModel("wheel"), nullptr),
+                                          VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
              curve->keys[1].value += 1;
          }},
         {"the frames changed", true, [] { ++VN_frameEnd; }},
         {"a model was saved, but not the scene", true,
          [=] {
              const Meanwhile nobodyAnswers(VN_standaloneRenderer, 1);
-             find("plate")->trans.y = 3;
+             findModel("plate")->trans.y = 3;
              select("plate");
              VN_edGetSelectedElements(vn_currentDict());
              int ask = 1;
@@ -278,8 +265,9 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
         {"a point was moved and came back", false,
          [=] {
              command("crate", [] {
-                 VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), find("crate"), VN_GRAF_MODEL),
-                                             VN_GEOTARGET_GEOMETRY);
+                 VN_modelSaveHistoryGeometry(
+                     VN_findGlData(vn_currentGrafList(), findModel("crate"), VN_GRAF_MODEL),
+                     VN_GEOTARGET_GEOMETRY);
                  const VN_Vector place = {3, 2, 1};
                  VN_meshMoveVertex(&meshOf("crate"), 1, &place);
              });
@@ -294,8 +282,8 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
     ASSERT_TRUE(walkedProgram().isReady);
     for (const auto &each : cases)
         EXPECT_EQ("", toldByChild([&](std::ostream &text) {
-                      save(true); // another test may have removed the version before
-                      loadAgain(true);
+                      saveCurrent(true); // another test may have removed the version before
+                      reopenCurrent(true);
                       if (vn_hasUnsavedWork())
                           text << "unsaved after a load\n";
                       each.act();

@@ -1,8 +1,11 @@
 #include "tests/walk/scene.h"
 
+#include <gtest/gtest.h>
+
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <regex>
 #include <sstream>
 
 #include "core/anim/expression.h"
@@ -18,6 +21,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/merged_materials.h"
 #include "core/database/setupfile/setup_sections.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -223,6 +227,13 @@ void makeWalkedScene(const std::string &pictures)
     VN_uniqueNameFlag = formerUnique;
 }
 
+__VN_Model *findModel(const char *name)
+{
+    auto *found = static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
+    EXPECT_NE(nullptr, found) << name;
+    return found;
+}
+
 // ---- What a save would write
 
 static std::string streamed(const std::function<void()> &write)
@@ -302,6 +313,7 @@ std::map<std::string, std::string> writtenScene()
 {
     dropSignsOfZeros();
     VN_ElemDict *dict = vn_currentDict();
+    const vn_WithoutMergedMaterials unmerged(dict);
     std::map<std::string, std::string> files;
     VN_edGetElementsGrafNodeInfo(dict);
     VN_globalMapListBuild(); // the pictures that textures show are listed anew by each save
@@ -388,6 +400,14 @@ std::map<std::string, std::string> writtenScene()
             if (const auto *model = static_cast<const __VN_Model *>(elem->data);
                 model->chnVars && model->chnVars->freeze)
                 files["DEACTIVATED"] += nameInScene(elem) + " ";
+    return files;
+}
+
+std::map<std::string, std::string> writtenAnywhere()
+{
+    std::map<std::string, std::string> files = writtenScene();
+    for (auto &[name, content] : files)
+        content = std::regex_replace(content, std::regex("\\.[0-9]+-0"), "");
     return files;
 }
 

@@ -26,21 +26,24 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/description.h"
+#include "core/database/scenefile/merged_materials.h"
 #include "core/database/scenefile/without_animation.h"
 #include "core/database/setupfile/setup_sections.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/spline.h"
+#include "core/geometry/point_flag.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
+#include "core/model/control_points.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
@@ -137,23 +140,30 @@ static std::string chunkText(const __VN_Model *model, void *geometry)
     });
 }
 
-// Of all its shapes
+// visit(flags, marks) for each point of all its shapes, and the polygons and edges of meshes. marks: of the selection, and such as
+// are made for a while
 template <class Visit>
-static void eachPointFlags(__VN_Model *model, Visit visit)
+static void eachFlags(__VN_Model *model, Visit visit)
 {
+    constexpr uint32_t ofNurbs =
+        VN_NURBSPT_TAGGED | VN_NURBSPT_MOVING | VN_NURBSPT_MODIFIED | VN_NURBSPT_ENVELOPE;
+    const auto ofOthers = uint16_t(model->type == VN_MODELTYPE_PATCH ? ~VN_POINT_ZIPPED : ~0);
     int next = 0;
     while (void *geometry = VN_modelNextDefGet(model, &next)) {
-        if (auto *spline = model->type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(geometry) : nullptr)
-            for (int i = 0; i < spline->nbKey; ++i)
-                visit(spline->keys[i].flags);
-        if (auto *curve =
-                model->type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(geometry) : nullptr)
-            for (int i = 0; i < curve->dir.noPoints; ++i)
-                visit(curve->points[i].flags);
-        if (auto *srf =
-                model->type == VN_MODELTYPE_NURBS_SURFACE ? static_cast<VN_NurbsSrf *>(geometry) : nullptr)
-            for (int i = 0; i < srf->noPoints; ++i)
-                visit(srf->points[i].flags);
+        vn_PointRun points;
+        for (int run = 0; vn_pointRun(geometry, model->type, run, &points); ++run)
+            for (int i = 0; points.flags && i < points.count; ++i) {
+                char *flags = points.flags + size_t(i) * points.flagStride;
+                if (points.rational)
+                    visit(*reinterpret_cast<uint32_t *>(flags), ofNurbs);
+                else
+                    visit(*reinterpret_cast<uint16_t *>(flags), ofOthers);
+            }
+        auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(geometry) : nullptr;
+        for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
+            visit(mesh->polygons[i].flags, uint16_t(~0));
+        for (int i = 1; mesh && mesh->edges && i <= mesh->nbEdges; ++i)
+            visit(vn_meshEdge(mesh, i).flags, uint16_t(VN_EDGE_SELECTED | VN_EDGE_MODIFIED | VN_EDGE_MARKED));
     }
 }
 
@@ -161,36 +171,32 @@ static void eachPointFlags(__VN_Model *model, Visit visit)
 template <class Write>
 static void withoutMarks(__VN_Model *model, Write write)
 {
-    constexpr uint32_t marks =
-        VN_NURBSPT_TAGGED | VN_NURBSPT_MOVING | VN_NURBSPT_MODIFIED | VN_NURBSPT_ENVELOPE;
     std::vector<uint32_t> former;
-    eachPointFlags(model, [&](auto &flags) {
+    eachFlags(model, [&](auto &flags, auto marks) {
         former.push_back(flags);
-        flags &= sizeof flags == 2 ? 0 : ~marks; // keys of splines have nothing else
+        flags &= decltype(marks)(~marks);
     });
     write();
     auto next = former.begin();
-    eachPointFlags(model, [&](auto &flags) { flags = std::remove_reference_t<decltype(flags)>(*next++); });
+    eachFlags(model, [&](auto &flags, auto) { flags = std::remove_reference_t<decltype(flags)>(*next++); });
 }
 
 // ---- Models
 
 // The values of its effect
-static void addEffect(vn_Digest &digest, __VN_Model *icon)
+static void addEffect(vn_Digest &digest, const __VN_Model *icon)
 {
-    VN_cusAddUserData(icon);
     addText(digest, textOf([=](FILE *file) {
                 BinaryWriter out{file, VN_versionOutput};
                 vn_userDataWrite(out, icon->userData, 0);
             }));
 }
 
-// Shapes and clusters with keys bend the first definition, and keep what they began with. Of a mesh clusters move no others than
-// their own vertices, which WithoutAnimation leaves out.
+// Shapes bend the first definition, and keep what they began with. Clusters move no others than their own points, which
+// WithoutAnimation leaves out.
 static void *restGeometry(const __VN_Model *model)
 {
-    const bool isBent = model->orgdef && (model->nbdef > 1 || model->type != VN_MODELTYPE_MESH);
-    return isBent ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
+    return model->orgdef && model->nbdef > 1 ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
 }
 
 static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
@@ -202,6 +208,8 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
         if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data) {
             models.push_back(static_cast<__VN_Model *>(list.elems[i]->data));
             places.push_back(size_t(i));
+            if (models.back()->role == VN_ALGO_CUS_ICON)
+                VN_cusAddUserData(models.back()); // records have some of them, too
         }
     const std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
 
@@ -281,6 +289,18 @@ static void addNames(vn_Digest &digest, const __VN_Elem *elem)
         addText(digest, name ? name : "");
 }
 
+// The model whose shapes stand in the element's file, too; null: there are none
+static __VN_Model *shapedBy(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
+{
+    if (vn_chapterKind(chapter) == VN_CHAP_SHAPES)
+        return static_cast<__VN_Model *>(elem->data);
+    if (vn_chapterKind(chapter) != VN_CHAP_CLUSTERS)
+        return nullptr;
+    const std::vector<__VN_Elem *> owners =
+        vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, VN_cid.id[VN_CHAP_MODELS]);
+    return owners.empty() ? nullptr : static_cast<__VN_Model *>(owners[0]->data);
+}
+
 static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     auto *shader =
@@ -289,8 +309,8 @@ static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 
     CaughtFiles written;
     const auto write = [&] { vn_elemdictWriteElement(dict, chapter, elem, ""); };
-    if (vn_chapterKind(chapter) == VN_CHAP_SHAPES)
-        withoutMarks(static_cast<__VN_Model *>(elem->data), write);
+    if (__VN_Model *model = shapedBy(dict, chapter, elem))
+        withoutMarks(model, write);
     else
         write();
 
@@ -326,7 +346,7 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
 }
 
 // Curves of one element and their order come back differently from an undo.
-static uint64_t digestCurves(const VN_ElemDict *dict, const __VN_Elem *elem)
+uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem)
 {
     uint64_t sum = 0;
     vn_eachRelation(elem, [&](const VN_ARelation &relation) {
@@ -359,7 +379,7 @@ static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &re
 // What may move or set an element
 static uint64_t digestCauses(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
-    uint64_t sum = digestCurves(dict, elem);
+    uint64_t sum = vn_curvesDigest(dict, elem);
     vn_eachRelation(elem, [&](VN_ARelation &relation) {
         if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
             return;
@@ -392,7 +412,7 @@ static uint64_t digestTies(VN_ElemDict *dict)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
             if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                const uint64_t curves = elem->deleteState == VN_ELEM_LIVE ? digestCurves(dict, elem) : 0) {
+                const uint64_t curves = elem->deleteState == VN_ELEM_LIVE ? vn_curvesDigest(dict, elem) : 0) {
                 vn_Digest own;
                 own.add(chapter);
                 own.add(curves);
@@ -460,6 +480,7 @@ static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
 
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
 {
+    const vn_WithoutMergedMaterials unmerged(dict);
     const vn_UsersValues values(dict);
     std::optional<vn_WithoutTime> asSaved(std::in_place, dict, vn_WithoutTime::SAVE);
     const WithoutAnimation still(dict);

@@ -30,6 +30,7 @@ struct vn_SceneDigest {
 };
 
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // the current one
+uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem); // by which it is animated; 0: by none
 bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b);
 
 // A model with all that hangs below it: they have one file

@@ -24,6 +24,7 @@
 #include "core/database/scene_files.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/kept_names.h"
+#include "core/database/scenefile/merged_materials.h"
 #include "core/database/scenefile/selected_scene.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
@@ -167,6 +168,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
     ++nbSaves;
     {
         const HybridIcons hybrids(dict);
+        const vn_WithoutMergedMaterials unmerged(dict);
         tellEffects(VN_CUS_STATE_PRE_SAVE);
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         KeptNames names(dict);
@@ -203,6 +205,7 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     if (!dict || !db || !VN_pipe)
         return 0;
 
+    const vn_WithoutMergedMaterials unmerged(dict);
     const vn_UsersValues values(dict);
     VN_pipedFiles = 1;
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);

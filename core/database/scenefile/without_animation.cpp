@@ -18,7 +18,8 @@
 #include "core/deform/key_series.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
 #include "core/matter/light.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
@@ -51,17 +52,58 @@ void WithoutAnimation::clear(Value &value)
     clearBytes(&value, sizeof value);
 }
 
-// Clusters with keys place their vertices. The others of the same mesh are the user's.
-void WithoutAnimation::clearHeldVertices(__VN_Model *model)
+void WithoutAnimation::clearKnots(int uniformity, std::initializer_list<VN_NurbsDir *> directions)
 {
-    if (model->type != VN_MODELTYPE_MESH || !model->clusterAnim || !model->clusterAnim->active ||
-        model->nbdef != 1)
+    enum { UNIFORM = 0, BY_HAND = 2 }; // which no point moves
+    if (uniformity == UNIFORM || uniformity == BY_HAND)
         return;
-    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    for (VN_NurbsDir *direction : directions) {
+        clearBytes(direction->knots, size_t(direction->noKnots) * sizeof(double));
+        clear(direction->start);
+        clear(direction->end);
+    }
+}
+
+// Phantom keys, and knots that are made of lengths
+void WithoutAnimation::clearWhatFollowsPoints(VN_ModelType type, void *geometry)
+{
+    vn_PointRun points;
+    for (int run = 0; vn_pointRun(geometry, type, run, &points); ++run) {
+        const VN_Spline *spline = vn_splineOfRun(geometry, type, run);
+        if (spline && spline->phantom && !spline->closed && points.count > 0)
+            for (const int key : {0, points.count - 1})
+                clearPoint({geometry, type, run}, key);
+    }
+    if (type == VN_MODELTYPE_NURBS_CURVE) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
+        clearKnots(curve->uniformity, {&curve->dir});
+    } else if (type == VN_MODELTYPE_NURBS_SURFACE) {
+        auto *surface = static_cast<VN_NurbsSrf *>(geometry);
+        clearKnots(surface->uniformity, {&surface->uDir, &surface->vDir});
+    }
+}
+
+void WithoutAnimation::clearPoint(const vn_BlendPoints &points, int point)
+{
+    clearBytes(points.at(point),
+               size_t(points.width()) * (points.isNurbs() ? sizeof(double) : sizeof(float)));
+}
+
+// Clusters with keys place their points. The others of the same model are the user's.
+void WithoutAnimation::clearHeldPoints(__VN_Model *model)
+{
+    if (!model->clusterAnim || !model->clusterAnim->active || model->nbdef != 1)
+        return;
+    void *geometry = model->data[0];
+    bool isHeld = false;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (cluster->anim && cluster->anim->active && vn_seriesCurve(vn_clusterSeries(cluster), false))
-            vn_eachClusterPoint(cluster, model->type, mesh,
-                                [&](int, int point, int) { clear(mesh->vertices[point].position); });
+            vn_eachClusterPoint(cluster, model->type, geometry, [&](int run, int point, int) {
+                clearPoint({geometry, model->type, run}, point);
+                isHeld = true;
+            });
+    if (isHeld)
+        clearWhatFollowsPoints(model->type, geometry);
 }
 
 // What is found anew in each frame, whoever moves it
@@ -79,7 +121,7 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     };
     clearFirst(model->nbNodeLat, model->nodeLat);
     clearFirst(model->nbBranchLat, model->branchLat);
-    clearHeldVertices(model);
+    clearHeldPoints(model);
     if (model->type == VN_MODELTYPE_METABALL && model->definition)
         clear(static_cast<VN_Metaball *>(model->definition)->ratio); // follows from its weight
     vn_eachRelation(elem, [&](const VN_ARelation &relation) {

@@ -2,13 +2,18 @@
 
 #include <stddef.h>
 
+#include <initializer_list>
 #include <unordered_set>
 #include <vector>
 
+#include "core/model/model_types.h"
+
+class vn_BlendPoints;
 struct __VN_Elem;
 struct __VN_Model;
 struct custom_value_struct;
 struct VN_ElemDict;
+struct VN_NurbsDir;
 
 // While it lives, what each frame finds anew is 0, whoever has it so: what shaders and effects read of curves, lattices between
 // their keys, where limits have left their models. Nothing may be evaluated meanwhile
@@ -27,7 +32,10 @@ class WithoutAnimation
     void clear(Value &value);
     void clearBytes(void *place, size_t size);
     void clearState(const __VN_Elem *elem, __VN_Model *model);
-    void clearHeldVertices(__VN_Model *model);
+    void clearHeldPoints(__VN_Model *model);
+    void clearPoint(const vn_BlendPoints &points, int point);
+    void clearWhatFollowsPoints(VN_ModelType type, void *geometry);
+    void clearKnots(int uniformity, std::initializer_list<VN_NurbsDir *> directions);
     void clearValues(custom_value_struct *first);
 
     struct Piece {

@@ -8,10 +8,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/anim/element_anim.h"
-#include "core/anim/fcurve.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/scene_digest.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/users.h"
@@ -21,43 +20,26 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 
-// The attributes that function curves move, of each kind of object.
-struct Attributes {
-    int first, last;
-};
-static constexpr Attributes ofMaterials{VN_ATTR_MATERIAL_AMBIENT, VN_ATTR_MATERIAL_BLUR_DECAY},
-    ofTextures2d{VN_ATTR_TEXTURE2D_U_SCALE, VN_ATTR_TEXTURE2D_ROTATION},
-    ofTextures3d{VN_ATTR_TEXTURE3D_FREQUENCY, VN_ATTR_TEXTURE3D_ROUGHNESS};
-
 static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
+    return elem && VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
 
-static bool haveEqualCurves(__VN_Elem *a, __VN_Elem *b, Attributes attributes)
+static bool moveTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
 {
-    for (int attribute = attributes.first; attribute <= attributes.last; ++attribute) {
-        fcurve *one = VN_edFindFcv(a, VN_RELGR_PARAM, attribute),
-               *other = VN_edFindFcv(b, VN_RELGR_PARAM, attribute);
-        while (one && other && VN_fcvEqual(one, other)) {
-            one = VN_edFindNextFcv(a, VN_RELGR_PARAM, attribute);
-            other = VN_edFindNextFcv(b, VN_RELGR_PARAM, attribute);
-        }
-        if (one || other)
+    return a == b ||
+           (!isDriven(dict, a) && !isDriven(dict, b) && vn_curvesDigest(dict, a) == vn_curvesDigest(dict, b));
+}
+
+static bool haveTexturesThatMoveTheSame(VN_ElemDict *dict, const __VN_Material &a, const __VN_Material &b)
+{
+    __VN_LclMap *one = a.texture2D, *other = b.texture2D;
+    for (; one && other; one = one->next, other = other->next)
+        if (!moveTheSame(dict, VN_edGetElemFromTexture2D(one, nullptr),
+                         VN_edGetElemFromTexture2D(other, nullptr)))
             return false;
-    }
-    return true;
-}
-
-static bool haveEqualTextures(VN_ElemDict *dict, const __VN_Elem *a, const __VN_Elem *b, int relation,
-                              VN_ChapKind kind, Attributes attributes)
-{
-    const int chapter = VN_cid.id[kind];
-    const std::vector<__VN_Elem *> one = vn_relatedElems(dict, a, 1, VN_RELGR_PARAM, relation, chapter);
-    const std::vector<__VN_Elem *> other = vn_relatedElems(dict, b, 1, VN_RELGR_PARAM, relation, chapter);
-    return std::equal(one.begin(), one.end(), other.begin(), other.end(), [=](__VN_Elem *x, __VN_Elem *y) {
-        return !isDriven(dict, x) && !isDriven(dict, y) && haveEqualCurves(x, y, attributes);
-    });
+    return moveTheSame(dict, VN_edGetElemFromTexture3D(a.texture3D, nullptr),
+                       VN_edGetElemFromTexture3D(b.texture3D, nullptr));
 }
 
 // The comparison of textures leaves out their pictures.
@@ -74,9 +56,7 @@ static bool lookTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
     const auto *one = static_cast<const __VN_Material *>(a->data);
     const auto *other = static_cast<const __VN_Material *>(b->data);
     return vn_materialEqual(one, other) && showSamePictures(one->texture2D, other->texture2D) &&
-           haveEqualCurves(a, b, ofMaterials) &&
-           haveEqualTextures(dict, a, b, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D, ofTextures2d) &&
-           haveEqualTextures(dict, a, b, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D, ofTextures3d);
+           moveTheSame(dict, a, b) && haveTexturesThatMoveTheSame(dict, *one, *other);
 }
 
 static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
@@ -188,8 +168,8 @@ void vn_materialRemoveNode(__VN_Elem *elem)
     free(node);
 }
 
-// The merged materials leave the views. Their elements stay in the chapter, without users: for undo, or else as deleted ones,
-// which are freed with their scene.
+// The merged materials leave the views. Their elements stay in the chapter, without users: for undo, while saves leave them out
+// (core/database/scenefile/merged_materials.h), or else as deleted ones, which are freed with their scene.
 static void removeNodes(const VN_ElemList &materials)
 {
     for (int i = 0; i < materials.nbElems; ++i)

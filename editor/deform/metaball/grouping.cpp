@@ -136,7 +136,7 @@ void VN_metaSystemGrouping()
 
     const bool accepted = GroupingDialog(dialog, grouping).run();
     VN_dialogClose(dialog);
-    if (accepted)
+    if (accepted && !grouping.isSame(vn_MetaGrouping(system))) // else its lists keep their order
         grouping.storeIn(system);
     vn_refreshAll();
 }

@@ -107,6 +107,13 @@ TEST_F(MetaballDialogs, GroupsAreArrangedAndStoredWhenAccepted)
         VN_metaSystemGrouping();
         EXPECT_EQ(c.groups, groupsOf(system));
     }
+
+    for (VN_Metaball *ball : {balls[0], balls[1]}) // the later one comes first
+        vn_metaGroupAddBall(system->groups, ball);
+    const std::string before = groupsOf(system);
+    dialogUser.dialogs = {{{GROUPS, 0}, {OK}}};
+    VN_metaSystemGrouping();
+    EXPECT_EQ(before, groupsOf(system)) << "it was only looked at";
 }
 
 TEST_F(MetaballDialogs, ASystemTakesTheShapeOfAnother)

@@ -1,0 +1,294 @@
+// What users have made stays as they made it: each edit is asked about at "Exit", comes back with the scene, and can be undone
+// and done again, whatever frame one looks at.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <map>
+#include <string>
+
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/deform/cluster.h"
+#include "core/deform/move_points.h"
+#include "core/geometry/patch.h"
+#include "core/matter/material.h"
+#include "core/model/control_points.h"
+#include "core/model/history.h"
+#include "core/model/unsaved.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_effect/effects.h"
+#include "samples/scene_maker.h"
+#include "sceneapi/meanwhile.h"
+#include "tests/walk/program.h"
+#include "tests/walk/scene.h"
+
+namespace
+{
+
+struct Edit {
+    const char *what;
+    std::function<void()> prepare; // what the walked scene has besides, when it is saved first
+    std::function<void()> make;    // as one command
+    bool changes = true;           // something that a save has to write
+};
+
+using Seen = std::map<std::string, std::string>;
+
+void showFrame(int frame)
+{
+    VN_frameCurrent = frame;
+    VN_sceneUpdate(VN_frameToSec(frame));
+}
+
+// At two frames, what a save would write there, and where models and their points are
+Seen seen()
+{
+    Seen all;
+    for (const int frame : {7, 18}) {
+        showFrame(frame);
+        Seen now = writtenAnywhere();
+        now.merge(shownScene());
+        for (auto &[name, content] : now)
+            all[std::to_string(frame) + " " + name] = std::move(content);
+    }
+    showFrame(1);
+    return all;
+}
+
+// Which of them differ, in words; "" for none
+std::string difference(const Seen &now, const Seen &wanted)
+{
+    std::string names;
+    for (const auto &[name, content] : wanted)
+        if (const auto found = now.find(name); found == now.end())
+            names += " (gone) " + name;
+        else if (found->second != content)
+            names +=
+                " " + name + (name.find("SHOWN") != name.npos ? ": " + found->second + "not " + content : "");
+    for (const auto &[name, content] : now)
+        if (!wanted.contains(name))
+            names += " (new) " + name;
+    return names;
+}
+
+void expectKept(const Edit &edit, std::ostream &text)
+{
+    const auto expect = [&](const char *when, const Seen &wanted, bool asks) {
+        if (vn_hasUnsavedWork() != asks)
+            text << when << (asks ? ": \"Exit\" doesn't ask\n" : ": \"Exit\" asks\n");
+        if (const std::string names = difference(seen(), wanted); !names.empty())
+            text << when << ", other than it should be:" << names << "\n";
+    };
+    if (edit.prepare)
+        edit.prepare();
+    showFrame(1);
+    saveCurrent();
+    reopenCurrent();
+    VN_historyDispose();
+    const Seen before = seen();
+    expect("loaded", before, false);
+
+    vn_historyBeginCommand(edit.what);
+    edit.make();
+    vn_historyEndCommand();
+    const bool asks = vn_hasUnsavedWork();
+    const Seen after = seen();
+    if (asks != edit.changes || difference(after, before).empty() == edit.changes)
+        text << (asks ? "\"Exit\" asks" : "\"Exit\" doesn't ask") << ", changed:" << difference(after, before)
+             << "\n";
+    if (vn_historySteps() > 0)
+        for (const int redo : {0, 1, 0, 1}) {
+            VN_historyUndoRedo(redo);
+            expect(redo ? "redone" : "undone", redo ? after : before, redo && edit.changes);
+        }
+    else if (edit.changes)
+        text << "there is no step\n";
+
+    saveCurrent();
+    expect("saved", after, false);
+    reopenCurrent();
+    expect("loaded again", after, false);
+}
+
+} // namespace
+
+// ---- What the rows need
+
+static __VN_GrafNode *nodeOf(__VN_Model *model)
+{
+    return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+}
+
+static void movePoint(const char *name, int point, VN_Vector by)
+{
+    __VN_Model *model = findModel(name);
+    VN_modelSaveHistoryGeometry(nodeOf(model), VN_GEOTARGET_GEOMETRY);
+    vn_PointRun points;
+    vn_pointRun(model->data[0], model->type, 0, &points);
+    vn_writePosition(points, point, vn_readPosition(points, point) + by);
+    vn_finishMove(model->type, model->data[0]);
+    VN_modelTouchGeometry(model);
+}
+
+static void scale(const char *name, VN_Vector size)
+{
+    __VN_Model *model = findModel(name);
+    VN_modelSaveHistoryTransform(nodeOf(model), 1, 0, VN_TRSFTARGET_MODEL);
+    VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, 0);
+}
+
+static void tag(const char *name, std::initializer_list<int> points)
+{
+    for (const int point : points) {
+        int16_t on = 1;
+        VN_ctrlVertexGetSetTagged(findModel(name), point, 0, &on);
+    }
+}
+
+// Its second point moves, held by a cluster.
+static void keyCluster(const char *name)
+{
+    __VN_Model *model = findModel(name);
+    tag(name, {1});
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    vn_klusterSetFromTagged(model, cluster);
+    vn_clusterInsertKey(model, cluster, 0);
+    movePoint(name, 1, {0.5f, 1, 0});
+    vn_clusterInsertKey(model, cluster, 1);
+}
+
+static Edit pointBesideCluster(const char *what, const char *name)
+{
+    return {what, [=] { keyCluster(name); }, [=] { movePoint(name, 2, {0, 0.25f, 0}); }};
+}
+
+// An effect of a program, which keys all its values at two frames
+static void addWash()
+{
+    const std::filesystem::path folder = walkedProgram().home / "effects";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "wash.cus")
+        << "Menu 0\nDialog\n1, \"Wash\", 3, 0, 0, 0, 0, 300, 200\n"
+           "1, 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n"
+           "2, 5, \"0\", 0, 30, 80, 50, 1, MIN, MAX, 0\n"
+           "3, 13, \"tint\", 10, 130, 80, 160, 0, 0, 0, 1, 0, 1, 0.5, 0.25, 0\n"
+           "_SYMBOLS\nwet 1\nwarm 2\ntint 3\n_END\n_EXCLUSIVE\n_END\n"
+           "Icon tub EFFECT_ICON\nData values\n";
+    const std::string path = folder;
+    const Meanwhile here(VN_cusModel.folders, path.c_str());
+    VN_cusScan(&VN_cusModel);
+    custom_effect_list_struct *wash = nullptr;
+    ASSERT_EQ(1, vn_cusApply("Model", "wash", nullptr, 0, &wash));
+    for (custom_value_struct *value = wash->dialog.values.next; value; value = value->next)
+        for (int i = 0; i < (value->type == VN_CUSTOM_COLOUR ? 4 : 1); ++i)
+            value->fcv[i] =
+                newCurve(VN_FcurveType(0), value, VN_INTERP_SPLINE, {{1, 0}, {20, 0.5f + 0.1f * float(i)}});
+}
+
+static fcurve *washCurve(const char *name, int component = 0)
+{
+    custom_value_struct *value = VN_cusModel.sceneEffects->next->dialog.values.next;
+    while (!vn_textsEqual(value->name, name))
+        value = value->next;
+    return value->fcv[component];
+}
+
+// Two that look the same, and whose pictures move otherwise on them
+static void addWoods()
+{
+    for (const float size : {2.0f, 3.0f}) {
+        __VN_Material *wood = newMaterial(size == 2 ? "oak" : "ash", {0.7f, 0.5f, 0.3f}, 0.1f);
+        __VN_LclMap *rings = addPicture(wood, walkedProgram().home / "tiles", VN_T2D_XY);
+        VN_materialAssociate(show(newModel("plank", VN_MODELTYPE_MESH, octahedron(1, 1), {size, 9, 0})), wood,
+                             1, 0, 0);
+        int index;
+        __VN_Elem *elem = VN_edGetElemFromTexture2D(rings, &index);
+        VN_edFcvAdd(newCurve(VN_FCV_TEXTURE2D_U_SCALE, rings, VN_INTERP_LINEAR, {{1, 1}, {20, size}}), elem,
+                    VN_cid.id[VN_CHAP_TEXTURES2D], index);
+    }
+}
+
+static int merge(std::initializer_list<const char *> names)
+{
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (node->type == VN_GRAF_MATERIAL)
+            node->selected =
+                std::ranges::any_of(names,
+                                    [=](const char *name) {
+                                        return vn_textsEqual(static_cast<__VN_Material *>(node->data)->name,
+                                                             name);
+                                    })
+                    ? VN_SELECTED_NODE
+                    : VN_SELECTED_NOT;
+    return VN_materialOptimize(vn_currentDict(), 1);
+}
+
+// ---- The edits
+
+static const Edit edits[] = {
+    {"nothing", nullptr, [] {}, false},
+
+    pointBesideCluster("a vertex beside a keyed cluster", "crate"),
+    pointBesideCluster("a key of a spline beside one", "wire"),
+    pointBesideCluster("a point of a patch beside one", "bowl"),
+    pointBesideCluster("a point of a NURBS curve beside one", "rail"),
+    pointBesideCluster("a point of a NURBS surface beside one", "vase"),
+    pointBesideCluster("a key of a face beside one", "plate"),
+    {"the steps of a patch with a keyed cluster", [] { keyCluster("bowl"); },
+     [] {
+         __VN_Model *bowl = findModel("bowl");
+         VN_modelSaveHistoryGeometry(nodeOf(bowl), VN_GEOTARGET_GEOMETRY);
+         static_cast<VN_Patch *>(bowl->data[0])->uStep += 2;
+         VN_modelTouchGeometry(bowl);
+     }},
+    {"a spline with a keyed cluster is closed", [] { keyCluster("wire"); },
+     [] {
+         __VN_Model *wire = findModel("wire");
+         VN_modelSaveHistoryGeometry(nodeOf(wire), VN_GEOTARGET_GEOMETRY);
+         vn_splineToggleClosed(static_cast<VN_Spline *>(wire->data[0]));
+         VN_modelTouchGeometry(wire);
+     }},
+
+    {"the height of something wide and flat",
+     [] {
+         scale("lid", {1000, 0.01f, 1000});
+     },
+     [] {
+         scale("lid", {1000, 0.011f, 1000});
+     }},
+
+    {"one more key in one curve of an effect, a straight one", addWash,
+     [] { VN_fcurveAddKey(washCurve("wet"), VN_fkeyFrameCreate(9, 3, 0, 0, VN_INTERP_LINEAR)); }},
+    {"keys of an effect at other times", addWash,
+     [] {
+         VN_fcurveAddKey(washCurve("warm"), VN_fkeyFrameCreate(15, 3, 0, 0, VN_INTERP_SPLINE));
+         VN_fcurveRemoveKeyIndex(washCurve("warm"), 3);
+     }},
+    {"an effect's colour", addWash, [] { washCurve("tint", 2)->keys[1].value = 0.9f; }},
+    {"an effect's curve goes on and on", addWash, [] { washCurve("warm")->postExtrap = VN_EXTRAP_CYCLE; }},
+
+    {"materials whose textures move otherwise are merged", addWoods,
+     [] {
+         EXPECT_EQ(0, merge({"oak", "ash"}));
+     },
+     false},
+    {"equal materials are merged", nullptr,
+     [] {
+         EXPECT_EQ(1, merge({"stone", "slate"}));
+     }},
+};
+
+// EDIT="a vertex" tries those alone whose names have these words
+TEST(Edits, StayAsTheyWereMade)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    const std::string wanted = getenv("EDIT") ? getenv("EDIT") : "";
+    for (const Edit &edit : edits)
+        if (std::string(edit.what).find(wanted) != std::string::npos)
+            EXPECT_EQ("", toldByChild([&](std::ostream &text) { expectKept(edit, text); })) << edit.what;
+}
