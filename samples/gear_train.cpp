@@ -12,12 +12,15 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/updlist.h"
+#include "core/system/plain_numbers.h"
 #include "samples/scene_maker.h"
 
 // ---- Formulas
 
+// Formulas have a point in every language, also in a program that has set one.
 static std::string text(double number)
 {
+    const PlainNumbers plain;
     char digits[32];
     snprintf(digits, sizeof digits, "%.4f", number);
     return digits;

@@ -13,6 +13,7 @@
 #include "core/database/sceneelem.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -271,6 +272,7 @@ bool vn_chnScaling(const channel_item_strct &connection, float *scale, float *of
 
 static std::string number(const char *format, double value)
 {
+    const PlainNumbers plain;
     char text[64];
     snprintf(text, sizeof text, format, value);
     return text;

@@ -11,6 +11,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/installation.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 
@@ -211,6 +212,13 @@ static bool refuse(const char *format, const std::string &path)
     return false;
 }
 
+static bool readVersion(FILE *file)
+{
+    const PlainNumbers plain;
+    float version;
+    return fscanf(file, "%f", &version) == 1;
+}
+
 static bool readFile(_vn_ChnDrv *driver, const std::string &path)
 {
     const std::unique_ptr<FILE, Closing> file(vn_openToRead(path.c_str()));
@@ -218,12 +226,11 @@ static bool readFile(_vn_ChnDrv *driver, const std::string &path)
         return refuse("Channel driver configuration file:\n%s\nis not readable", path);
 
     char word[80] = "";
-    float version;
     while (fscanf(file.get(), "%79s", word) == 1 && word[0] == '#')
         restOfLine(file.get());
     if (std::string(word) != "CHANNEL_DRIVER")
         return refuse("Channel driver configuration file:\n%s\nhas an invalid ID", path);
-    if (fscanf(file.get(), "%f", &version) != 1)
+    if (!readVersion(file.get()))
         return refuse("Channel driver configuration file:\n%s\nhas a bad version number", path);
     vn_chnReadDescription(driver, file.get(), true);
     return true;

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "core/channel/chn_comm.h"
+#include "core/system/plain_numbers.h"
 
 // All that the program of an input device includes. It lies in the folder of drivers, beside its description:
 //
@@ -151,6 +152,7 @@ class ChannelDriver
         int channels = 0;
         for (const Kept &channel : kept)
             channels += !channel.values.empty();
+        const PlainNumbers plain;
         fprintf(file, "%d\n", channels);
         for (int i = 0; i < count; ++i) {
             const std::vector<float> &values = kept[size_t(i)].values;

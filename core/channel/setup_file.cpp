@@ -14,6 +14,7 @@
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
@@ -71,6 +72,7 @@ static std::string textOf(const channel_item_strct &connection)
 
 static void writeSettings(FILE *file, const _vn_Chns &setup)
 {
+    const PlainNumbers plain;
     fprintf(file, "CHANNELS %6.2f\nVantor Brightwork Environment\n", 3.51);
     fputs("#\n# CHANNEL SETUP INFORMATION\n#\n", file);
     fprintf(file, "FAST_INPUT %s\nCAPTURE %s\nCONTROL %s\nTAKE_REC %s %s\nFRAMERATE %s\n",
@@ -214,9 +216,9 @@ class Reader
         return rest.substr(start, rest.find_last_not_of(" \t\r") + 1 - start);
     }
 
-    bool number(float *value)
+    static bool isNumber(std::string digits, float *value)
     {
-        const std::string digits(word());
+        std::ranges::replace(digits, ',', '.'); // former versions wrote as the host's language does
         const char *end = digits.c_str();
         const float read = vn_textToFloat(digits.c_str(), &end);
         if (digits.empty() || *end || !std::isfinite(read))
@@ -224,6 +226,7 @@ class Reader
         *value = read;
         return true;
     }
+    bool number(float *value) { return isNumber(std::string(word()), value); }
 
     bool number(int *value)
     {
@@ -299,7 +302,8 @@ class Reader
                           : mode == "FREQUENCY" || mode == "ON" ? VN_CHN_FREQUENCY
                                                                 : VN_CHN_SYNCED;
         const std::string frequency(word());
-        driver->frequency = frequency == "DEFAULT" ? 10 : vn_textToFloat(frequency.c_str());
+        driver->frequency = 10; // "DEFAULT"
+        isNumber(frequency, &driver->frequency);
         return !frequency.empty();
     }
 
@@ -428,6 +432,7 @@ class Reader
         VN_getObjTypeFromChapid(arg.chapter, kind);
         const std::string driven = kind + object + "." + (parameter ? parameter : "");
         free(parameter);
+        const PlainNumbers plain;
         char scaling[64], shift[64];
         snprintf(scaling, sizeof scaling, " = %.12g * ", scale);
         snprintf(shift, sizeof shift, " + %.12g", offset);

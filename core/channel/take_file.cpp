@@ -11,6 +11,7 @@
 #include "core/channel/channel.h"
 #include "core/channel/chn_take.h"
 #include "core/system/new_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/read_file.h"
 
 VN_ChnTakeFileType vn_chnSaveFileType = VN_CHNTAKE_ASCII;
@@ -99,6 +100,7 @@ static void writeRow(FILE *file, const VN_ChnTakeRow &row)
 
 static void write(FILE *file, const VN_ChnTakeData &take)
 {
+    const PlainNumbers plain;
     writeHeader(file, take);
     for (const VN_ChnTakeRow &row : take.rows)
         if (take.fileType == VN_CHNTAKE_BINARY)
@@ -128,6 +130,7 @@ class Reader
 
     bool read(VN_ChnTakeData *take)
     {
+        const PlainNumbers plain;
         if (!readHeader(take))
             return false;
         if (take->fileType == VN_CHNTAKE_BINARY)

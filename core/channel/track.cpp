@@ -10,6 +10,7 @@
 
 #include "core/channel/channel.h"
 #include "core/channel/chn_comm.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/read_file.h"
 
 float ChannelTrack::at(float time)
@@ -32,6 +33,7 @@ bool vn_chnReadKept(const std::string &path, std::vector<_vn_ChnDof> *dofs, std:
         return false;
     }
 
+    const PlainNumbers plain;
     char line[256];
     int number = 0;
     const auto refuse = [&](const char *expected) {

@@ -10,6 +10,7 @@
 #include "core/dialog/field.h"
 #include "core/dialog/typed_text.h"
 #include "core/editor_calls.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 
@@ -60,7 +61,10 @@ std::string vn_typedText(__VN_Dialog *dialog, int item)
 void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)
 {
     char text[400]; // of the largest double too
-    snprintf(text, sizeof text, "%.*f", decimals, value);
+    {
+        const PlainNumbers plain;
+        snprintf(text, sizeof text, "%.*f", decimals, value);
+    }
     VN_setTexed(dialog, item, text);
 }
 

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <string>
 
+#include "core/dialog/typed_text.h"
 #include "core/system/text.h"
 
 int32_t VN_texwidth = 9;
@@ -71,8 +72,10 @@ void vn_fieldSetNumber(__VN_Dialog *dialog, int item, float value)
     if (!edit)
         return;
     const auto whole = int64_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
-    VN_setTexed(dialog, item,
-                (vn_fieldIsInteger(edit) ? std::to_string(whole) : std::to_string(value)).c_str());
+    if (vn_fieldIsInteger(edit))
+        VN_setTexed(dialog, item, std::to_string(whole).c_str());
+    else
+        vn_showNumber(dialog, item, value);
 }
 
 // ---- What of it is seen

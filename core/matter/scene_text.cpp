@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <ctype.h>
-#include <locale.h>
 #include <span>
 #include <stdarg.h>
 #include <stdlib.h>
@@ -15,6 +14,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/pipeio.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 
@@ -135,27 +135,17 @@ void VN_mrpipeFPUTC(int character)
     vn_mrpipeWrite({&byte, 1});
 }
 
-// printf, with a point in numbers while the host may write a comma
-static int printPlain(char *text, size_t size, const char *format, va_list arguments)
-{
-    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-
-    const locale_t before = uselocale(plain);
-    const int length = vsnprintf(text, size, format, arguments);
-    uselocale(before);
-    return length;
-}
-
 static std::string formatted(const char *format, va_list arguments)
 {
+    const PlainNumbers plain;
     char text[1024];
     va_list again;
     va_copy(again, arguments);
-    const int length = printPlain(text, sizeof text, format, arguments);
+    const int length = vsnprintf(text, sizeof text, format, arguments);
     std::string result(text, size_t(std::clamp(length, 0, int(sizeof text) - 1)));
     if (length >= int(sizeof text)) {
         result.resize(size_t(length));
-        printPlain(result.data(), size_t(length) + 1, format, again);
+        vsnprintf(result.data(), size_t(length) + 1, format, again);
     }
     va_end(again);
     return result;

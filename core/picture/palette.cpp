@@ -8,6 +8,7 @@
 
 #include "core/system/colour_models.h"
 #include "core/system/new_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/read_file.h"
 #include "core/system/vector.h"
 
@@ -110,6 +111,7 @@ bool vn_readPalette(const std::string &path, vn_Palette *palette)
         for (int c; (c = getc(file.get())) != '\n' && c != EOF;) {
         }
 
+    const PlainNumbers plain;
     vn_Palette read;
     read.entries.resize(size_t(columns * rows));
     for (vn_PaletteEntry &entry : read.entries) {
@@ -136,6 +138,7 @@ bool vn_writePalette(const std::string &path, const vn_Palette &palette)
         ++columns;
     if (columns >= palette.size())
         columns = 1;
+    const PlainNumbers plain;
     fprintf(file, "%d %d\n1.0\n0.0 0.0\n0\n\n", columns, palette.size() / columns);
     for (int i = 0; i < palette.size(); ++i) {
         const uint32_t shown = palette.shown(i);

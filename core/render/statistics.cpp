@@ -17,6 +17,7 @@
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
 #include "core/system/errors.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/status.h"
 
 void vn_openStatistics()
@@ -52,6 +53,7 @@ void VN_dtime(const char *label)
     times(&times_);
     const time_t now = time(nullptr);
     if (label && VN_ren.statfile) {
+        const PlainNumbers plain;
         const double seconds = double(times_.tms_utime - usedBefore) / double(sysconf(_SC_CLK_TCK));
         fprintf(VN_ren.statfile, "frame %d, %s: real %ld sec  CPU %1.2f sec\n", VN_ren.rcurfrm, label,
                 long(now - before), seconds);
@@ -120,6 +122,7 @@ void vn_treestatus()
     const TreeCounts counts = countTree(VN_database.bspRoot, scene);
     const double whole = volume(scene);
 
+    const PlainNumbers plain;
     fprintf(file, "\ntree statisics\n");
     for (auto [triangles, leaves] : counts.leavesByTriangles)
         fprintf(file, "%d triangles in %d leaves\n", triangles, leaves);

@@ -18,6 +18,7 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/tokens.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -76,11 +77,11 @@ void readLine(const char *line)
     else if (keyword == "BUTTON")
         tablet.buttons = atoi(value);
     else if (keyword == "UNKNOWN_X")
-        tablet.width = float(atof(value));
+        tablet.width = vn_textToFloat(value);
     else if (keyword == "UNKNOWN_Y")
-        tablet.height = float(atof(value));
+        tablet.height = vn_textToFloat(value);
     else if (keyword == "RESOLUTION")
-        tablet.resolution = float(atof(value));
+        tablet.resolution = vn_textToFloat(value);
 }
 
 // False: there is no such file

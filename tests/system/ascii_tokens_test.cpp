@@ -1,10 +1,10 @@
-#include <clocale>
 #include <gtest/gtest.h>
 #include <stdlib.h>
 #include <string>
 
 #include "core/database/ascii_values.h"
 #include "core/system/tokens.h"
+#include "tests/comma_locale.h"
 
 namespace
 {
@@ -97,18 +97,9 @@ TEST(AsciiTokens, TextsKeepTheirBlanksAndLoseOnlyWhatIsTooLong)
 
 TEST(AsciiTokens, AHostsLocaleChangesNoNumber)
 {
-    // A locale of our own, with a decimal comma and nothing else
-    const std::string place = testing::TempDir() + "locales";
-    const std::string make =
-        "mkdir -p " + place +
-        " && printf 'LC_NUMERIC\\ndecimal_point \",\"\\nthousands_sep \"\"\\ngrouping -1\\n" +
-        "END LC_NUMERIC\\n' > " + place + "/source && localedef -c -i " + place +
-        "/source -f ANSI_X3.4-1968 " + place + "/comma >/dev/null 2>&1";
-    setenv("LOCPATH", place.c_str(), 1);
-    (void)!system(make.c_str()); // it warns, and says so by its status
-    if (!setlocale(LC_NUMERIC, "comma"))
+    const CommaLocale comma;
+    if (!comma.isMade)
         GTEST_SKIP() << "this machine can't make a locale";
-    ASSERT_STREQ(",", localeconv()->decimal_point);
 
     const std::string text = written([](FILE *file) {
         for (float value : {0.1f, 1234567.8f, 1e-9f, -2.0f})
@@ -116,8 +107,6 @@ TEST(AsciiTokens, AHostsLocaleChangesNoNumber)
     });
     EXPECT_EQ("0.1 1234567.8 1e-09 -2 ", text);
     EXPECT_EQ(2.5f, vn_textToFloat("2.5"));
-    setlocale(LC_NUMERIC, "C");
-    unsetenv("LOCPATH");
 }
 
 TEST(AsciiTokens, LinesAreIndentedByTheirLevel)

@@ -11,6 +11,7 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/new_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
 
@@ -123,6 +124,7 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
     NewFile target(name.c_str());
     FILE *file = target.file();
     if (file) {
+        const PlainNumbers plain;
         fputs("object polygon\n    vertices", file);
         for (int i = 0; i < mesh->nbVertices; ++i) {
             vn_leaveIfGivenUp();

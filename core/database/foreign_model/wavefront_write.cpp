@@ -21,6 +21,7 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/new_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -107,6 +108,7 @@ static std::string describe(const std::string &name, const __VN_Material &materi
 {
     const VN_RGBA &a = material.ambient, &d = material.diffuse, &s = material.specular;
     const int shading = material.shadingModel;
+    const PlainNumbers plain;
     char text[512];
     snprintf(text, sizeof text,
              "Ka %.4f %.4f %.4f\nKd %.4f %.4f %.4f\nKs %.4f %.4f %.4f\nNs %.4f\nNi %.4f\nillum %d\n\n\n",

@@ -31,6 +31,7 @@
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
 #include "core/system/latin.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -557,6 +558,7 @@ bool isVisibilityAnimated(const Description &scene, int chapter, const __VN_Elem
 
 void writeLooks(const Description &scene, int chapter)
 {
+    const PlainNumbers plain;
     for (const int i : scene.lines[chapter]) {
         __VN_Elem *elem = scene.dict->chapters[chapter].elems[i];
         if (const __VN_GrafNode *node = elem->grafNode) {

@@ -5,6 +5,7 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
+#include "core/system/tokens.h"
 #include "platform/irix/clock.h"
 
 // One table of defaults for the shared part and for those who keep one of their own.
@@ -61,7 +62,7 @@ void VN_GpropsInit(VN_GraphicProps *props)
 
     // Of two switches only the presence counts.
     const char *width = getenv("VN_SHADE_HIGHLIGHT_WIDTH");
-    props->highlightWidth = width ? float(atof(width)) : 2.0f;
+    props->highlightWidth = width ? vn_textToFloat(width) : 2.0f;
     VN_useHiddenForMatte = getenv("VN_OVERLOAD_HIDDEN") != nullptr;
     props->useHiddenForMatte = VN_useHiddenForMatte;
 }

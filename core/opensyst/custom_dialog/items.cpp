@@ -13,6 +13,7 @@
 #include "core/dialog/menu.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/text.h"
 
 static bool hasKeys(const fcurve *curve)
@@ -31,6 +32,7 @@ static void bringTo(custom_value_struct *value, int frame)
 
 static std::string textOf(const custom_value_struct *value)
 {
+    const PlainNumbers plain;
     return value->type == VN_CUSTOM_FLOAT     ? std::to_string(value->fvalue)
            : value->type == VN_CUSTOM_INTEGER ? std::to_string(value->ivalue)
            : value->text                      ? value->text

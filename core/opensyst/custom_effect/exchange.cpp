@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <memory>
 #include <set>
+#include <span>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -54,6 +55,7 @@
 #include "core/opensyst/custom_element.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/process.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
@@ -295,6 +297,13 @@ int runShell(const vn_CusRun &run, const Command *command)
 
 // ---- Numbers
 
+void writeNumbers(FILE *file, std::span<const float> line)
+{
+    const PlainNumbers plain;
+    for (const float &number : line)
+        fprintf(file, "%.9g%c", double(number), &number == &line.back() ? '\n' : ' ');
+}
+
 struct Placement {
     VN_Vector scaling, rotation, translation;
 };
@@ -325,7 +334,7 @@ int writePlacement(const Command *command)
     Outgoing out;
     if (!isMatrix(command->type)) {
         for (const VN_Vector &v : {place.scaling, place.rotation, place.translation})
-            fprintf(out.file(), "%.9g %.9g %.9g\n", v.x, v.y, v.z);
+            writeNumbers(out.file(), {&v.x, 3});
         return out.deliver(command);
     }
     float matrix[4][4];
@@ -333,12 +342,13 @@ int writePlacement(const Command *command)
     if (global)
         std::copy(&model->gmat[0][0], &model->gmat[0][0] + 16, &matrix[0][0]);
     for (const auto &row : matrix)
-        fprintf(out.file(), "%.9g %.9g %.9g %.9g\n", row[0], row[1], row[2], row[3]);
+        writeNumbers(out.file(), row);
     return out.deliver(command);
 }
 
 bool readNumbers(FILE *file, float *numbers, int count)
 {
+    const PlainNumbers plain;
     for (int i = 0; i < count; ++i)
         if (fscanf(file, "%f", &numbers[i]) != 1 || !isfinite(numbers[i]))
             return false;
@@ -381,17 +391,28 @@ int replacePlacement(const vn_CusRun &run, const Command *command)
     return 1;
 }
 
+void printTime(FILE *file, float time)
+{
+    const PlainNumbers plain;
+    fprintf(file, "%f\n", double(time));
+}
+
+void printCamera(FILE *file, const VN_Camera &camera)
+{
+    const PlainNumbers plain;
+    fprintf(file, "_CAMERA\n position %f %f %f\n interest %f %f %f\n", camera.position.x, camera.position.y,
+            camera.position.z, camera.interest.x, camera.interest.y, camera.interest.z);
+    fprintf(file, " roll %f\n near %f\n far %f\n fov %f\n aspect %f\n_END\n", camera.rotation.z,
+            camera.nearPlane, camera.farPlane, camera.fov, camera.aspect);
+}
+
 int writeCamera(const Command *command)
 {
     const VN_Camera *camera = VN_procData->camera;
     if (!camera)
         return fail("Cannot write camera data file.");
     Outgoing out;
-    fprintf(out.file(), "_CAMERA\n position %f %f %f\n interest %f %f %f\n", camera->position.x,
-            camera->position.y, camera->position.z, camera->interest.x, camera->interest.y,
-            camera->interest.z);
-    fprintf(out.file(), " roll %f\n near %f\n far %f\n fov %f\n aspect %f\n_END\n", camera->rotation.z,
-            camera->nearPlane, camera->farPlane, camera->fov, camera->aspect);
+    printCamera(out.file(), *camera);
     return out.deliver(command);
 }
 
@@ -805,7 +826,7 @@ int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command)
         if (command->type == VN_CUS_FRAME)
             fprintf(out.file(), "%d\n", VN_secToFrame(run.time));
         else if (command->type == VN_CUS_TIME)
-            fprintf(out.file(), "%f\n", run.time);
+            printTime(out.file(), run.time);
         else
             VN_cusDialogWriteData(&run.effect->dialog, run.time, out.file());
         return out.deliver(command);

@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <chrono>
 
+#include "core/system/tokens.h"
+
 static double now()
 {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
@@ -19,7 +21,7 @@ static double now()
 double EffectProgram::timeLimit()
 {
     const char *chosen = getenv("VN_EFFECT_TIMEOUT");
-    const double seconds = chosen ? atof(chosen) : 0;
+    const double seconds = chosen ? double(vn_textToFloat(chosen)) : 0;
     return seconds > 0 ? std::min(seconds, 3600.0) : 30;
 }
 

@@ -20,6 +20,7 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/system/alloc.h"
 #include "core/system/binary_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 
@@ -393,6 +394,7 @@ static bool setFromLine(custom_value_struct *first, std::string_view line)
 
 static void readColours(std::string_view text, custom_value_struct *first)
 {
+    const PlainNumbers point;
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
         char name[256];

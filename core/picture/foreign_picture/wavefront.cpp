@@ -9,6 +9,7 @@
 #include "core/picture/foreign_picture.h"
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
+#include "core/system/plain_numbers.h"
 
 // Wavefront pictures in two layouts, which differ in the end of their header. A table tells where each row of the
 // stored window begins, from the lowest up. Each channel of a row has its length and then its packets.
@@ -112,6 +113,7 @@ static Window contentOf(const VN_Picture &picture)
 static void writeHeader(ByteWriter &out, const VN_Picture &picture, const Window &active, const char *name,
                         int layout)
 {
+    const PlainNumbers plain;
     for (int value : {0, picture.width - 1, 0, picture.height - 1, active.left, active.right, active.bottom,
                       active.top, 1, 0, 3, picture.alpha ? 1 : 0, 0, 0})
         out.big16(value);

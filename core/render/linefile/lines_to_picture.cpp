@@ -11,6 +11,7 @@
 
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 
@@ -65,6 +66,7 @@ class ArgumentReader
     // False: refused, and told why where the usage doesn't
     bool read(Conversion *job)
     {
+        const PlainNumbers plainNumbers;
         job->program = count > 0 ? arguments[0] : "lintopic";
         const char *plain[3] = {};
         int nbPlain = 0;

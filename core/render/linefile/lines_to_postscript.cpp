@@ -16,6 +16,7 @@
 #include "core/render/linefile.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
@@ -46,6 +47,7 @@ class Page
 
     std::string make(const std::string &label)
     {
+        const PlainNumbers plain;
         writeHeader();
         if (!label.empty())
             writeLabel(label);

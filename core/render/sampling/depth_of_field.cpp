@@ -11,6 +11,7 @@
 #include "core/render/frame.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/tokens.h"
 
 namespace
 {
@@ -61,7 +62,7 @@ float largestCoc(const Lens &lens)
 float sharpCoc()
 {
     const char *given = getenv("VN_DOF_COC");
-    const auto coc = float(given ? atof(given) : 0);
+    const float coc = given ? vn_textToFloat(given) : 0;
     return coc > 0 ? coc : 0.001f;
 }
 

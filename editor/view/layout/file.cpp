@@ -17,6 +17,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/tokens.h"
 #include "dialogs/rotoscopy.h"
 #include "draw/interface_colours.h"
@@ -44,6 +45,7 @@ static void skipWord(FILE *file)
 
 static float nextFloat(FILE *file)
 {
+    const PlainNumbers plain;
     float value = 0;
     return fscanf(file, "%f", &value) == 1 && std::isfinite(value) ? value : 0;
 }

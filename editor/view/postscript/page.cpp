@@ -21,6 +21,7 @@
 #include "core/render/hiddenline/soft_pipeline.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/question.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
@@ -49,6 +50,7 @@ static void write(float x, float y, const char *command)
 {
     if (options.landscape)
         std::swap(x, y);
+    const PlainNumbers plain;
     fprintf(page, "%1.1f %1.1f %s\n", double(x), double(y), command);
 }
 
@@ -160,6 +162,7 @@ static void writePoint(const VN_Vector &point, const char *command)
           y = area.bottom + (seen[1] + 1) / 2 * (area.top - area.bottom);
     if (options.landscape)
         std::swap(x, y);
+    const PlainNumbers plain;
     fprintf(page, "%8.5f %8.5f%s", double(x), double(y), command);
 }
 

@@ -10,6 +10,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "core/system/tokens.h"
 #include "core/system/vector_operators.h"
 #include "draw/colours.h"
 #include "draw/grid_plane.h"
@@ -119,7 +120,7 @@ void vn_drawGrid(__VN_Grafport *view)
 static float safeInset(const char *variable, float usual)
 {
     const char *text = getenv(variable);
-    const float percent = text ? float(atof(text)) : usual;
+    const float percent = text ? vn_textToFloat(text) : usual;
     return (100 - (percent >= 1 && percent <= 100 ? percent : usual)) / 200;
 }
 

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <locale.h>
+#include <stdlib.h>
+
+#include <string>
+
+// While it lives, the process has a decimal comma, as a host whose user wants his own language. The locale is made here:
+// it has this comma and nothing else.
+class CommaLocale
+{
+  public:
+    CommaLocale()
+    {
+        const std::string place = testing::TempDir() + "locales";
+        const std::string make =
+            "mkdir -p " + place +
+            " && printf 'LC_NUMERIC\\ndecimal_point \",\"\\nthousands_sep \"\"\\ngrouping -1\\n" +
+            "END LC_NUMERIC\\n' > " + place + "/source && localedef -c -i " + place +
+            "/source -f ANSI_X3.4-1968 " + place + "/comma >/dev/null 2>&1";
+        setenv("LOCPATH", place.c_str(), 1);
+        (void)!system(make.c_str()); // it warns, and says so by its status
+        isMade = setlocale(LC_NUMERIC, "comma") && std::string(",") == localeconv()->decimal_point;
+    }
+    ~CommaLocale()
+    {
+        setlocale(LC_NUMERIC, "C");
+        unsetenv("LOCPATH");
+    }
+    CommaLocale(const CommaLocale &) = delete;
+
+    bool isMade; // not on every machine
+};
