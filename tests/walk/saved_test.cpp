@@ -159,6 +159,7 @@ TEST(Saves, HaveWhatNobodyHasMarked)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  saveCurrent(true); // another test may have removed the version before
                   reopenCurrent(true);
                   for (const Change &change : changes) {
                       saveCurrent(true);
