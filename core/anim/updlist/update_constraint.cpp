@@ -377,13 +377,26 @@ static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int chann
     return !isDynamic(follower);
 }
 
+// The user moves what both hang on. Each of them may have keys of its own, so they meet as in any frame.
+static bool areCarriedAlong(__VN_Model *a, __VN_Model *b)
+{
+    const auto isMember = [](__VN_Model *model) {
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+        return node && node->selected == VN_SELECTED_MEMBER;
+    };
+    return isMember(a) && isMember(b);
+}
+
 void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
 {
     auto *follower = static_cast<__VN_Model *>(node->object);
     __VN_Model *leader = node->nbInputs > 0 ? modelOf(node->inputs[0]) : nullptr;
     auto *data = static_cast<VN_RelSymmData *>(node->data);
-    if (!follower || !leader || follower == leader || !data || data->hcLen != 0 ||
-        !choosePartners(follower, leader, channel))
+    if (!follower || !leader || follower == leader || !data || data->hcLen != 0)
+        return;
+    if (channel >= 0 && areCarriedAlong(follower, leader))
+        channel = -1;
+    if (!choosePartners(follower, leader, channel))
         return;
 
     const vn_OwnSubtreeOnly each;

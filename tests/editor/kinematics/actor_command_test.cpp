@@ -7,6 +7,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/envelope.h"
@@ -16,6 +17,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
 #include "core/model/edited_models.h"
@@ -453,6 +455,50 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
                 vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
                                VN_ATTR_MODEL_TRANSLATION);
         }
+}
+
+// While the whole body is moved, as when the frame is shown once more
+TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
+{
+    __VN_Model *body = newModel("body");
+    VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+    __VN_Model *ends[2];
+    for (const int side : {0, 1}) {
+        const float x = side ? -1 : 1;
+        __VN_Model *root = drawChain({{5 * x, .5f, 0}, {25 * x, 5.5f, 0}, {45 * x, .5f, 0}});
+        ends[side] = partsOf(root).back();
+        VN_modelCreateParent(nodeOf(body), nodeOf(root), 0);
+    }
+    vn_symmetryDefaults.ref = 1;
+    vn_symmetrySetPair(ends[1], ends[0]);
+    vn_symmetryDefaults.ref = 0;
+    for (const int axis : {0, 1, 2}) {
+        fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X + axis, nullptr);
+        for (const int frame : {1, 20})
+            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, (&ends[0]->gtrs.x)[axis] + (axis == 1 ? frame : 0),
+                                                      0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, VN_edGetElemFromModel(ends[0], nullptr), VN_cid.id[VN_CHAP_MODELS],
+                    vn_edModelIndex(ends[0]));
+    }
+    VN_sceneFrameUpdate(10);
+    const int former = std::exchange(VN_frameCurrent, 10);
+
+    for (const auto &[mode, change, by] :
+         {std::tuple{VN_CNSMODE_TRANSLATION, &VN_modelSetTranslation, VN_Vector{0, 12, 0}},
+          {VN_CNSMODE_TRANSLATION, VN_modelSetTranslation, {3, -4, 1}},
+          {VN_CNSMODE_ROTATION, VN_modelSetRotation, {0, 0, 0.2f}}}) {
+        selectOnly(body, VN_SELECT_BRANCH);
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        change(body, &by, VN_SELECT_BRANCH, 0);
+        VN_sceneConstrUpdate(mode, VN_frameToSec(10), &by);
+        const VN_Vector moved[] = {ends[0]->gtrs, ends[1]->gtrs};
+        VN_sceneFrameUpdate(10);
+        for (const int side : {0, 1})
+            EXPECT_LT(length(moved[side] - ends[side]->gtrs), 0.01f) << side;
+    }
+    VN_frameCurrent = former;
+    vn_edFcvRemove(ends[0], VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
+                   VN_ATTR_MODEL_TRANSLATION);
 }
 
 // Its points don't follow joints any more, so they go back to where it has them, and its old pose isn't kept.
