@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <set>
 
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -306,6 +308,10 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     VN_duplicationInfoInit(1);
     __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
     VN_modelCreateParent(nodeOf(b), nodeOf(son), 0);
+    for (__VN_Model *root : {a, b}) // as in a scene that was saved
+        VN_elemdictPropagatePrfxAndShare(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(root),
+                                         "yard", 0);
+    VN_uniqueNameFlag = 1;
     for (const int instance : {0, 1}) {
         select({a, b});
         vn_duplicateSelection(0, instance);
@@ -317,6 +323,14 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
         EXPECT_EQ(VN_modelMasterFromInstance(null->son) != nullptr, instance != 0);
         EXPECT_EQ(null->son->nbdef, !instance);
     }
+
+    // The new ones get the same prefix with the next save.
+    std::set<std::string> names;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (__VN_Model *model = vn_grafnodeModel(node)) {
+            const char *name = VN_edGetElemFromModel(model, nullptr)->listNode->name;
+            EXPECT_TRUE(names.insert(name).second) << name;
+        }
 
     const int before = int(list->byData.size());
     select({son});
