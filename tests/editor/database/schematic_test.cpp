@@ -10,6 +10,8 @@
 #include <utility>
 
 #include "core/database/listnode.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
@@ -273,8 +275,11 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
     const std::vector<float> before = seen();
     vn_schematicHold(&view, elemOf(house));
     __VN_Material *material = VN_materialAllocate();
+    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
     VN_materialAssociate(vn_grafnodeModel(house), material, 1, 0, VN_T2D_UV);
     EXPECT_EQ(before, seen()) << "the first material";
+    VN_savekeyModel(vn_grafnodeModel(house), VN_FCV_MODEL_TRANSLATION_X, 3, 0);
+    EXPECT_EQ(before, seen()) << "the first key";
 
     vn_schematicHold(&view, elemOf(fence));
     vn_schematicPointerAt(view.viewport.xmax + 100, 10); // at the panel's "Delete"
