@@ -9,9 +9,9 @@
 #include <string>
 #include <utility>
 
-#include "core/database/listnode.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
+#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
@@ -339,18 +339,22 @@ TEST_F(SchematicOfScene, IsSeenFromAnyDistance)
         make("part");
     VN_Vector low, high;
     ASSERT_TRUE(vn_schematicComputeBounding(list, &camera, 1, &low, &high));
-    VN_glbSchem.area[0] = low.x, VN_glbSchem.area[1] = high.x;
-    VN_glbSchem.area[2] = (low.y + high.y - high.x + low.x) / 2;
-    VN_glbSchem.area[3] = VN_glbSchem.area[2] + high.x - low.x;
+    const float width = high.x - low.x, pixel = width / 800;
     VN_glbSchem.boxWidth = VN_glbSchem.boxHeight = 1;
-    gl::ortho2(VN_glbSchem.area[0], VN_glbSchem.area[1], VN_glbSchem.area[2], VN_glbSchem.area[3]);
-    gl::cpack(0xffffff);
-    VN_pickingMode = 1; // boxes alone
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
-        vn_schematicDraw(node, &camera);
-    VN_pickingMode = 0;
-    const std::vector<uint32_t> pixels = gl::image(window).pixels;
-    EXPECT_GT(std::ranges::count_if(pixels, [](uint32_t pixel) { return pixel & 0xffffff; }), 100);
+    for (const float up : {0.0f, 0.25f, 0.5f, 0.75f}) { // of a pixel: boxes are lower than that
+        const float bottom = low.y - width / 2 + up * pixel, area[] = {low.x, high.x, bottom, bottom + width};
+        std::copy(area, area + 4, VN_glbSchem.area);
+        gl::ortho2(area[0], area[1], area[2], area[3]);
+        gl::cpack(0);
+        gl::clear();
+        gl::cpack(0xffffff);
+        VN_pickingMode = 1; // boxes alone
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            vn_schematicDraw(node, &camera);
+        VN_pickingMode = 0;
+        const std::vector<uint32_t> pixels = gl::image(window).pixels;
+        EXPECT_GT(std::ranges::count_if(pixels, [](uint32_t seen) { return seen & 0xffffff; }), 100) << up;
+    }
     gl::resetAll();
 }
 

@@ -93,6 +93,8 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
     __VN_GrafNode *picked = pickAt(104, 101);
     EXPECT_NE(picked, first) << "within reach, but farther";
     EXPECT_EQ(pickAt(104, 101), picked) << "a command may ask twice";
+    EXPECT_EQ(vn_pickOther(&view, picked), picked == nearest ? same : nearest);
+    EXPECT_EQ(pickAt(104, 101), picked) << "as before";
     VN_timeClk = 2; // the next press
     EXPECT_EQ(pickAt(104, 101), picked == nearest ? same : nearest);
     VN_timeClk = 3;
