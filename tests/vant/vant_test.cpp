@@ -25,6 +25,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
+#include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
@@ -733,8 +734,10 @@ TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
 {
     __VN_Grafport *view = VN_mdlPers;
     VN_strSet(&view->rotoSettings.dovName, (database + "/PICTURES/tiles").c_str());
+    const int format = VN_procData->camera->pictureFormat;
     ASSERT_EQ(1, VN_dispModeToggle(view, VN_DISPLAY_ROTO_SH));
     const VN_Irect area = view->viewport;
+    EXPECT_NE(format, VN_procData->camera->pictureFormat) << "renders have the picture's shape";
     ASSERT_EQ(1, VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0));
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
     EXPECT_NE(area.xmin, view->viewport.xmin);
@@ -745,7 +748,9 @@ TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
     EXPECT_EQ(area.xmin, view->viewport.xmin);
     EXPECT_EQ(area.xmax, view->viewport.xmax);
     EXPECT_EQ(area.ymax, view->viewport.ymax);
+    EXPECT_NE(format, VN_procData->camera->pictureFormat);
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+    EXPECT_EQ(format, VN_procData->camera->pictureFormat);
 }
 
 // Each new version would push out an old one. This scene comes from a program, which knows nothing of views and schematic.

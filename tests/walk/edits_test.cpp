@@ -14,6 +14,7 @@
 #include "core/database/playctrl.h"
 #include "core/deform/cluster.h"
 #include "core/deform/move_points.h"
+#include "core/deform/shape.h"
 #include "core/geometry/patch.h"
 #include "core/matter/material.h"
 #include "core/model/control_points.h"
@@ -162,6 +163,14 @@ static void keyCluster(const char *name)
     vn_clusterInsertKey(model, cluster, 1);
 }
 
+static __VN_Model *firstOfType(VN_ModelType type)
+{
+    __VN_GrafNode *node = vn_currentGrafList()->first;
+    while (!vn_grafnodeModel(node) || vn_grafnodeModel(node)->type != type)
+        node = node->next;
+    return vn_grafnodeModel(node);
+}
+
 static Edit pointBesideCluster(const char *what, const char *name)
 {
     return {what, [=] { keyCluster(name); }, [=] { movePoint(name, 2, {0, 0.25f, 0}); }};
@@ -232,6 +241,12 @@ static int merge(std::initializer_list<const char *> names)
 
 static const Edit edits[] = {
     {"nothing", nullptr, [] {}, false},
+    {"balls and their system can't have keyed shapes", nullptr,
+     [] {
+         for (const VN_ModelType type : {VN_MODELTYPE_METABALL, VN_MODELTYPE_META_SYSTEM})
+             vn_itemSetShapeKey(firstOfType(type), VN_GRAF_MODEL, findModel("crate"));
+     },
+     false},
 
     pointBesideCluster("a vertex beside a keyed cluster", "crate"),
     pointBesideCluster("a key of a spline beside one", "wire"),

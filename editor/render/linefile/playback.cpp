@@ -149,8 +149,6 @@ class LinePlayer
         return vn_mayReplace(files);
     }
 
-    std::string unwritten; // the picture that couldn't be written; there are no others behind it
-
   private:
     static int refuse(const char *text)
     {
@@ -233,10 +231,7 @@ class LinePlayer
                 return;
             draw(lines);
             VN_fsliderDraw(frame);
-            if (saves && !save(frame)) {
-                unwritten = pictureOf(frame);
-                saves = false;
-            }
+            saves = saves && save(frame);
             gl::swapbuffers();
             if (isOneFile())
                 return waitForUser(lines);
@@ -284,6 +279,7 @@ class LinePlayer
         gl::swapbuffers();
     }
 
+    // False: it couldn't be written, which was told
     bool save(int frame) const
     {
         const VN_Pixel32 key = {toByte(options.background[0]), toByte(options.background[1]),
@@ -414,17 +410,11 @@ int VN_linShow(const char *name, const line_options &options)
     if (options.width < 1)
         return refuse("Width %d is invalid!\n", options.width);
 
-    std::string unwritten;
-    int window = -1;
-    {
-        LinePlayer player(name, options);
-        if (player.mayReplaceFiles())
-            window = player.open();
-        if (window >= 0)
-            player.play();
-        unwritten = player.unwritten;
-    }
-    if (!unwritten.empty()) // behind what it shows while it plays
-        vn_printMessage(VN_SEVERITY_ERROR, "Cannot write output file: %s", unwritten.c_str());
+    LinePlayer player(name, options);
+    if (!player.mayReplaceFiles())
+        return -1;
+    const int window = player.open();
+    if (window >= 0)
+        player.play();
     return window;
 }

@@ -525,6 +525,9 @@ TEST_F(VolumeRecorders, KeepASequenceAndGiveItBack)
     EXPECT_TRUE(vn_grabPictures(job, *recorder)) << VN_currentMsg;
     EXPECT_NEAR(130, brightness("back.1"), 1);
     EXPECT_NEAR(250, brightness("back.2"), 1);
+    job.place = 9;
+    EXPECT_FALSE(vn_grabPictures(job, *recorder)) << "nobody has said that they may be replaced";
+    EXPECT_NEAR(130, brightness("back.1"), 1);
 
     job.place = 12;
     EXPECT_FALSE(vn_grabPictures(job, *recorder)) << "12 is the last one";

@@ -1,6 +1,7 @@
 #include "editor/render/linefile/playback.h"
 
 #include "core/picture/picture.h"
+#include "core/system/told_troubles.h"
 #include "dialogs/browser.h"
 #include "dialogs/line_file_information.h"
 #include "dialogs/line_file_sequence.h"
@@ -88,6 +89,28 @@ TEST_F(LinePlayback, SavesAllFramesThatItShows)
         EXPECT_EQ(frame, frameIn(picture.width, [&](int x) { return picture.red[x] == 0; }));
         VN_pictureDispose(&picture);
     }
+}
+
+TEST_F(LinePlayback, AsksBeforeItReplacesPictures)
+{
+    const std::string old = path("saved.3.pic");
+    std::ofstream(old) << "old";
+    options.isTimed = false;
+    options.pictures = path("saved");
+    dialogUser.begin();
+    for (const bool agrees : {false, true}) {
+        dialogUser.answers = {agrees};
+        EXPECT_EQ(agrees, play() > 0);
+        EXPECT_EQ(agrees, std::filesystem::file_size(old) > 3);
+        EXPECT_EQ(agrees, std::filesystem::exists(path("saved.1.pic")));
+    }
+    EXPECT_EQ(2, dialogUser.asked.size());
+
+    const vn_ToldTroubles told;
+    options.pictures = path("no/folder/saved");
+    EXPECT_LT(0, play());
+    ASSERT_EQ(1, told.texts.size()) << "once, not for each frame";
+    EXPECT_NE(told.texts[0].find("no/folder/saved.1"), std::string::npos) << told.texts[0];
 }
 
 // Halted at once by the middle button; then the frames follow the pointer, past the last one to the first
