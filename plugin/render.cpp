@@ -15,6 +15,8 @@
 #include "core/render/driver.h"
 #include "core/render/linefile.h"
 #include "core/render/sampling/picture_effects.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
 #include "plugin/scene_moment.h"
@@ -276,9 +278,14 @@ int Lumacast::runMentalRayTracer(int frame)
     vn_mrAddShaderWords(&words);
     const std::string picture = ConstructFileName(frame);
     std::string reason;
-    if (vn_mrRunOnFile(words) != 0)
+    const int status = vn_mrRunOnFile(words);
+    const bool isThere = access(picture.c_str(), F_OK) == 0;
+    if (status != 0 && isThere) // a host doesn't ask why when it gets a picture
+        VN_statusDisplayMessage("The external ray tracer has failed: its picture may not be as it should.",
+                                VN_SEVERITY_ERROR);
+    else if (status != 0)
         reason = "The external ray tracer has failed\n";
-    else if (access(picture.c_str(), F_OK) != 0)
+    else if (!isThere)
         reason = "The external ray tracer has written no " + picture + "\n";
     if (!reason.empty())
         DK_WarningMsg(reason.c_str(), nullptr).show();

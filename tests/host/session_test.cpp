@@ -254,6 +254,20 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
     }
 }
 
+// The picture may be cut short, or lack what its licence doesn't allow.
+TEST_F(Session, TellsThatTheTracerHasFailedThoughThereIsAPicture)
+{
+    const std::string tracer = fs::absolute("failing");
+    std::ofstream(tracer) << "#!/bin/sh\n" << built("flat_tracer") << " \"$@\"\nexit 1\n";
+    fs::permissions(tracer, fs::perms::owner_all);
+    setenv("VN_MI_TRACER", tracer.c_str(), 1);
+    const Outcome run = lumahost("--frames 1 --size 32x18 --output x --set _renderMethod=9 db sample");
+    unsetenv("VN_MI_TRACER");
+    EXPECT_EQ(run.status, 3);
+    EXPECT_NE(run.output.find("The external ray tracer has failed"), std::string::npos) << run.output;
+    EXPECT_TRUE(fs::exists("x.0001.png"));
+}
+
 TEST_F(Session, PassesWhatAsksForNothing)
 {
     for (const char *options : {"--lines wire --antialias 0", "--lines wire --antialias 3 --antialias 0",
