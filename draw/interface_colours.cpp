@@ -87,7 +87,11 @@ void VN_colorInit()
     vn_objectColoursInit();
     for (const auto &c : colours)
         *c.colour = VN_bitPlanes == 8 ? c.on8Planes : c.on12Planes;
+    vn_sizesInit();
+}
 
+void vn_sizesInit()
+{
     const int screen = VN_screenRes >= 0 && VN_screenRes < 3 ? VN_screenRes : 0;
     for (const auto &s : sizes)
         *s.size = s.pixels[screen];

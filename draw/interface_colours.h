@@ -62,3 +62,4 @@ extern int32_t VN_memoWidth, VN_memoHeight, VN_memoLeftOffset, VN_memoSpacing, V
 
 // All of these, those of objects and VN_texwidth, for the planes and the size of the screen that VN_checkHardware found
 void VN_colorInit();
+void vn_sizesInit(); // the sizes alone, once the screen has other letters

@@ -163,16 +163,20 @@ static void readPopup(FILE *file, VN_Scroll *item)
         vn_popupPrepared(menu, item->x1, item->y1);
 }
 
-// On a small screen an item gets smaller about its lower left corner.
-static void fitToScreen(VN_Scroll *item)
+// On a small screen an item gets smaller about its lower left corner; by how much more, its dialog tells.
+static void fitToScreen(VN_Scroll *item, double lower = 1)
 {
+    item->x1 = item->defined.xmin;
+    item->x2 = item->defined.xmax;
+    item->y1 = item->defined.ymin;
+    item->y2 = item->defined.ymax;
     if (VN_screenRes != 1)
         return;
     const double across = 0.8, up = item->type == VN_ITEM_AREA    ? 0.8
                                     : item->type == VN_ITEM_POPUP ? 0.9
                                                                   : 0.75;
     item->x2 = item->x1 + int32_t((item->x2 - item->x1) * across);
-    item->y2 = item->y1 + int32_t((item->y2 - item->y1) * up);
+    item->y2 = item->y1 + int32_t((item->y2 - item->y1) * up * lower);
 }
 
 void VN_scrollRead(FILE *file, VN_Scroll *item)
@@ -243,6 +247,7 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
     default:
         return;
     }
+    item->defined = {item->x1, item->x2, item->y1, item->y2};
     fitToScreen(item);
 }
 
@@ -266,32 +271,24 @@ static void skipCommaThatFollows(FILE *file)
 
 static constexpr int TITLE_HEIGHT = 20; // above the dialog
 
-// By which part the items of a dialog move together on a small screen. The highest dialogs need a little more.
-static double closerUp(int height)
+// By which part the items of a dialog move together on a small screen. The largest dialogs need a little more.
+static double closer(int size, int room)
 {
-    return std::max(0.2, 1 - double(VN_ymaxscreen - TITLE_HEIGHT) / std::max(height, 1));
+    return std::max(0.2, 1 - double(room) / std::max(size, 1));
 }
 
 // Its place in the text matters only for its size: every dialog opens in the middle of the screen.
-void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
+void vn_dialogFit(__VN_Dialog *dialog)
 {
-    *dialog = {};
-    dialog->number = number(file);
-    dialog->title = title(file);
-    const int32_t count = std::clamp(number(file), 0, 32767);
-    dialog->defaultItem = number(file);
-    dialog->active = number(file) - 1;
-    dialog->x1 = number(file);
-    dialog->y1 = number(file);
-    dialog->x2 = number(file);
-    dialog->y2 = nextNumber(file);
-    skipCommaThatFollows(file); // some write one here
-    dialog->window = dialog->mode = dialog->cancelItem = -1;
-
+    const VN_Irect &own = dialog->defined;
+    const int32_t width = own.xmax - own.xmin, height = own.ymax - own.ymin;
     const bool isSmall = VN_screenRes == 1;
-    const double closerX = isSmall ? 0.2 : 0, closerY = isSmall ? closerUp(dialog->y2 - dialog->y1) : 0;
-    dialog->x2 = dialog->x1 + int32_t((dialog->x2 - dialog->x1) * (1 - closerX));
-    dialog->y2 = dialog->y1 + int32_t((dialog->y2 - dialog->y1) * (1 - closerY));
+    const double closerX = isSmall ? closer(width, VN_xmaxscreen) : 0,
+                 closerY = isSmall ? closer(height, VN_ymaxscreen - TITLE_HEIGHT) : 0;
+    dialog->x1 = own.xmin;
+    dialog->y1 = own.ymin;
+    dialog->x2 = dialog->x1 + int32_t(width * (1 - closerX));
+    dialog->y2 = dialog->y1 + int32_t(height * (1 - closerY));
     const int32_t dx = int32_t((VN_xmaxscreen - (dialog->x2 - dialog->x1)) * 0.5 - dialog->x1);
     const int32_t dy = std::min(int32_t((VN_ymaxscreen - (dialog->y2 - dialog->y1)) * 0.5 - dialog->y1),
                                 std::max(VN_ymaxscreen - TITLE_HEIGHT - dialog->y2, -dialog->y1));
@@ -300,20 +297,44 @@ void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
     dialog->y1 += dy;
     dialog->y2 += dy;
 
-    dialog->items = static_cast<VN_Scroll *>(VN_calloc(unsigned(count), sizeof(VN_Scroll)));
-    for (int i = 0; dialog->items && i < count && !feof(file); ++i) {
+    for (int i = 0; i < dialog->nitems; ++i) {
         VN_Scroll &item = dialog->items[i];
-        VN_scrollRead(file, &item);
-        dialog->nitems = i + 1;
-        if (isCancelButton(item))
-            dialog->cancelItem = i;
+        fitToScreen(&item, (1 - closerY) / 0.8);
         const int32_t left = dx - int32_t((item.x1 + dx - dialog->x1) * closerX + 0.5);
         const int32_t down = dy - int32_t((item.y1 + dy - dialog->y1) * closerY + 0.5);
         item.x1 += left;
         item.x2 += left;
         item.y1 += down;
         item.y2 += down;
+        if (item.type == VN_ITEM_COLSLIDERS && item.data)
+            if (__VN_Dialog *parts = static_cast<VN_StructColSliders *>(item.data)->subDialog)
+                vn_dialogFit(parts); // which goes where the item is when it is drawn
     }
+}
+
+void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
+{
+    *dialog = {};
+    dialog->number = number(file);
+    dialog->title = title(file);
+    const int32_t count = std::clamp(number(file), 0, 32767);
+    dialog->defaultItem = number(file);
+    dialog->active = number(file) - 1;
+    dialog->defined.xmin = number(file);
+    dialog->defined.ymin = number(file);
+    dialog->defined.xmax = number(file);
+    dialog->defined.ymax = nextNumber(file);
+    skipCommaThatFollows(file); // some write one here
+    dialog->window = dialog->mode = dialog->cancelItem = -1;
+
+    dialog->items = static_cast<VN_Scroll *>(VN_calloc(unsigned(count), sizeof(VN_Scroll)));
+    for (int i = 0; dialog->items && i < count && !feof(file); ++i) {
+        VN_scrollRead(file, &dialog->items[i]);
+        dialog->nitems = i + 1;
+        if (isCancelButton(dialog->items[i]))
+            dialog->cancelItem = i;
+    }
+    vn_dialogFit(dialog);
 }
 
 void VN_dialogDispose(__VN_Dialog *dialog)

@@ -42,6 +42,7 @@ struct __VN_Dialog {
     void *source;
     int32_t sourceKind; // VN_DialogSource
     int32_t customFlag; // slider drags go to VN_cusHandleDragEvents
+    VN_Irect defined;   // the body as its definition has it; empty: the place is its program's
 };
 
 // dialog item
@@ -55,6 +56,7 @@ struct VN_Scroll {
     void *attachment;              // VN_DbIconLayout of the icon list
     int32_t visible;               // = 1
     char *symbol;                  // name from _SYMBOLS, owned
+    VN_Irect defined;              // its place as the definition has it
 };
 
 // 2: inclusion mark of the selection dialog
@@ -156,7 +158,7 @@ struct VN_StructColSliders {
 
 extern std::deque<__VN_Dialog> &VN_systemDialog;
 extern int32_t VN_systemNbdial;
-__VN_Dialog *VN_dialogGet(int number);   // from VN_systemDialog, or null; 100 = colour-slider template
+__VN_Dialog *VN_dialogGet(int number); // from VN_systemDialog, or null; 100 = colour-slider template
 
 // frees items and title; record and text-view lists stay their owners'
 void VN_dialogDispose(__VN_Dialog *dialog);
@@ -164,6 +166,7 @@ void VN_dialogDispose(__VN_Dialog *dialog);
 // texts and items copied; lists, popups, colour blocks shared
 void vn_dialCopy(const __VN_Dialog *source, __VN_Dialog *target);
 void vn_dialogRead(FILE *file, __VN_Dialog *dialog); // one definition into a zeroed record
+void vn_dialogFit(__VN_Dialog *dialog); // as large as the letters of the screen need it, and in its middle
 
 void VN_setTitle(__VN_Dialog *dialog, const char *title);               // dialog may be null; no redraw
 void VN_setDialogTitle(__VN_Dialog *dialog, const char *title);         // another name of VN_setTitle
@@ -222,7 +225,7 @@ void VN_setPopMenuSel(__VN_Dialog *dialog, int item, int menuId, int entry); // 
 void VN_setPopMenuGhost(__VN_Dialog *dialog, int item, int entry, int ghost);
 VN_RGBA VN_getColor(__VN_Dialog *dialog, int item); // colour sliders
 void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour);
-void VN_scrollRead(FILE *file, VN_Scroll *item); // one item definition
+void VN_scrollRead(FILE *file, VN_Scroll *item);                // one item definition
 int VN_popupGetSelItem(__VN_Dialog *dialog, int item);          // entry from 0
 const char *VN_popupGetItemName(__VN_Dialog *dialog, int item); // its label, or null
 

@@ -1,6 +1,5 @@
 #include "editor/system/hardware.h"
 
-#include <algorithm>
 #include <errno.h>
 #include <string.h>
 #include <sys/utsname.h>
@@ -12,32 +11,26 @@
 #include "platform/gl/gl.h"
 #include "platform/gl/screen_size.h"
 
-// The least size for each kind of letters and boxes
+// What each kind of letters and boxes was drawn for. On less than the small one the views give up room.
 static constexpr struct {
     int width, height;
 } normalScreen = {1280, 1024}, smallScreen = {1024, 768}, largeScreen = {1600, 1200};
 
 vn_ScreenGrowth vn_screenGrowth()
 {
-    const auto &least = VN_screenRes == 1 ? smallScreen : normalScreen;
-    return {VN_xmaxscreen + 1 - least.width, VN_ymaxscreen + 1 - least.height};
+    const auto &drawn = VN_screenRes == 1 ? smallScreen : normalScreen;
+    return {VN_xmaxscreen + 1 - drawn.width, VN_ymaxscreen + 1 - drawn.height};
 }
 
-void vn_screenResized()
+bool vn_screenResized()
 {
-    VN_xmaxscreen = gl::getgdesc(gl::GD_XPMAX) - 1;
-    VN_ymaxscreen = gl::getgdesc(gl::GD_YPMAX) - 1;
-}
-
-static void fitScreen(int width, int height)
-{
+    const int width = gl::getgdesc(gl::GD_XPMAX), height = gl::getgdesc(gl::GD_YPMAX), former = VN_screenRes;
     const auto holds = [=](const auto &size) { return width >= size.width && height >= size.height; };
     VN_screenRes = holds(largeScreen) ? 2 : holds(normalScreen) ? 0 : 1;
-    VN_xmaxscreen = std::max(width, smallScreen.width) - 1;
-    VN_ymaxscreen = std::max(height, smallScreen.height) - 1;
+    VN_xmaxscreen = width - 1;
+    VN_ymaxscreen = height - 1;
     VN_irisf = VN_screenRes == 1 ? 12 : 1;
-    const auto &least = VN_screenRes == 1 ? smallScreen : normalScreen;
-    gl::leastscreen(least.width, least.height); // these letters stay
+    return VN_screenRes != former;
 }
 
 int VN_checkHardware()
@@ -50,7 +43,7 @@ int VN_checkHardware()
         VN_operSys = 0.0f;
     }
 
-    fitScreen(gl::getgdesc(gl::GD_XPMAX), gl::getgdesc(gl::GD_YPMAX));
+    vn_screenResized();
     VN_bitPlanes = gl::getgdesc(gl::GD_BITS_NORM_SNG_CMODE);
     VN_olbitPlanes = gl::getgdesc(gl::GD_BITS_OVER_SNG_CMODE);
     if (VN_olbitPlanes == 4)

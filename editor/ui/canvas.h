@@ -32,6 +32,7 @@ struct VN_Canvas {
     VN_Irect zoomSaved; // frame of the zoomed view
     VN_Irect statusZone;
     int32_t currentWindow; // = -1; GL window that has the input
+    VN_Irect defined[5];   // the zones as the file has them, in its order
 };
 
 struct VN_Group {
@@ -124,9 +125,10 @@ int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, V
 // A press on one, whose part vn_groupFindIt tells; control null: the group. 1: to be acted on
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device);
 
-void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control); // as a click; control may be null
-void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh);                // the first lit group or control
-void VN_controlOff(VN_Event *unused, int refresh);                            // that of VN_activeCanvas
+void VN_groupSelect(VN_Canvas *canvas, VN_Group *group,
+                    VN_Control *control);                      // as a click; control may be null
+void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh); // the first lit group or control
+void VN_controlOff(VN_Event *unused, int refresh);             // that of VN_activeCanvas
 void VN_superModeOff(int refresh); // ends scale, rotate, translate; the held-key mode stays
 
 // The group of a held-key mode and its first control look active, or no more; that clears VN_supraMode in any case. side 0: in
@@ -156,7 +158,9 @@ float vn_get_ctrl_values(int group, int axis);
 
 extern int32_t vn_zonGrpHoff, vn_zonGrpVoff, vn_grpCtrHoff, vn_grpCtrVoff, vn_zonPopHoff, vn_ctrPopVoff,
     vn_tPFamillyW, vn_tPFamillyH, vn_sFFamillyW, vn_sFFamillyH;
-extern int32_t vn_left_box, vn_right_box, vn_top_box; // from the lower left corner of a value field to its number
+void vn_panelSizesFit(); // to the letters of the screen
+extern int32_t vn_left_box, vn_right_box,
+    vn_top_box; // from the lower left corner of a value field to its number
 
 // Reads a group, which lies below vn_lastPlaceGrp; this moves on to its bottom. lists as of vn_popupRead
 void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,

@@ -60,6 +60,7 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     dialog->x2 = dialog->x1 + width + 2 * MARGIN;
     dialog->y1 = (VN_ymaxscreen - height) / 2;
     dialog->y2 = dialog->y1 + height;
+    dialog->defined = {};
 
     VN_Scroll *item = dialog->items;
     for (int i = 0; i < count; ++i)

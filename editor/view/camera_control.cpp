@@ -399,6 +399,7 @@ static void editAngle(__VN_Grafport *view)
     dialog->x2 = dialog->items[TEXT - 1].x2 = readout.xmax;
     dialog->y1 = dialog->items[TEXT - 1].y1 = readout.ymin;
     dialog->y2 = dialog->items[TEXT - 1].y2 = readout.ymax;
+    dialog->defined = {};
     dropPress();
     VN_setTextedSelectionCursor(dialog, TEXT, 0, -1, 0);
     VN_dialogStart();

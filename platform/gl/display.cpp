@@ -85,11 +85,13 @@ struct Display {
     xcb_connection_t *server = nullptr;
     const xcb_screen_t *root = nullptr;
     xcb_window_t window = 0;
-    bool fills = false;                                       // all that the display has to give
-    bool hasTitle = true;                                     // by the window manager
-    int leastWidth = LEAST_WIDTH, leastHeight = LEAST_HEIGHT; // of the screen
-    bool follows = false;                                     // the screen may get another size
-    Place place, now;                                         // as wanted, and as the display has it
+    Place whole;                   // all of the display
+    bool fills = false;            // all that it has to give
+    bool hasTitle = true;          // by the window manager
+    bool follows = false;          // the screen may get another size
+    Place place, now;              // as wanted, and as the display has it
+    bool isPlaced = false;         // by the window manager
+    bool leavesPanelsFree = false; // which lie over the window, if it reaches below them
     xcb_gcontext_t context = 0;
     xcb_atom_t protocols = 0, deleteWindow = 0;
     uint8_t depth = 0;
@@ -164,36 +166,39 @@ static void setProperty(xcb_atom_t name, xcb_atom_t type, const std::vector<uint
                         static_cast<uint32_t>(values.size()), values.data());
 }
 
+// A title bar takes room that a window over all of the display has reckoned with.
+static void giveFrame(bool has)
+{
+    enum : uint32_t { DECORATIONS = 2, ALL_OF_THEM = 1 };
+    const xcb_atom_t motif = atom("_MOTIF_WM_HINTS");
+    setProperty(motif, motif, {DECORATIONS, 0, has ? +ALL_OF_THEM : 0u, 0, 0});
+    display.hasTitle = has;
+}
+
 // What the window manager may do with the size, and where the window goes.
 static void giveHints()
 {
     enum : uint32_t { USER_PLACE = 1, LEAST = 16, LARGEST = 32 };
-    const int detail = screen().detail;
     const Place &place = display.place;
     std::vector<uint32_t> hints(18);
     if (display.follows) {
         hints[0] = USER_PLACE | LEAST;
         hints[1] = static_cast<uint32_t>(place.x);
         hints[2] = static_cast<uint32_t>(place.y);
-        hints[5] = static_cast<uint32_t>(std::min(display.leastWidth * detail, place.width));
-        hints[6] = static_cast<uint32_t>(std::min(display.leastHeight * detail, place.height));
+        hints[5] = static_cast<uint32_t>(std::min(+LEAST_WIDTH, place.width));
+        hints[6] = static_cast<uint32_t>(std::min(+LEAST_HEIGHT, place.height));
     } else {
         hints[0] = LEAST | LARGEST;
         hints[5] = hints[7] = static_cast<uint32_t>(place.width);
         hints[6] = hints[8] = static_cast<uint32_t>(place.height);
     }
     setProperty(XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
-    // A title bar would take room that the editor has reckoned with.
-    if (!display.hasTitle) {
-        enum : uint32_t { DECORATIONS = 2, NONE_OF_THEM = 0 };
-        const xcb_atom_t motif = atom("_MOTIF_WM_HINTS");
-        setProperty(motif, motif, {DECORATIONS, 0, NONE_OF_THEM, 0, 0});
-    }
+    if (!display.hasTitle)
+        giveFrame(false);
     if (!display.fills)
         return;
 
-    const bool isWhole =
-        place.width == display.root->width_in_pixels && place.height == display.root->height_in_pixels;
+    const bool isWhole = place.width == display.whole.width && place.height == display.whole.height;
     if (isWhole)
         setProperty(atom("_NET_WM_STATE"), XCB_ATOM_ATOM, {atom("_NET_WM_STATE_FULLSCREEN")});
     else
@@ -220,6 +225,10 @@ static void openWindow()
                       static_cast<uint16_t>(place.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
                       root->root_visual, XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
 
+    if (display.follows) { // also when the display gets another size
+        const uint32_t tells = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+        xcb_change_window_attributes(server, root->root, XCB_CW_EVENT_MASK, &tells);
+    }
     giveHints();
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         8, "Lumacast");
@@ -261,6 +270,7 @@ static bool reach()
 
     const uint16_t one = 1;
     display.root = root.data;
+    display.whole = {0, 0, root.data->width_in_pixels, root.data->height_in_pixels};
     display.swapped = (setup->image_byte_order == XCB_IMAGE_ORDER_LSB_FIRST) != (*(const uint8_t *)&one == 1);
     display.mostWords = std::min<size_t>(xcb_get_maximum_request_length(display.server), 1 << 20);
     display.wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
@@ -274,7 +284,7 @@ static bool connect()
         return false;
     if (display.window)
         return true;
-    display.isShown = false;
+    display.isShown = display.isPlaced = false;
     openWindow();
     display.keyboard.read(display.server);
     screen().changeAll();
@@ -302,8 +312,6 @@ void closeDisplay()
     display.disconnect();
     display.fills = display.follows = false;
     display.hasTitle = true;
-    display.leastWidth = LEAST_WIDTH;
-    display.leastHeight = LEAST_HEIGHT;
     display.next.reset();
     display.cursor = 0;
     display.held = {};
@@ -315,10 +323,9 @@ void closeDisplay()
 // What a window manager leaves of the display, unless that is too little
 static Place freeArea()
 {
-    const xcb_screen_t *root = display.root;
-    const Place whole = {0, 0, root->width_in_pixels, root->height_in_pixels};
-    const auto cookie =
-        xcb_get_property(display.server, 0, root->root, atom("_NET_WORKAREA"), XCB_ATOM_CARDINAL, 0, 4);
+    const Place &whole = display.whole;
+    const auto cookie = xcb_get_property(display.server, 0, display.root->root, atom("_NET_WORKAREA"),
+                                         XCB_ATOM_CARDINAL, 0, 4);
     const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(display.server, cookie, nullptr));
     if (!reply || reply->format != 32 || xcb_get_property_value_length(reply.get()) < 16)
         return whole;
@@ -379,13 +386,6 @@ static void setSize(int width, int height, int detail)
     freePointer();
 }
 
-void leastscreen(int width, int height)
-{
-    const auto lock = lockScreen();
-    display.leastWidth = width;
-    display.leastHeight = height;
-}
-
 void screensize(int width, int height, int detail)
 {
     const auto lock = lockScreen();
@@ -396,16 +396,17 @@ void screensize(int width, int height, int detail)
 static int detailOf(const Place &place)
 {
     constexpr int MANY_LINES = 1800;
-    return display.root->height_in_pixels >= MANY_LINES && place.width >= 2 * LEAST_WIDTH &&
+    return display.whole.height >= MANY_LINES && place.width >= 2 * LEAST_WIDTH &&
                    place.height >= 2 * LEAST_HEIGHT
                ? 2
                : 1;
 }
 
-static void fitScreen(const Place &place, int detail)
+static void fitScreen(const Place &place)
 {
-    setSize(std::max(place.width / detail, display.leastWidth),
-            std::max(place.height / detail, display.leastHeight), detail);
+    const int detail = detailOf(place);
+    setSize(std::max(place.width / detail, +LEAST_WIDTH), std::max(place.height / detail, +LEAST_HEIGHT),
+            detail);
 }
 
 // What a window manager keeps for itself stays free, if what is left has room for the window. Without room for its title bar, too,
@@ -428,8 +429,7 @@ bool filldisplay(const char *geometry)
     if (!reach() || lost())
         return false;
 
-    const Place whole = {0, 0, display.root->width_in_pixels, display.root->height_in_pixels},
-                free = freeArea();
+    const Place whole = display.whole, free = freeArea();
     Place &place = display.place = free;
     display.follows = true;
     display.fills = !geometry || !readGeometry(geometry, whole, place);
@@ -444,18 +444,22 @@ bool filldisplay(const char *geometry)
     constexpr int LINES_OF_TITLE = 24; // that many title bars are higher than the display
     if (!display.fills)
         keepPanelsFree(free, whole.height / LINES_OF_TITLE);
-    fitScreen(display.place, detailOf(display.place));
+    display.leavesPanelsFree =
+        place.x + place.width <= free.x + free.width && place.y + place.height <= free.y + free.height;
+    fitScreen(place);
     return true;
 }
 
 bool followdisplay()
 {
     const auto lock = lockScreen();
-    const int width = screen().width, height = screen().height;
+    const int width = screen().width, height = screen().height, detail = screen().detail;
     if (!display.follows || !display.window)
         return false;
-    fitScreen(display.now, screen().detail);
-    return width != screen().width || height != screen().height;
+    fitScreen(display.now);
+    if (detail != screen().detail)
+        cursorChanged();
+    return width != screen().width || height != screen().height || detail != screen().detail;
 }
 
 // ---- Showing ----
@@ -694,13 +698,55 @@ static void takePlace(int x, int y)
     feedPointer(x / detail, screen().height - 1 - y / detail);
 }
 
+static void resizeWindow(int width, int height)
+{
+    if (width < 1 || height < 1 || (width == display.now.width && height == display.now.height))
+        return;
+    const uint32_t values[] = {static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+    xcb_configure_window(display.server, display.window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
+                         values);
+    xcb_flush(display.server);
+}
+
+// Some window managers add a title bar all the same, and what it pushes off the display can't be reached. Where the user moves
+// the window later is up to him.
+static void keepInside()
+{
+    if (!display.follows)
+        return;
+    const auto cookie = xcb_translate_coordinates(display.server, display.window, display.root->root, 0, 0);
+    const Reply<xcb_translate_coordinates_reply_t> corner(
+        xcb_translate_coordinates_reply(display.server, cookie, nullptr));
+    if (!corner)
+        return;
+    const Place room = display.leavesPanelsFree ? freeArea() : display.whole;
+    resizeWindow(std::min(display.now.width, room.x + room.width - std::max<int>(corner->dst_x, 0)),
+                 std::min(display.now.height, room.y + room.height - std::max<int>(corner->dst_y, 0)));
+}
+
+static void takeDisplaySize(int width, int height)
+{
+    const Place former = std::exchange(display.whole, {0, 0, width, height});
+    if (display.now.width >= former.width && display.now.height >= former.height)
+        resizeWindow(width, height);
+    else
+        keepInside();
+}
+
 static void takeSize(const xcb_configure_notify_event_t &event)
 {
-    display.now.width = event.width;
-    display.now.height = event.height;
-    const int detail = screen().detail;
-    if (display.follows && (std::max(event.width / detail, display.leastWidth) != screen().width ||
-                            std::max(event.height / detail, display.leastHeight) != screen().height))
+    if (event.window == display.root->root)
+        return takeDisplaySize(event.width, event.height);
+    Place &now = display.now;
+    now.width = event.width;
+    now.height = event.height;
+    if (!display.hasTitle && (now.width < std::min(display.place.width, display.whole.width) ||
+                              now.height < std::min(display.place.height, display.whole.height)))
+        giveFrame(true);
+    const int detail = detailOf(now);
+    if (display.follows &&
+        (std::max(now.width / detail, +LEAST_WIDTH) != screen().width ||
+         std::max(now.height / detail, +LEAST_HEIGHT) != screen().height || detail != screen().detail))
         feedWindow(REDRAW, screen().order.empty() ? 0 : screen().order.front());
 }
 
@@ -745,6 +791,8 @@ static void takeEvent(const xcb_generic_event_t &event)
     case XCB_UNMAP_NOTIFY:
         return feedWindow(WINFREEZE, top);
     case XCB_MAP_NOTIFY:
+        if (!std::exchange(display.isPlaced, true))
+            keepInside();
         return feedWindow(WINTHAW, top);
     case XCB_CLIENT_MESSAGE:
         if (reinterpret_cast<const xcb_client_message_event_t &>(event).data.data32[0] ==

@@ -4,10 +4,8 @@
 namespace gl
 {
 
-// The screen is never smaller; small displays show a part of it. `leastscreen` makes that more, for what a program
-// needs: 1024 x 768 at first.
-enum : int { LEAST_WIDTH = 1024, LEAST_HEIGHT = 768 };
-void leastscreen(int width, int height);
+// The screen is never smaller; small displays show a part of it.
+enum : int { LEAST_WIDTH = 960, LEAST_HEIGHT = 700 };
 
 enum : int { GD_XPMAX = 0 }; // the width, for getgdesc; GD_YPMAX is the height
 
@@ -17,8 +15,8 @@ enum : int { GD_XPMAX = 0 }; // the width, for getgdesc; GD_YPMAX is the height
 bool filldisplay(const char *geometry);
 bool isgeometry(const char *text); // whether filldisplay understands it
 
-// After REDRAW: the screen becomes as large as its window on the display now is. True when that changed something; the
-// program's windows stay where they are.
+// After REDRAW: the screen becomes as large as its window on the display now is, and may cover it with pixels of another size.
+// True when that changed something; the program's windows stay where they are.
 bool followdisplay();
 
 // What both come to; `detail` is the number of the display's pixels along the side of one of the screen's.

@@ -4,6 +4,8 @@
 #include <memory>
 #include <thread>
 
+#include "platform/gl/detail.h"
+#include "platform/gl/screen_size.h"
 #include "tests/gl/display_server.h"
 #include "tests/gl/screen.h"
 
@@ -221,13 +223,28 @@ TEST_F(AtDisplay, AKeyIsLetGoWhenOthersGetTheFocus)
 {
     if (!sitDown())
         GTEST_SKIP() << "there is no Xvfb here";
+    const auto isHeld = [] { return gl::getbutton(gl::OKEY) != 0; };
     giveFocus(program());
     key(O, true);
-    EXPECT_TRUE(comesTrue([] { return gl::getbutton(gl::OKEY); }));
+    EXPECT_TRUE(comesTrue(isHeld));
     giveFocus(None);
     key(O, false);
     giveFocus(program());
-    EXPECT_TRUE(comesTrue([] { return !gl::getbutton(gl::OKEY); }));
+    EXPECT_TRUE(comesTrue([&] { return !isHeld(); }));
+
+    // Keys go to the window under the pointer, and nobody tells when that is another one.
+    const Window root = DefaultRootWindow(person);
+    giveFocus(PointerRoot);
+    XWarpPointer(person, None, root, 0, 0, 0, 0, 500, 500);
+    key(O, true);
+    EXPECT_TRUE(comesTrue(isHeld));
+    const Window other = XCreateSimpleWindow(person, root, 0, 0, 100, 100, 0, 0, 0);
+    XMapRaised(person, other);
+    XWarpPointer(person, None, root, 0, 0, 0, 0, 50, 50);
+    key(O, false);
+    XWarpPointer(person, None, root, 0, 0, 0, 0, 500, 500);
+    XSync(person, False);
+    EXPECT_TRUE(comesTrue([&] { return !isHeld(); }));
 }
 
 TEST_F(AtDisplay, ColoursAreTheSameWithPixelsOfAnySize)
@@ -265,4 +282,44 @@ TEST_F(AtDisplay, ColoursAreTheSameWithPixelsOfAnySize)
             row[7] = RED;
         }
     }
+}
+
+// A window manager that adds a title bar to a window that wants all of a large display, and makes it smaller later
+TEST_F(AtDisplay, TheScreenFitsWhatIsSeenOfItsWindow)
+{
+    if (!sitDown("3840x2160x24"))
+        GTEST_SKIP() << "there is no Xvfb here";
+    gl::resetAll();
+    XSelectInput(person, DefaultRootWindow(person), SubstructureRedirectMask);
+    XSync(person, True);
+    ASSERT_TRUE(gl::filldisplay(nullptr));
+    EXPECT_EQ(2, gl::detail());
+    open(0, 0, 20, 20);
+    gl::gflush();
+    XEvent event;
+    do
+        XNextEvent(person, &event);
+    while (event.type != MapRequest);
+    const Window window = event.xmaprequest.window;
+    constexpr int TITLE = 40;
+    XMoveWindow(person, window, 0, TITLE);
+    XMapWindow(person, window);
+
+    const auto isFollowed = [&](int width, int height, int detail) {
+        return comesTrue([&] {
+            gl::getbutton(gl::LEFTMOUSE);
+            while (XPending(person)) {
+                XNextEvent(person, &event);
+                if (event.type == ConfigureRequest)
+                    XResizeWindow(person, window, unsigned(event.xconfigurerequest.width),
+                                  unsigned(event.xconfigurerequest.height));
+            }
+            gl::followdisplay();
+            return gl::getgdesc(gl::GD_XPMAX) == width && gl::getgdesc(gl::GD_YPMAX) == height &&
+                   gl::detail() == detail;
+        });
+    };
+    EXPECT_TRUE(isFollowed(1920, (2160 - TITLE) / 2, 2));
+    XResizeWindow(person, window, 1360, 768);
+    EXPECT_TRUE(isFollowed(1360, 768, 1));
 }

@@ -123,29 +123,36 @@ static void spreadOverPlanes()
 
 // ---- Sizes of the control panel ----
 
+static struct {
+    int32_t *size;
+    double small, round; // on the small screen
+    int normal;          // -1: the file doesn't tell
+} sizes[] = {{&vn_zonGrpHoff, 0.8, 0.5, -1}, {&vn_zonGrpVoff, 0.75, 0, -1},   {&vn_grpCtrHoff, 0.8, 0.5, -1},
+             {&vn_grpCtrVoff, 0.75, 0, -1},  {&vn_zonPopHoff, 0.8, 0.5, -1},  {&vn_ctrPopVoff, 0.75, 0, -1},
+             {&vn_tPFamillyW, 0.8, 0.5, -1}, {&vn_tPFamillyH, 0.75, 0.5, -1}, {&vn_sFFamillyW, 0.8, 0.5, -1},
+             {&vn_sFFamillyH, 0.75, 0.5, -1}};
+
+void vn_panelSizesFit()
+{
+    const bool isSmall = VN_screenRes == 1;
+    for (const auto &each : sizes)
+        if (each.normal >= 0)
+            *each.size = isSmall ? int32_t(each.normal * each.small + each.round) : each.normal;
+    // The number stands beside the mark, up to the right edge.
+    vn_left_box = isSmall ? 10 : 14;
+    vn_right_box = vn_sFFamillyW - 6;
+    vn_top_box = isSmall ? 13 : 17;
+}
+
 static void readSizes(FILE *file)
 {
-    struct Size {
-        int32_t *size;
-        double small, round; // on the small screen
-    };
-    static const Size sizes[] = {{&vn_zonGrpHoff, 0.8, 0.5}, {&vn_zonGrpVoff, 0.75, 0},
-                                 {&vn_grpCtrHoff, 0.8, 0.5}, {&vn_grpCtrVoff, 0.75, 0},
-                                 {&vn_zonPopHoff, 0.8, 0.5}, {&vn_ctrPopVoff, 0.75, 0},
-                                 {&vn_tPFamillyW, 0.8, 0.5}, {&vn_tPFamillyH, 0.75, 0.5},
-                                 {&vn_sFFamillyW, 0.8, 0.5}, {&vn_sFFamillyH, 0.75, 0.5}};
-    for (const Size &size : sizes) {
-        int value = 0;
-        if (fscanf(file, "%d", &value) != 1)
+    for (auto &each : sizes) {
+        if (fscanf(file, "%d", &each.normal) != 1)
             return; // a file of colours alone
-        *size.size = VN_screenRes == 1 ? int32_t(value * size.small + size.round) : value;
-        if ((&size - sizes) % 2)
+        if ((&each - sizes) % 2)
             skipLine(file);
     }
-    // The number stands beside the mark, up to the right edge.
-    vn_left_box = VN_screenRes == 1 ? 10 : 14;
-    vn_right_box = vn_sFFamillyW - 6;
-    vn_top_box = VN_screenRes == 1 ? 13 : 17;
+    vn_panelSizesFit();
 }
 
 int VN_canvasReadColor(const char *path, int verbose)

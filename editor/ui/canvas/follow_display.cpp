@@ -9,6 +9,7 @@
 #include "core/model/active_module.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/main_window.h"
@@ -27,11 +28,11 @@ static void resizeMainWindow()
     gl::screenspace();
 }
 
-static void followPages(int right, int up)
+static void followPages()
 {
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
         if (VN_network[i].canvas)
-            vn_pageFollow(VN_network[i].canvas, right, up);
+            vn_pageFit(VN_network[i].canvas);
     if (!VN_activeCanvas)
         return;
     VN_template.titleZone = VN_activeCanvas->titleZone;
@@ -39,19 +40,28 @@ static void followPages(int right, int up)
     vn_layoutFollow(VN_activeCanvas->viewArea);
 }
 
-// Dialogs open in the middle; one that is open stays where it is, as long as it is seen there.
-static void followDialogs(int right, int up)
+static bool isFitted(const __VN_Dialog &dialog)
 {
+    return dialog.defined.xmax > dialog.defined.xmin;
+}
+
+// Dialogs open in the middle; one that is open stays where it is, as long as it is seen there. Beside small letters the highest
+// are as high as the screen lets them.
+static void followDialogs(int right, int up, bool otherLetters)
+{
+    const bool otherSizes = otherLetters || (VN_screenRes == 1 && up);
     for (__VN_Dialog &dialog : VN_systemDialog) {
-        if (dialog.window == -1) {
+        if (otherSizes && isFitted(dialog))
+            vn_dialogFit(&dialog);
+        else if (dialog.window == -1)
             vn_dialogMoveBy(&dialog, right / 2, up / 2);
+        if (dialog.window == -1)
             continue;
-        }
         vn_dialogMoveBy(&dialog, std::max(std::min(VN_xmaxscreen - dialog.x2, 0), -dialog.x1),
                         std::max(std::min(VN_ymaxscreen - 20 - dialog.y2, 0), -dialog.y1));
         if (dialog.window != VN_sysid) {
             gl::winset(dialog.window);
-            gl::winmove(dialog.x1, dialog.y1);
+            gl::winposition(dialog.x1, dialog.x2, dialog.y1, dialog.y2 + 20);
         }
     }
 }
@@ -62,15 +72,18 @@ bool vn_followDisplay()
         return false;
 
     const int formerX = VN_xmaxscreen, formerY = VN_ymaxscreen;
-    gl::followdisplay();
-    vn_screenResized();
+    const bool otherPixels = gl::followdisplay(), otherLetters = vn_screenResized();
     const int right = VN_xmaxscreen - formerX, up = VN_ymaxscreen - formerY;
-    if (!right && !up)
+    if (!right && !up && !otherPixels)
         return false;
+    if (otherLetters) {
+        vn_sizesInit();
+        vn_panelSizesFit();
+    }
     resizeMainWindow();
     VN_eventInitPos();
-    followPages(right, up);
-    followDialogs(right, up);
+    followPages();
+    followDialogs(right, up, otherLetters);
     VN_redrawEverything(1);
     VN_dialogRefresh();
     return true;

@@ -51,17 +51,8 @@ static void placeControls(VN_Group *group, int zoneX1, int zoneX2, int width, in
     }
 }
 
-void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,
-                  int listCount, int moduleSlot)
+void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2)
 {
-    *group = {};
-    group->id = nextNumber(file);
-    group->side = nextNumber(file);
-    const int count = std::clamp(nextNumber(file), 0, 32767);
-    group->controls = static_cast<VN_Control *>(VN_calloc(size_t(count), sizeof(VN_Control)));
-    while (group->controls && group->count < count && !feof(file))
-        readControl(file, &group->controls[group->count++], lists, listCount, moduleSlot);
-
     const int kind = group->count > 0 ? group->controls[0].kind : 0;
     const bool isButton = kind == 0 || kind == 3 || kind == 4;
     const int width = isButton ? vn_tPFamillyW : vn_sFFamillyW,
@@ -74,15 +65,17 @@ void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_Cust
     placeControls(group, zoneX1, zoneX2, width, height);
 }
 
-void vn_groupMove(VN_Group *group, const VN_Irect &panel, int right, int up)
+void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,
+                  int listCount, int moduleSlot)
 {
-    group->x1 += right;
-    group->x2 += right;
-    group->y1 += up;
-    group->y2 += up;
-    const VN_Control *first = group->controls;
-    if (group->count > 0)
-        placeControls(group, panel.xmin, panel.xmax, first->x2 - first->x1, first->y2 - first->y1);
+    *group = {};
+    group->id = nextNumber(file);
+    group->side = nextNumber(file);
+    const int count = std::clamp(nextNumber(file), 0, 32767);
+    group->controls = static_cast<VN_Control *>(VN_calloc(size_t(count), sizeof(VN_Control)));
+    while (group->controls && group->count < count && !feof(file))
+        readControl(file, &group->controls[group->count++], lists, listCount, moduleSlot);
+    vn_groupPlace(group, zoneX1, zoneX2);
 }
 
 // ---- Finding ----

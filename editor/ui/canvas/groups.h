@@ -38,9 +38,9 @@ VN_Group *findGroup(VN_Canvas *canvas, PanelOrder order, const Test &test)
     return nullptr;
 }
 
-// The screen got larger by so much, or smaller: the parts of the page keep to their edges.
-void vn_pageFollow(VN_Canvas *canvas, int right, int up);
-void vn_groupMove(VN_Group *group, const VN_Irect &panel, int right, int up); // with its menus
+// Where the parts of a page lie follows the size of the screen and of its letters.
+void vn_pageFit(VN_Canvas *canvas);
+void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2); // below vn_lastPlaceGrp, with its menus
 
 // Scale, rotate and translate
 constexpr bool isTransformGroup(int id)

@@ -44,6 +44,7 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
     dialog->x2 = item.x2 = place.xmax;
     dialog->y1 = item.y1 = place.ymin;
     dialog->y2 = item.y2 = place.ymax;
+    dialog->defined = {};
     const int32_t rgbmode = VN_rgbmode, defaultItem = dialog->defaultItem;
     VN_rgbmode = 0;
     dialog->defaultItem = ACCEPT; // cells of spreadsheets are edited in one of them too, in their own way

@@ -31,31 +31,39 @@ struct Edges {
     bool left, right, bottom, top;
     int inset; // on a screen with small letters
 };
-static constexpr Edges title = {false, true, true, true, 0}, panel1 = {false, false, false, true, 1},
-                       panel2 = {true, true, false, true, 1}, views = {false, true, false, true, 0},
-                       status = {false, true, false, false, 0};
+static constexpr struct {
+    VN_Irect VN_Canvas::*zone;
+    Edges edges;
+} zones[] = {{&VN_Canvas::titleZone, {false, true, true, true, 0}},
+             {&VN_Canvas::panelZone1, {false, false, false, true, 1}},
+             {&VN_Canvas::panelZone2, {true, true, false, true, 1}},
+             {&VN_Canvas::viewArea, {false, true, false, true, 0}},
+             {&VN_Canvas::statusZone, {false, true, false, false, 0}}};
+enum Zone { TITLE, PANEL1, PANEL2, VIEWS, STATUS };
 
-static void moveEdges(VN_Irect *zone, const Edges &edges, int right, int up)
+static void fitZone(VN_Canvas *canvas, Zone which)
 {
-    zone->xmin += edges.left * right;
-    zone->xmax += edges.right * right;
-    zone->ymin += edges.bottom * up;
-    zone->ymax += edges.top * up;
-}
-
-static VN_Irect readZone(FILE *file, const Edges &edges)
-{
-    VN_Irect zone;
-    zone.xmin = nextNumber(file);
-    zone.ymin = nextNumber(file);
-    zone.xmax = nextNumber(file);
-    zone.ymax = nextNumber(file);
+    VN_Irect zone = canvas->defined[which];
+    const Edges &edges = zones[which].edges;
     if (VN_screenRes == 1)
         zone = {int(zone.xmin * 0.8) + edges.inset, int(zone.xmax * 0.8) + edges.inset,
                 int(zone.ymin * 0.75) + edges.inset, int(zone.ymax * 0.75) + edges.inset};
     const vn_ScreenGrowth larger = vn_screenGrowth();
-    moveEdges(&zone, edges, larger.x, larger.y);
-    return zone;
+    zone.xmin += edges.left * larger.x;
+    zone.xmax += edges.right * larger.x;
+    zone.ymin += edges.bottom * larger.y;
+    zone.ymax += edges.top * larger.y;
+    canvas->*zones[which].zone = zone;
+}
+
+static void readZone(FILE *file, VN_Canvas *canvas, Zone which)
+{
+    VN_Irect &zone = canvas->defined[which];
+    zone.xmin = nextNumber(file);
+    zone.ymin = nextNumber(file);
+    zone.xmax = nextNumber(file);
+    zone.ymax = nextNumber(file);
+    fitZone(canvas, which);
 }
 
 static VN_Group *readGroups(FILE *file, const VN_Irect &zone, int32_t *count, __VN_CustomStatus **lists,
@@ -88,15 +96,15 @@ VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **list
     canvas->number = nextNumber(file);
     nextNumber(file);
     canvas->name = vn_stringReading(file);
-    canvas->titleZone = readZone(file, title);
+    readZone(file, canvas, TITLE);
     nextNumber(file);
     free(vn_stringReading(file));
-    canvas->panelZone1 = readZone(file, panel1);
+    readZone(file, canvas, PANEL1);
     canvas->groups1 = readGroups(file, canvas->panelZone1, &canvas->groupCount1, lists, listCount, module);
-    canvas->panelZone2 = readZone(file, panel2);
+    readZone(file, canvas, PANEL2);
     canvas->groups2 = readGroups(file, canvas->panelZone2, &canvas->groupCount2, lists, listCount, module);
-    canvas->viewArea = readZone(file, views);
-    canvas->statusZone = readZone(file, status);
+    readZone(file, canvas, VIEWS);
+    readZone(file, canvas, STATUS);
     vn_menuPutWaitingMarks(canvas, module);
 
     for (int left = nextNumber(file); left > 0 && !feof(file); --left) {
@@ -107,20 +115,15 @@ VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **list
     return canvas;
 }
 
-void vn_pageFollow(VN_Canvas *canvas, int right, int up)
+void vn_pageFit(VN_Canvas *canvas)
 {
-    const struct {
-        VN_Irect *zone;
-        const Edges &edges;
-    } zones[] = {{&canvas->titleZone, title},
-                 {&canvas->panelZone1, panel1},
-                 {&canvas->panelZone2, panel2},
-                 {&canvas->viewArea, views},
-                 {&canvas->statusZone, status}};
-    for (const auto &each : zones)
-        moveEdges(each.zone, each.edges, right, up);
-    for (int i = 0; i < canvas->groupCount1; ++i)
-        vn_groupMove(&canvas->groups1[i], canvas->panelZone1, 0, up);
-    for (int i = 0; i < canvas->groupCount2; ++i)
-        vn_groupMove(&canvas->groups2[i], canvas->panelZone2, right, up);
+    for (const Zone which : {TITLE, PANEL1, PANEL2, VIEWS, STATUS})
+        fitZone(canvas, which);
+    const auto fit = [](VN_Group *groups, int count, const VN_Irect &zone) {
+        vn_lastPlaceGrp = zone.ymax;
+        for (int i = 0; i < count; ++i)
+            vn_groupPlace(&groups[i], zone.xmin, zone.xmax);
+    };
+    fit(canvas->groups1, canvas->groupCount1, canvas->panelZone1);
+    fit(canvas->groups2, canvas->groupCount2, canvas->panelZone2);
 }

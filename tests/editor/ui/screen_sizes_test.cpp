@@ -241,7 +241,7 @@ std::string checkItems(const __VN_Dialog &dialog)
     return found;
 }
 
-TEST_P(ScreenOf, HoldsAllDialogsWhoseItemsKeepApartAndHaveRoomForTheirTexts)
+void expectSoundDialogs()
 {
     for (const __VN_Dialog &dialog : VN_systemDialog) {
         EXPECT_EQ("", checkItems(dialog)) << "dialog " << dialog.number;
@@ -252,6 +252,42 @@ TEST_P(ScreenOf, HoldsAllDialogsWhoseItemsKeepApartAndHaveRoomForTheirTexts)
     }
 }
 
+TEST_P(ScreenOf, HoldsAllDialogsWhoseItemsKeepApartAndHaveRoomForTheirTexts)
+{
+    expectSoundDialogs();
+}
+
+// Work goes on at another display, or in a part of this one: letters and boxes become those of its size.
+TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
+{
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        VN_network[i].canvas = pages[size_t(i)];
+    VN_activeCanvas = pages[0];
+    const auto places = [&] {
+        std::string all;
+        for (VN_Canvas *page : pages)
+            for (const Part &part : partsOf(*page))
+                if (part.answers != VN_CANVAS_VIEWS) // whose parts of the area may differ by a pixel
+                    all += part.name + " " + std::to_string(part.place.xmin) + " " +
+                           std::to_string(part.place.ymin) + " " + std::to_string(part.place.xmax) + " " +
+                           std::to_string(part.place.ymax) + "\n";
+        return all;
+    };
+    const std::string before = places();
+    for (const Size &size :
+         {Size{1920, 1080, 2}, Size{1600, 900, 1}, Size{1360, 768, 1}, Size{960, 1080, 1}, GetParam()}) {
+        SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height));
+        gl::screensize(size.width, size.height, size.detail);
+        vn_followDisplay();
+        expectSound();
+        expectSoundDialogs();
+    }
+    EXPECT_EQ(before, places());
+    VN_activeCanvas = nullptr;
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        VN_network[i].canvas = nullptr;
+}
+
 // The format that comes back with a loaded scene must not make it look different.
 TEST_P(ScreenOf, ShowsANewSceneAsItsPictureFormatHasIt)
 {
@@ -260,8 +296,9 @@ TEST_P(ScreenOf, ShowsANewSceneAsItsPictureFormatHasIt)
 }
 
 INSTANTIATE_TEST_SUITE_P(Displays, ScreenOf,
-                         testing::Values(Size{1024, 768, 1}, Size{1280, 1024, 1}, Size{1366, 768, 1},
-                                         Size{1920, 1080, 1}, Size{2560, 1440, 1}, Size{1920, 1080, 2}),
+                         testing::Values(Size{gl::LEAST_WIDTH, gl::LEAST_HEIGHT, 1}, Size{1024, 768, 1},
+                                         Size{1280, 1024, 1}, Size{1366, 768, 1}, Size{1920, 1080, 1},
+                                         Size{2560, 1440, 1}, Size{1920, 1080, 2}),
                          [](const auto &size) {
                              return std::to_string(size.param.width * size.param.detail) + "x" +
                                     std::to_string(size.param.height * size.param.detail);
