@@ -9,10 +9,14 @@
 
 char VN_dbInToken[1024];
 
-// In old files a byte 255 stands for the end as well.
-static bool atEnd(int character)
+// Old files may end with a byte 255. Anywhere else it is a letter.
+static bool atEnd(int character, FILE *file)
 {
-    return character == EOF || character == 255;
+    if (character != 255)
+        return character == EOF;
+    const int next = getc_unlocked(file);
+    ungetc(next, file);
+    return next == EOF;
 }
 
 int VN_fileSkipBlanks(FILE *file)
@@ -32,7 +36,7 @@ static int readToken(FILE *file, int stop)
 
     VN_dbInToken[0] = 0;
     int character = VN_fileSkipBlanks(file);
-    if (atEnd(character))
+    if (atEnd(character, file))
         return 0;
 
     // The first character is taken whatever it is: the stop character that ended the token before comes here.
@@ -42,7 +46,7 @@ static int readToken(FILE *file, int stop)
             VN_dbInToken[length++] = char(character);
         character = getc_unlocked(file);
     } while (character != ' ' && character != '\t' && character != '\n' && character != stop &&
-             character != 0 && !atEnd(character));
+             character != 0 && !atEnd(character, file));
 
     if (character == stop)
         ungetc(stop, file);
@@ -50,7 +54,7 @@ static int readToken(FILE *file, int stop)
         --length;
     VN_dbInToken[length] = 0;
 
-    return !atEnd(character);
+    return !atEnd(character, file);
 }
 
 int VN_fileTokenRead(FILE *file)

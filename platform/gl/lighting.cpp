@@ -229,7 +229,7 @@ void Lighting::colour(const Point &eye, const float given[3], float out[4]) cons
             normalize(toLight);
         }
         const float facing = dot(normal, toLight);
-        if (facing <= 0)
+        if (!(facing > 0)) // nor does what lies nowhere have a side
             continue;
 
         float strength = 1;
@@ -244,7 +244,7 @@ void Lighting::colour(const Point &eye, const float given[3], float out[4]) cons
         if (!material->gloss.empty()) {
             float half[3] = {toLight[0] + viewer[0], toLight[1] + viewer[1], toLight[2] + viewer[2]};
             normalize(half);
-            const float at = std::clamp(dot(normal, half), 0.0f, 1.0f) * 1024;
+            const float shine = dot(normal, half), at = shine > 0 ? std::min(shine, 1.0f) * 1024 : 0;
             const int step = std::min(static_cast<int>(at), 1023);
             const float *table = &material->gloss[static_cast<size_t>(step)];
             gloss = table[0] + (table[1] - table[0]) * (at - static_cast<float>(step));

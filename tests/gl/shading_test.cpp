@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "tests/gl/screen.h"
 
 using namespace gl;
@@ -28,6 +30,14 @@ class Shading : public Screen
     {
         const float n[] = {x, y, z};
         n3f(n);
+    }
+
+    static void shine()
+    {
+        const float material[] = {SPECULAR, 1, 1, 1, SHININESS, 20, LMNULL};
+        const float model[] = {AMBIENT, 0, 0, 0, LOCALVIEWER, 1, LMNULL};
+        lmdef(DEFMATERIAL, 1, 7, material);
+        lmdef(DEFLMODEL, 1, 7, model);
     }
 
     static void square(float s = 0, float t = 0)
@@ -88,6 +98,8 @@ TEST_F(Shading, LightComesFromItsPlace)
              normal(1, 0, 0);
          },
          RED},
+        {"a shiny surface without a direction", [] { shine(), normal(NAN, 0, 1); }, BLACK},
+        {"one that lies nowhere", [] { shine(), normal(0, 0, 1), translate(NAN, 0, 0); }, 0},
         {"outside a spot's cone",
          [] {
              const float spot[] = {LCOLOR,        1, 1, 1, POSITION,  0, 0,  1,     1,

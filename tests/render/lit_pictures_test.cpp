@@ -138,6 +138,24 @@ TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
     }
 }
 
+// A ball of few polygons is its own mirror image, and each polygon has one brightness.
+TEST_F(LitPictures, ShowMirroredFacesAsWhole)
+{
+    addLight(VN_LIGHT_POINT, {0, 8, 9});
+    __VN_Material *white = addWhite("white");
+    white->shadingModel = VN_SHADING_FACE_DIFFUSE;
+    __VN_Model *ball = addSphere("ball", white, {0, 0, 0}, 3, 8);
+    const auto shades = [&](float side) {
+        ball->scal.x = side;
+        vn_modelUpdateBranch(nullptr, ball);
+        const VN_Picture &shown = render();
+        return std::set<int>(shown.red, shown.red + shown.width * shown.height);
+    };
+    const std::set<int> plain = shades(1);
+    EXPECT_LT(5, plain.size());
+    EXPECT_EQ(plain, shades(-1));
+}
+
 // Its triangles are large and flat; still the border of the dark side must be round.
 TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
 {
@@ -366,6 +384,34 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
                 },
                 "turned " + std::to_string(turn) + ", seen from " + std::to_string(eye.x));
         }
+}
+
+// By the picture's own corners, too, the relief of a mirrored wall is the mirrored relief.
+TEST_F(LitPictures, MirrorBumpsWithTheirModel)
+{
+    __VN_Material *material = addWhite("rough");
+    __VN_Model *wall = addSquare("wall", material, 3, 0);
+    auto *mesh = static_cast<VN_Mesh *>(wall->definition);
+    for (int i = 0; i < mesh->polygons[0].nbNodes; ++i) {
+        VN_Node &corner = mesh->polygons[0].nodes[i];
+        corner.u = mesh->vertices[corner.vertex].position.x > 0 ? 0.95f : 0.05f;
+        corner.v = mesh->vertices[corner.vertex].position.y > 0 ? 0.95f : 0.05f;
+    }
+    writeColours("ramp", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
+    __VN_LclMap *texture = addColours(material, "ramp", VN_T2D_UV);
+    texture->diffuse = 0;
+    texture->roughness = 3;
+    VN_updTxt2dEffects(texture);
+    light *lamp = addLight(VN_LIGHT_INFINITE, {});
+    const auto middle = [&](float side) {
+        lamp->position = {side, 0, 1};
+        wall->scal.x = side;
+        vn_modelUpdateBranch(nullptr, wall);
+        return at(render(), 32, 32)[0];
+    };
+    const int plain = middle(1);
+    EXPECT_LT(190, plain) << "it leans towards the lamp";
+    EXPECT_EQ(plain, middle(-1));
 }
 
 // Wrapped round a ball the relief is as smooth as the ball itself.

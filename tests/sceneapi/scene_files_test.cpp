@@ -150,11 +150,11 @@ TEST_F(SceneFiles, ASceneWithoutANameIsNotSaved)
 // Names come from shells, and from dialogs, whose letters are Latin-1.
 TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
 {
-    const std::string name = "H\xc3\xa4user";
+    const std::string name = "H\xc3\xa4user", scene = "Fr\xc3\xbch-Ha\xc3\xbf";
     const int made = makeDatabase(name.c_str());
-    add(other, VN_modelAllocate("W\xfcrfel"));
-    ASSERT_EQ(0, QLN_sceneSaveAs(&made, &other, "Fr\xc3\xbch")) << said();
-    EXPECT_TRUE(exists(name + "/SCENES/Fr\xc3\xbch.1-0.dsc"));
+    add(other, VN_modelAllocate("W\xfcrfel\xff"));
+    ASSERT_EQ(0, QLN_sceneSaveAs(&made, &other, scene.c_str())) << said();
+    EXPECT_TRUE(exists(name + "/SCENES/" + scene + ".1-0.dsc"));
 
     const auto loadAgain = [&] {
         while (VN_dbdir.count > 0)
@@ -162,7 +162,7 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
         int found = 0;
         ASSERT_EQ(0, QLN_databaseLoad(path(name).c_str(), &found)) << said();
         ASSERT_EQ(0, QLN_sceneClear(&loaded));
-        ASSERT_EQ(0, QLN_sceneLoad(&found, "Fr\xc3\xbch", &loaded)) << said();
+        ASSERT_EQ(0, QLN_sceneLoad(&found, scene.c_str(), &loaded)) << said();
         EXPECT_NE(std::string::npos, names(loaded).find("rfel")) << names(loaded);
         EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
         EXPECT_EQ(std::string::npos, said().find("missing")) << said();

@@ -24,8 +24,13 @@ TEST(FileTokens, WordsEndAtBlanksAndAtTheStopCharacter)
         const char *text;
         std::vector<std::string> words; // all but the last one end before the file does
     } cases[] = {
-        {"  name;\n", {"name", ";", ""}}, {"a;b c", {"a", ";b", "c"}}, {"KEY\r\nnext", {"KEY", "next"}},
-        {"A\rB x", {"A\rB", "x"}},        {"cut\xff here", {"cut"}},   {"", {""}},
+        {"  name;\n", {"name", ";", ""}},
+        {"a;b c", {"a", ";b", "c"}},
+        {"KEY\r\nnext", {"KEY", "next"}},
+        {"A\rB x", {"A\rB", "x"}},
+        {"end\xff", {"end"}},
+        {"", {""}},
+        {"Ha\xff;\xff b", {"Ha\xff", ";\xff", "b"}},
     };
     for (const auto &expected : cases) {
         Text text(expected.text);

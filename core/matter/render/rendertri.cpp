@@ -113,17 +113,17 @@ static const bool isTextureKnown = [] {
     return true;
 }();
 
-static void turnTriangles(__VN_Model *model)
+void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles)
 {
-    for (int i = 0; i < model->nbRenTri; ++i)
-        std::swap(model->renTri[i].vertex[0], model->renTri[i].vertex[2]);
+    if (vn_isShownMirrored(model) == !VN_rightHand)
+        return;
+    for (tn &triangle : triangles)
+        std::swap(triangle.vertex[1], triangle.vertex[2]);
 }
 
-// The makers turn triangles for a right-handed frame.
-static void mirror(__VN_Model *model)
+static std::span<tn> trianglesOf(const __VN_Model *model)
 {
-    turnNormals(model);
-    turnTriangles(model);
+    return {model->renTri, size_t(model->nbRenTri)};
 }
 
 void vn_freeRenderArrays(__VN_Model *model)
@@ -197,6 +197,7 @@ uint64_t vn_shapeState(const __VN_Model *model, uint64_t meshState)
 
 static void addLooks(vn_Digest *digest, const __VN_Model *model)
 {
+    digest->add(int(vn_isShownMirrored(model))); // for which side its triangles are made
     digest->add(model->elem);
     digest->add(int(model->nbMtrl));
     for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
@@ -226,7 +227,6 @@ uint64_t vn_renderSource(const __VN_Model *model)
 
     vn_Digest digest;
     digest.add(shape);
-    digest.add(int(vn_isShownMirrored(model)));
     addLooks(&digest, model);
     return digest.value();
 }
@@ -349,7 +349,6 @@ static uint64_t looksOf(const __VN_Model *model)
     vn_Digest digest;
     digest.add(lookFlags(static_cast<VN_Mesh *>(model->definition)));
     digest.add(int(VN_rightHand));
-    digest.add(int(vn_isShownMirrored(model)));
     addLooks(&digest, model);
     if (isTextured(model)) {
         void *rest = restGeometry(model);
@@ -403,8 +402,9 @@ static bool isAsMadeAnew(const __VN_Model *model)
     VN_makeVertices(&anew, -1);
     if (mesh)
         mesh->made = made;
+    vn_turnTriangles(model, trianglesOf(&anew));
     bool isSame = anew.nbRenTri == model->nbRenTri;
-    for (int i = 0; isSame && VN_rightHand && !vn_isShownMirrored(model) && i < anew.nbRenTri; ++i)
+    for (int i = 0; isSame && VN_rightHand && i < anew.nbRenTri; ++i)
         for (int k = 0; k < 3; ++k) {
             const VN_RVertex &a = *anew.renTri[i].vertex[k], &b = *model->renTri[i].vertex[k];
             isSame &= memcmp(&a.position, &b.position, sizeof a.position) == 0 &&
@@ -442,9 +442,8 @@ static void finish(__VN_Model *model, uint64_t source)
 {
     VN_textureVerts(model);
     if (!VN_rightHand)
-        mirror(model);
-    if (vn_isShownMirrored(model))
-        turnTriangles(model);
+        turnNormals(model);
+    vn_turnTriangles(model, trianglesOf(model));
     setSource(model, source);
 }
 

@@ -27,6 +27,10 @@ void VN_makeVertices(__VN_Model *model, int detail);
 // Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move
 void VN_textureVerts(__VN_Model *model);
 
+// Those who make triangles do it for a right-handed frame and a model that isn't mirrored: whoever takes them as they come
+// turns them here. Each keeps its first corner, whose normal is that of a flat polygon
+void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles);
+
 // The pair of a vertex in a texture that goes by the surface's own coordinates (VN_T2D_UV)
 __VN_Tcoord vn_ownPair(const VN_RVertex &vertex);
 

@@ -491,6 +491,7 @@ bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, c
     std::vector<tn> triangles;
     if (!vn_meshTrianglesOf(mesh, polygons, model->nbMtrl, model->mtrl, model->txt, &vertices, &triangles))
         return false;
+    vn_turnTriangles(model, triangles);
 
     std::vector<PartRenewer> renewers;
     for (const VN_Tmesh::Part &part : parts)

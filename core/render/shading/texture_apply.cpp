@@ -250,6 +250,8 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
     case VN_T2D_UV:
         tangents.v = toCamera(vn_unit(alongSurface(surface, corners)));
         tangents.u = cross(normal, tangents.v);
+        if (dot(cross(own.a, own.b), surface.triangle->vertex[0]->normal) < 0) // a mirrored model
+            tangents.u = -1 * tangents.u;
         return true;
     default:
         return aroundSupport(surface, corners, normal, tangents);

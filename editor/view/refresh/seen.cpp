@@ -32,6 +32,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/parallel.h"
@@ -139,7 +140,7 @@ uint64_t vn_seenTags(const __VN_GrafNode &node)
 }
 
 // meshState: to stand for that of its mesh, which is told apart
-static void addModel(Sum &sum, const __VN_Model *model, bool withLooks, uint64_t meshState = 0)
+static void addModel(Sum &sum, __VN_Model *model, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(model->type, model->role, model->definition, model->father, model->latdep, model->bboxDisp);
     sum.add(model->gmat);
@@ -149,10 +150,14 @@ static void addModel(Sum &sum, const __VN_Model *model, bool withLooks, uint64_t
     }
     if (!withLooks)
         return;
-    sum.add(model->nbMtrl, model->matte, model->matteMode);
-    if (model->mtrl && model->nbMtrl > 0)
-        sum.addBytes(model->mtrl, size_t(model->nbMtrl) * sizeof *model->mtrl);
-    addTextures(sum, model->txt);
+    __VN_Material **materials;
+    __VN_LclMap *texture;
+    int count;
+    VN_findMatInfo(model, &materials, &count, &texture); // its fathers' where it has none
+    sum.add(count, model->matte, model->matteMode);
+    if (materials && count > 0)
+        sum.addBytes(materials, size_t(count) * sizeof *materials);
+    addTextures(sum, texture);
 }
 
 static void addCamera(Sum &sum, const VN_Camera &camera)
@@ -165,12 +170,14 @@ static void addLight(Sum &sum, const light &source)
 {
     sum.add(source.type, source.colour, source.position, source.interest, source.cone, source.spread,
             source.visible, source.dirty, source.area, source.areaType, source.areaShape, source.areaMatrix);
+    sum.add(source.selective);
+    sum.addBytes(source.selectiveList, size_t(source.selectiveCount) * sizeof *source.selectiveList);
 }
 
 // It is drawn in the space of the model that it runs through.
 static void addWave(Sum &sum, wave_list_struct *wave)
 {
-    const __VN_Model *icon = VN_waveGetIconModel(wave), *through = VN_waveGetNextAttachedModel(wave, nullptr);
+    __VN_Model *icon = VN_waveGetIconModel(wave), *through = VN_waveGetNextAttachedModel(wave, nullptr);
     if (icon)
         addModel(sum, icon, false);
     if (through)
@@ -202,7 +209,7 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
     if (VN_mdlDragPoint && &node == VN_mdlGrafnode) // which is marked
         sum.add(VN_mdlPnt);
     if (vn_graftypeIsModel(node.type))
-        addModel(sum, static_cast<const __VN_Model *>(node.data), withLooks, meshState);
+        addModel(sum, static_cast<__VN_Model *>(node.data), withLooks, meshState);
     else if (node.type == VN_GRAF_CAMERA)
         addCamera(sum, *static_cast<const VN_Camera *>(node.data));
     else if (vn_graftypeIsLight(node.type))

@@ -16,12 +16,15 @@
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
 #include "core/picture/picture.h"
@@ -244,6 +247,14 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         nodes.back()->colour = VN_color1 + i + VN_select7WM;
     }
     nodes[2]->display = VN_SHOW_GHOSTED;
+    VN_modelCreateParent(nodes[3], nodes[7], 0);
+    const auto newMaterial = [&](const VN_RGBA &colour) {
+        __VN_Material *material = VN_materialAllocate();
+        material->diffuse = colour;
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+        return material;
+    };
+    __VN_Material *const red = newMaterial({1, 0, 0}), *const green = newMaterial({0, 1, 0});
     const auto seen = [&] {
         return std::pair(gl::image(VN_sysid).pixels, gl::image(shaded.glWindow).pixels);
     };
@@ -270,6 +281,8 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     const auto display = [&](int number, VN_ShowState state) {
         return [&nodes, number, state] { nodes[size_t(number)]->display = state; };
     };
+    const auto modelOf = [&](size_t number) { return vn_grafnodeModel(nodes[number]); };
+    light *lamp = nullptr;
     const struct {
         const char *what;
         std::function<void()> change;
@@ -305,7 +318,16 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
                       nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0));
                       nodes.back()->selected = VN_SELECTED_NODE;
                   },
-                  true}};
+                  true},
+                 {"paint the father", [&] { VN_materialAssociate(modelOf(3), red, 1, 0, 0); }},
+                 {"paint it otherwise", [&] { modelOf(3)->mtrl[0] = green; }},
+                 {"make a light for nobody",
+                  [&] {
+                      lamp = VN_newLight(VN_LIGHT_POINT);
+                      lamp->position = {0, 8, 9};
+                      lamp->selective = 1;
+                  }},
+                 {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), 1); }}};
     for (const auto &[what, change, inParts] : steps) {
         SCOPED_TRACE(what);
         change();
@@ -343,6 +365,10 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     }
     shaded.gprops->glbVar->do_optimize = shaded.gprops->optimize = 0;
     VN_dispModeToggle(&shaded, VN_DISPLAY_WIRE);
+    takeMaterials();
+    disposeMaterials({red, green});
+    VN_lightDispose(lamp);
+    std::erase(models, modelOf(7)); // goes with its father
 }
 
 // Of a large mesh only the place is drawn again where points have moved, from arrays that are renewed there.
@@ -356,7 +382,8 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position.y =
             std::sin(0.1f * float(i % (SIDE + 1))) * std::cos(0.09f * float(i / SIDE));
-    VN_meshUpdateNodes(mesh, 1);
+    vn_meshChanged(mesh);
+    vn_meshSettle(mesh);
     __VN_Model *sheet = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "sheet");
     models.push_back(sheet);
     const VN_Vector one = {1, 1, 1}, turn = {0.9f, 0.2f, 0}, place = {0, 0, 1};
@@ -428,6 +455,12 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
                  {"a mesh that reaches behind the eye", [&] { zoom(5, 12); }},
                  {"a point of it", [&] { move(middle, 1, 0.1f); }},
                  {"as before", [&] { zoom(1, -12); }},
+                 {"its mirror image",
+                  [&] {
+                      sheet->scal.x = -sheet->scal.x;
+                      VN_modelUpdateSonState(nullptr, sheet, 1);
+                  }},
+                 {"a point of that", [&] { move(middle, 1, 0.6f); }},
                  {"most of it", [&] { move(0, SIDE - 10, 0.2f); }},
                  {"a point after that", [&] { move(middle, 1, 0.2f); }}};
     // On the last material
