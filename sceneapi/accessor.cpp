@@ -2,6 +2,7 @@
 
 #include <string.h>
 
+#include <cmath>
 #include <string>
 
 #include "core/database/elemdict.h"
@@ -14,6 +15,24 @@ int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arg
         if (!argument.pointer)
             return VN_error(VN_ERR_BAD_ARGUMENT, (std::string(function) + argument.name).c_str());
     return 0;
+}
+
+int qln_refuseInfinite(const char *function, int64_t count, const float *numbers)
+{
+    for (int64_t i = 0; i < count; ++i)
+        if (!std::isfinite(numbers[i]))
+            return VN_error(VN_ERR_BAD_ARGUMENT, (std::string(function) + "infinite").c_str());
+    return 0;
+}
+
+int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices)
+{
+    int status = 0;
+    for (int64_t i = 0; i < count && !status; ++i) {
+        const float point[] = {float(vertices[i].x), float(vertices[i].y), float(vertices[i].z)};
+        status = qln_refuseInfinite(function, 3, point);
+    }
+    return status;
 }
 
 int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdint.h>
+
 #include <initializer_list>
 
 #include "core/database/chapters.h"
@@ -20,6 +22,8 @@
 // A vector is three attributes, one for each component, in one call. What comes before a component that fails stays
 // done.
 
+struct QLN_DVector;
+
 struct qln_Argument {
     const void *pointer;
     const char *name;
@@ -27,6 +31,10 @@ struct qln_Argument {
 
 // 16 for the first null one, with a message of both texts; else 0
 int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arguments);
+
+// 16 where one of them is infinite or no number; else 0
+int qln_refuseInfinite(const char *function, int64_t count, const float *numbers);
+int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices);
 
 // Whether an element is in the chapter of its kind, if the bit of the kind is set. `complaint` goes with the 73
 int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,

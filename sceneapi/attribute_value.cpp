@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include <charconv>
+#include <cmath>
 #include <iterator>
 #include <string>
 
@@ -259,6 +260,10 @@ int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpInde
 {
     if (!isType(from->type))
         return internalError(__LINE__);
+
+    if ((from->type == QLN_TYPE_FLOAT && !std::isfinite(from->value.f)) ||
+        (from->type == QLN_TYPE_COORD && !std::isfinite(from->value.coord.value)))
+        return VN_error(VN_ERR_BAD_ARGUMENT, "attval: infinite");
 
     const VN_Attribute *attribute = index ? VN_attdictAttributeGetByIndex(&VN_ATD, index) : nullptr;
     if (index && !attribute)

@@ -312,6 +312,8 @@ int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, cons
             "QLN_modelAddClusterKey():",
             {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {vertices, "verts:"}, {key, "keyid:"}}))
         return status;
+    if (const int status = qln_refuseInfinite(function, count, vertices))
+        return status;
 
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
         if (vn_clusterKeyFloats(model->type) == 0)
@@ -369,6 +371,8 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 {
     const char *function = "QLN_modelSetClusterKeyVertices():";
     if (const int status = refuseNull(function, scene, element, cluster, vertices, "verts:"))
+        return status;
+    if (const int status = qln_refuseInfinite(function, count, vertices))
         return status;
 
     return withKey(function, scene, element, cluster, key,

@@ -266,6 +266,8 @@ int QLN_modelSetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element,
     if (const int status =
             refuseNull("QLN_modelSetLatticeVertices(): ", scene, element, lattice, vertices, "verts:"))
         return status;
+    if (const int status = qln_refuseInfinite("QLN_modelSetLatticeVertices(): ", count, vertices))
+        return status;
     return withLattice(scene, element, lattice, [=](const Lattices &own) {
         const int status = writePoints(own.working(), count, vertices);
         own.touch();
@@ -307,6 +309,8 @@ int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, cons
     if (const int status = qln_refuseNull(
             "QLN_modelAddLatticeKey(): ",
             {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {vertices, "verts:"}, {key, "keyid:"}}))
+        return status;
+    if (const int status = qln_refuseInfinite("QLN_modelAddLatticeKey(): ", count, vertices))
         return status;
 
     return withLattice(scene, element, lattice, [&](const Lattices &own) {
@@ -351,6 +355,8 @@ int QLN_modelSetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 {
     const char *function = "QLN_modelSetLatticeKeyVertices(): ";
     if (const int status = refuseNull(function, scene, element, lattice, vertices, "verts:"))
+        return status;
+    if (const int status = qln_refuseInfinite("QLN_modelSetLatticeKeyVertices(): ", count, vertices))
         return status;
     return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *found) {
         vn_modelMarkChanged(own.model, VN_CHANGED_GEOMETRY);

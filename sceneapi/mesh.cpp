@@ -53,6 +53,8 @@ static int meshVerifyArgs(const Description &given)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nVertices:");
     if (thorough && given.nbPolygons < 1)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nPolygons:");
+    if (const int status = qln_refuseInfinite("meshVerifyArgs():", given.nbVertices, given.vertices))
+        return status;
 
     int64_t nbCorners = 0;
     for (int i = 0; i < given.nbPolygons; ++i) {

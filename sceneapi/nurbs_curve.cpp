@@ -43,7 +43,9 @@ static int verifyArgs(const Description &given)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nDegree:");
     if (given.nbVertices <= given.degree || given.nbVertices > qln_mostPoints)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nCtrlVertices:");
-    return given.param < 0 || given.param > 4 ? VN_error(VN_ERR_BAD_ARGUMENT, "param:") : 0;
+    if (given.param < 0 || given.param > 4)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "param:");
+    return qln_refuseInfinite("QLN_nurbsCurveEdit():", given.nbVertices, given.vertices);
 }
 
 static __VN_NurbsCrv *newCurve(const Description &given, int *status)

@@ -48,7 +48,9 @@ static int verifyArgs(const char *function, const Description &given)
     for (int i = 0; i < 2; ++i)
         if (given.nbVertices[i] <= given.degree[i] || given.nbVertices[i] > qln_mostPoints)
             return VN_error(VN_ERR_BAD_ARGUMENT, "nbCtrlVertices:");
-    return given.param < 0 || given.param > 4 ? VN_error(VN_ERR_BAD_ARGUMENT, "param:") : 0;
+    if (given.param < 0 || given.param > 4)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "param:");
+    return qln_refuseInfinite(function, int64_t(given.nbVertices[0]) * given.nbVertices[1], given.vertices);
 }
 
 static VN_NurbsSrf *newSurface(const Description &given, int *status)

@@ -46,7 +46,7 @@ static int verifyArgs(const char *function, const Description &given)
         for (int i = 0; i < 2; ++i)
             if (!qln_isSplineType(given.type[i]))
                 return VN_error(VN_ERR_BAD_ARGUMENT, i == 0 ? "U type:" : "V type:");
-    return 0;
+    return qln_refuseInfinite(function, int64_t(given.nbVertices[0]) * given.nbVertices[1], given.vertices);
 }
 
 static VN_Patch *newPatch(const Description &given, int *status)

@@ -48,7 +48,7 @@ static int verifyArgs(const Description &given)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nCtrlVertices:");
     if (thorough && !qln_isSplineType(given.type))
         return VN_error(VN_ERR_BAD_ARGUMENT, "type:");
-    return 0;
+    return qln_refuseInfinite("QLN_splineEdit():", given.nbVertices, given.vertices);
 }
 
 static bool hasPhantoms(VN_SplineType type)

@@ -197,7 +197,8 @@ enum VN_exprErrors : int32_t {
     VN_EXPRERR_DIVISION,
     VN_EXPRERR_SQRT,
     VN_EXPRERR_POWER,
-    VN_EXPRERR_LOGARITHM
+    VN_EXPRERR_LOGARITHM,
+    VN_EXPRERR_INFINITE // or no number at all
 };
 
 // ---- Trees

@@ -5,6 +5,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/system/errors.h"
+#include "core/system/finite.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -62,7 +63,7 @@ int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int 
         return vn_fcurveAsciiRead(file, slot, owner);
 
     if (value)
-        *value = vn_textToFloat(vn_chrToken);
+        *value = vn_finite(vn_textToFloat(vn_chrToken));
     vn_inToken(file);
     return 1;
 }
@@ -85,7 +86,7 @@ int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA,
     }
 
     float *const values[3] = {a, b, c};
-    float read = vn_textToFloat(vn_chrToken);
+    float read = vn_finite(vn_textToFloat(vn_chrToken));
     for (int i = 0; i < 3; ++i) {
         if (i > 0 && !vn_inFvalue(file, &read))
             return 1;

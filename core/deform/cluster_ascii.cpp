@@ -10,6 +10,7 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/system/errors.h"
+#include "core/system/finite.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
@@ -67,7 +68,7 @@ static std::vector<float> readValues(FILE *file, int64_t count)
 {
     std::vector<float> values;
     while (static_cast<int64_t>(values.size()) < count && numberFollows(file))
-        values.push_back(vn_textToFloat(readWord(file).c_str()));
+        values.push_back(vn_finite(vn_textToFloat(readWord(file).c_str())));
     if (static_cast<int64_t>(values.size()) < count)
         values.clear();
     return values;

@@ -8,6 +8,7 @@
 
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/finite.h"
 #include "core/system/status.h"
 
 // A text in quotes lies here with both quotes.
@@ -138,7 +139,7 @@ int vn_inFvalue(FILE *file, float *value)
 {
     if (!vn_inToken(file))
         return 0;
-    *value = vn_textToFloat(currentToken);
+    *value = vn_finite(vn_textToFloat(currentToken));
     return 1;
 }
 

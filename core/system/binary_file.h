@@ -12,6 +12,7 @@
 
 #include "core/system/alloc.h"
 #include "core/system/byteorder.h"
+#include "core/system/finite.h"
 
 // The one reader and the one writer of binary element and scene files. They hold no buffer and own nothing:
 // make one wherever a function is handed a stream.
@@ -25,14 +26,17 @@
 //     out.write<uint16_t>(1);
 //     out.write<VN_Vector>(light->position);
 //
+// What is read is finite (finite.h).
+//
 // Texts: VN_stringBinaryRead and VN_stringBinaryWrite (tokens.h). A file that replaces an older one: new_file.h.
 
-// Width of the numbers that T consists of. A record of mixed widths is moved field by field.
+// What numbers T consists of, and their width. A record of mixed widths is moved field by field.
 template <class T>
 struct BinaryWidth {
     static_assert((std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) || std::is_enum_v<T>,
                   "a number, a vector, a colour, or an array of them");
     static constexpr size_t value = sizeof(T);
+    using Number = T;
 };
 template <class T, size_t N>
 struct BinaryWidth<T[N]> : BinaryWidth<T> {
@@ -118,9 +122,19 @@ T BinaryReader::next()
     }
 
     if constexpr (std::is_floating_point_v<T>)
-        return std::bit_cast<T>(bits);
+        return vn_finite(std::bit_cast<T>(bits));
     else
         return T(bits);
+}
+
+template <class T>
+void vn_makeFinite(T *items, size_t count)
+{
+    using Number = typename BinaryWidth<T>::Number;
+
+    if constexpr (std::is_floating_point_v<Number>)
+        for (size_t i = 0; i < count * (sizeof(T) / sizeof(Number)); ++i)
+            reinterpret_cast<Number *>(items)[i] = vn_finite(reinterpret_cast<Number *>(items)[i]);
 }
 
 template <class T>
@@ -133,6 +147,7 @@ bool BinaryReader::read(T *value)
         ended = true;
         return false;
     }
+    vn_makeFinite(&whole, 1);
     memcpy(value, &whole, sizeof(T));
 
     return true;
@@ -145,6 +160,7 @@ size_t BinaryReader::read(T *items, size_t count)
 
     const size_t got = count > 0 ? VN_byteswap_fread(items, width, numbers * count, file) / numbers : 0;
     ended |= got < count;
+    vn_makeFinite(items, got);
 
     return got;
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/system/alloc.h"
+#include "core/system/finite.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 
@@ -162,7 +163,7 @@ int VN_floatRead(FILE *file, float *value)
     const char *end;
     const float read = vn_textToFloat(number.c_str(), &end);
     if (end != number.c_str())
-        *value = read;
+        *value = vn_finite(read);
     return 1;
 }
 

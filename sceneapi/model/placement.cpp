@@ -46,7 +46,7 @@ static VN_Vector scalingOf(const QLN_Vector &given)
 {
     constexpr float least = 0.0001f;
     const auto allowed = [](float factor) {
-        return std::fabs(factor) >= least ? factor : factor > 0 ? least : -least;
+        return !(std::fabs(factor) < least) ? factor : factor > 0 ? least : -least;
     };
     return {allowed(given.x), allowed(given.y), allowed(given.z)};
 }
@@ -63,6 +63,8 @@ using Change = void (*)(__VN_Model *, const VN_Vector *, int local, VN_SelectMod
 
 static int changeBy(const Call &call, int way, Change change, int coordSys, const VN_Vector &given)
 {
+    if (const int status = qln_refuseInfinite(call.function, 3, &given.x))
+        return status;
     return transform(call, {way}, [&](__VN_Model *model, VN_SelectMode mode, int centre) {
         change(model, &given, coordSys == QLN_COORDSYS_LOCAL, mode, centre);
     });
@@ -115,6 +117,8 @@ int QLN_modelAddTranslation(const QLN_Scene *scene, const QLN_Elem *element, int
 static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4], int relative)
 {
     if (const int status = qln_refuseNull(call.function, {{matrix, "matrix:"}}))
+        return status;
+    if (const int status = qln_refuseInfinite(call.function, 16, matrix[0]))
         return status;
 
     return transform(call, {scaling, rotation, translation},

@@ -6,6 +6,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <utility>
 #include <vector>
@@ -46,6 +47,8 @@ const char *VN_exprGetErrorMsg(VN_exprErrors error)
         return "Power : Domain error ";
     case VN_EXPRERR_LOGARITHM:
         return "Logarithm : Argument Invalid";
+    case VN_EXPRERR_INFINITE:
+        return "The value of an expression is infinite";
     }
     return nullptr;
 }
@@ -180,7 +183,7 @@ VN_AttributeValue vn_exprOperate(int type, const VN_AttributeValue &a, const VN_
 
 // --- steps
 
-float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error)
+static float assigned(int type, float former, float value, VN_exprErrors *error)
 {
     switch (type) {
     case VN_EXPNODE_ADD_ASSIGN:
@@ -196,6 +199,15 @@ float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error)
     default:
         return value;
     }
+}
+
+float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error)
+{
+    const float result = assigned(type, former, value, error);
+    if (std::isfinite(result))
+        return result;
+    *error = VN_EXPRERR_INFINITE;
+    return 0;
 }
 
 // Texts can't be given to a parameter.

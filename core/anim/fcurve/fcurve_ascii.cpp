@@ -7,6 +7,7 @@
 
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/finite.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -224,7 +225,7 @@ int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
             const float read = vn_textToFloat(at, &end);
             if (end == at)
                 break;
-            *value = read;
+            *value = vn_finite(read);
             at = end;
         }
         key.interp = curve->interp;

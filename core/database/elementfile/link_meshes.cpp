@@ -154,7 +154,9 @@ void vn_LinkMeshesTogether::now()
         return;
     std::vector<StoredLinks> meshes = std::move(*waiting);
     waiting->clear();
+    const bool foundInfinite = vn_foundInfinite; // in the file that is read; theirs are told
     VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], false); });
+    vn_foundInfinite = foundInfinite;
 }
 
 void vn_LinkMeshesTogether::nowIfMany()
@@ -255,6 +257,8 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
     bytes->vertices = at;
     if (!passRow(bytes->nbVertices, vertexBytes))
         return false;
+    for (const unsigned char *vertex = bytes->vertices; vertex < at; vertex += vertexBytes - sizeof(VN_Vector))
+        takeVector(vertex); // tells infinite ones while it is known whose they are
 
     bytes->nbPolygons = number();
     bytes->polygons = at;

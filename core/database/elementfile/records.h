@@ -272,7 +272,10 @@ T takeNumber(const unsigned char *&at)
     NumberBits<T> bits;
     memcpy(&bits, at, sizeof(T));
     at += sizeof(T);
-    return std::bit_cast<T>(turned(bits));
+    if constexpr (std::is_floating_point_v<T>)
+        return vn_finite(std::bit_cast<T>(turned(bits)));
+    else
+        return std::bit_cast<T>(turned(bits));
 }
 
 template <class T>

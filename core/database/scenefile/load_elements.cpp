@@ -32,6 +32,7 @@
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/system/errors.h"
+#include "core/system/finite.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/parallel.h"
@@ -323,7 +324,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         return VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
     }
 
-    vn_fileWasCut = false;
+    vn_fileWasCut = vn_foundInfinite = false;
     ElementInput::expect(ahead);
     const bool known = readObject(load, elem);
     ElementInput::expect(nullptr);
@@ -339,9 +340,14 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
 
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
         stampElement(load, elem, ahead);
-    if (hasFile && vn_fileWasCut)
-        vn_printMessage(VN_SEVERITY_ERROR, "%s is damaged: not all of its file can be read",
+    const auto tell = [&](const char *format) {
+        vn_printMessage(VN_SEVERITY_ERROR, format,
                         vn_elementInWords(load.dict, load.chapter, elem).c_str());
+    };
+    if (hasFile && vn_fileWasCut)
+        tell("%s is damaged: not all of its file can be read");
+    if (vn_foundInfinite)
+        tell("%s is damaged: it has infinite numbers, and 0 takes their place");
 }
 
 // --- a chapter, and all

@@ -19,6 +19,7 @@
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
+#include "core/system/finite.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -170,7 +171,7 @@ static bool readNumber(FILE *file, float *value)
     if (!vn_inToken(file))
         return false;
     const char *end;
-    *value = vn_textToFloat(vn_chrToken, &end);
+    *value = vn_finite(vn_textToFloat(vn_chrToken, &end));
     return end != vn_chrToken;
 }
 

@@ -7,6 +7,7 @@ struct __VN_Dialog;
 struct __VN_Textnode;
 struct VN_Event;
 struct VN_Scroll;
+struct VN_TextEdit;
 
 // What the files share that handle the events of dialogs, and others with loops of their own. Positions are on the screen.
 
@@ -53,6 +54,7 @@ void vn_dialogForgetTyped();                                       // another ev
 // Numbers can be typed as sums. The first one works out the active text edit
 void vn_dialogCommit(__VN_Dialog *dialog);
 void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item);
+bool vn_textedIsFinite(const VN_TextEdit *edit); // what is typed there; texts are, too
 char *vn_textedPerformCalc(const char *text, int fieldType, const char *format); // new text, null: no sum; format may be null
 
 // The operator at position, a pointer into text, and the numbers beside it

@@ -1,12 +1,16 @@
 // What the keys do in a dialog: they type into its active text, and lead from one text to the next
 
 #include <algorithm>
+#include <string>
+#include <utility>
 
 #include "core/dialog/field.h"
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/log.h"
+#include "core/system/status.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
@@ -15,8 +19,10 @@
 
 enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 27, DELETE = 127 };
 
-// The text in which something was typed since it was last worked out. What nobody touched stays as exact as it was set.
+// The text in which something was typed since it was last worked out, and what stood there before. What nobody touched stays as
+// exact as it was set.
 static const VN_TextEdit *typedInto = nullptr;
+static std::string former;
 
 static struct {
     const __VN_Dialog *dialog = nullptr;
@@ -28,6 +34,10 @@ void vn_dialogCommit(__VN_Dialog *dialog)
     VN_Scroll *item = vn_dialogActiveText(dialog);
     if (item && vn_dataOf<VN_TextEdit>(item) == typedInto) {
         changed = {dialog, dialog->active + 1};
+        if (auto *edit = vn_dataOf<VN_TextEdit>(item); !vn_textedIsFinite(edit)) {
+            vn_fieldSetText(edit, former.c_str());
+            VN_statusDisplayMessage("This is no number", VN_SEVERITY_WARNING);
+        }
         vn_calculateTextEdit(dialog, vn_dialogItem(dialog, dialog->active + 1));
     }
     typedInto = nullptr;
@@ -110,6 +120,7 @@ static void type(VN_Scroll *item, int character)
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     if (character == ',' && !vn_textedAcceptChar(',', item))
         character = '.'; // many keyboards have no other decimal point beside their digits
+    std::string before = edit->text ? edit->text : "";
     if (character == BACKSPACE || character == DELETE) {
         if (edit->selectionEnd == edit->cursor)
             vn_fieldSelect(edit, edit->cursor, edit->cursor + (character == DELETE ? 1 : -1));
@@ -120,6 +131,8 @@ static void type(VN_Scroll *item, int character)
     } else {
         return;
     }
+    if (typedInto != edit)
+        former = std::move(before);
     typedInto = edit;
     redrawTyped(item);
 }

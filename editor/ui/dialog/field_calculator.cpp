@@ -8,6 +8,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "core/dialog/field.h"
@@ -125,6 +126,22 @@ static std::string formatted(const char *format, auto value)
     return text;
 }
 
+static float realSum(const char *text, const char *oper)
+{
+    if (!oper)
+        return vn_textToFloat(text);
+    float left, right;
+    const int kind = vn_textedExtractF(text, oper, &left, &right);
+    return vn_doCalcF(left, right, kind);
+}
+
+bool vn_textedIsFinite(const VN_TextEdit *edit)
+{
+    const bool isPlain = edit->fieldType == VN_FIELD_FLOAT_PLAIN;
+    return !(isPlain || isReal(edit->fieldType)) ||
+           std::isfinite(realSum(edit->text, isPlain ? nullptr : operatorIn(edit->text)));
+}
+
 char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
 {
     if (!text || fieldType < VN_FIELD_FLOAT || fieldType > VN_FIELD_INT_FROM1)
@@ -133,14 +150,10 @@ char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
     const char *oper = operatorIn(text);
 
     if (isReal(fieldType)) {
-        float left = vn_textToFloat(text), right = 0;
-        if (oper) {
-            const int kind = vn_textedExtractF(text, oper, &left, &right);
-            left = vn_doCalcF(left, right, kind);
-        }
+        float value = realSum(text, oper);
         if (fieldType == VN_FIELD_FLOAT_FROM0)
-            left = atLeast(0.0f, left, "Value of text edit has been rounded to 0.0");
-        return stringCopy(formatted(oper ? "%3.4f" : format ? format : "%f", double(left)).c_str());
+            value = atLeast(0.0f, value, "Value of text edit has been rounded to 0.0");
+        return stringCopy(formatted(oper ? "%3.4f" : format ? format : "%f", double(value)).c_str());
     }
 
     int left = integerIn(text), right = 0;

@@ -1,0 +1,110 @@
+// One infinite number would spread to all that is worked out with it: none comes in, whatever door it takes.
+
+#include <cmath>
+
+#include "core/anim/updlist.h"
+#include "sceneapi/expression.h"
+#include "sceneapi/light.h"
+#include "sceneapi/light_properties.h"
+#include "tests/sceneapi/databases.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class InfiniteNumbers : public Models
+{
+  protected:
+    VN_Vector placeOf(const QLN_Elem &model)
+    {
+        VN_Vector place = {NAN, NAN, NAN};
+        EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, QLN_COORDSYS_LOCAL, &place.x, &place.y, &place.z));
+        return place;
+    }
+};
+
+TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
+{
+    QLN_Elem box = cube(), lamp = {}, made = {};
+    ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &lamp)) << said();
+    QLN_DVector corners[8] = {};
+    corners[5].y = 1e99; // no float
+    const int three = 3, around[] = {0, 1, 2};
+    const float matrix[4][4] = {{1}, {0, 1}, {0, 0, NAN}, {0, 0, 0, 1}};
+    const struct {
+        const char *what;
+        int status;
+    } calls[] = {
+        {"vertices", QLN_modelSetVertices(&other, &box, QLN_GEOM_ORIGINAL, 0, 8, corners)},
+        {"a new mesh", QLN_meshCreate(&other, 8, corners, 1, &three, around, &made)},
+        {"a place", QLN_modelSetTranslation(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, {0, INFINITY, 0, 0})},
+        {"a scaling", QLN_modelSetScaling(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, {1, NAN, 1, 0})},
+        {"a matrix", QLN_modelSetMatrix(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, matrix)},
+        {"a colour", QLN_lightSetColor(&other, &lamp, 1, -INFINITY, 1)},
+    };
+    for (const auto &[what, status] : calls)
+        EXPECT_EQ(VN_ERR_BAD_ARGUMENT, status) << what;
+    EXPECT_EQ(-1, vertex(box, QLN_GEOM_ORIGINAL, 0).x);
+    EXPECT_EQ(0, placeOf(box).y);
+}
+
+TEST_F(InfiniteNumbers, OfFormulasBecomeZero)
+{
+    QLN_Elem box = cube(), formula;
+    const char *name = "A", *start = "1";
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &box, "etrnx", 1, &name, &start, "exp(Fc * 100)", &formula)) << said();
+    qln_inScene(&other, [] {
+        VN_sceneFrameUpdate(20);
+        return 0;
+    });
+    EXPECT_EQ(0, placeOf(box).x);
+    EXPECT_NE(said().npos, said().find("infinite")) << said();
+}
+
+class InfiniteFiles : public Databases
+{
+};
+
+TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
+{
+    int database = makeDatabase("db");
+    const QLN_DVector corners[] = {{0, 0, 0, 1}, {1.5, 0, 0, 1}, {0, 2.25, 0, 1}};
+    const int three = 3, around[] = {0, 1, 2};
+    QLN_Elem sail = {};
+    ASSERT_EQ(0, QLN_meshCreate(&other, 3, corners, 1, &three, around, &sail)) << said();
+    ASSERT_EQ(0, QLN_elementSetName(&other, &sail, "sail"));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &sail, 1, 1, QLN_COORDSYS_LOCAL, {0, 0, 6.5, 0}));
+    ASSERT_EQ(0, QLN_sceneSaveAs(&database, &other, "boat")) << said();
+
+    std::string file, name;
+    for (const auto &entry : std::filesystem::directory_iterator(folder / "db/MODELS"))
+        if (entry.path().filename().string().find("sail") != std::string::npos)
+            file = read(name = "db/MODELS/" + entry.path().filename().string());
+    for (const char *number : {"\x40\x10\0\0", "\x40\xd0\0\0"}) { // 2.25 and 6.5
+        const size_t place = file.find(std::string(number, 4));
+        ASSERT_NE(file.npos, place);
+        file.replace(place, 4, std::string("\x7f\x80\0\0", 4));
+    }
+    write(name, file);
+
+    said().clear();
+    QLN_Scene loaded = {};
+    ASSERT_EQ(0, QLN_sceneCreate(&loaded));
+    ASSERT_EQ(0, QLN_sceneLoad(&database, "boat", &loaded)) << said();
+    EXPECT_NE(said().npos, said().find("sail is damaged: it has infinite numbers")) << said();
+    qln_inScene(&loaded, [&] {
+        QLN_Elem handle;
+        __VN_Elem *elem;
+        QLN_elemGetFirstInChap(loaded.dictIndex, VN_cid.id[VN_CHAP_MODELS], 0, &handle);
+        EXPECT_EQ(0, QLN_elemQLN2VANT(&handle, &elem));
+        const auto *model = static_cast<const __VN_Model *>(elem->data);
+        const VN_Vertex *vertices = static_cast<const VN_Mesh *>(model->definition)->vertices;
+        EXPECT_EQ(0, model->trans.z);
+        EXPECT_EQ(1.5f, vertices[1].position.x);
+        EXPECT_EQ(0, vertices[2].position.y);
+        return 0;
+    });
+    QLN_sceneDestroy(&loaded);
+}
+
+} // namespace
