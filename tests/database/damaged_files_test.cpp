@@ -239,7 +239,7 @@ TEST(DamagedFiles, NurbsWithPointsTooFarAwayAreLeftOut)
 {
     constexpr int32_t byDistances = 1;
     const auto damage = [](VN_NurbsDir &dir) { std::fill_n(dir.knots, dir.noKnots, 0.0); };
-    for (const double far : {HUGE_VAL, 1e300}) {
+    for (const double far : {1e300, -1e300}) {
         VN_NurbsSrf *srf = sampleSurface();
         __VN_NurbsCrv *curve = sampleCurve();
         srf->uniformity = curve->uniformity = byDistances;

@@ -3,6 +3,9 @@
 #include <cmath>
 
 #include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/geometry/mesh.h"
+#include "core/matter/light_types.h"
 #include "sceneapi/expression.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
@@ -11,6 +14,27 @@
 
 namespace
 {
+
+// What the system tells its user
+class Told
+{
+  public:
+    Told()
+    {
+        text().clear();
+        former = VN_statusSetHandler([](int, const char *message) { text() += message; });
+    }
+    ~Told() { VN_statusSetHandler(former); }
+    static bool has(const char *part) { return text().find(part) != std::string::npos; }
+
+  private:
+    static std::string &text()
+    {
+        static std::string own;
+        return own;
+    }
+    VN_MessageHandler former;
+};
 
 class InfiniteNumbers : public Models
 {
@@ -53,12 +77,13 @@ TEST_F(InfiniteNumbers, OfFormulasBecomeZero)
     QLN_Elem box = cube(), formula;
     const char *name = "A", *start = "1";
     ASSERT_EQ(0, QLN_expressionCreate(&other, &box, "etrnx", 1, &name, &start, "exp(Fc * 100)", &formula)) << said();
+    const Told told;
     qln_inScene(&other, [] {
         VN_sceneFrameUpdate(20);
         return 0;
     });
     EXPECT_EQ(0, placeOf(box).x);
-    EXPECT_NE(said().npos, said().find("infinite")) << said();
+    EXPECT_TRUE(told.has("infinite"));
 }
 
 class InfiniteFiles : public Databases
@@ -81,17 +106,21 @@ TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
         if (entry.path().filename().string().find("sail") != std::string::npos)
             file = read(name = "db/MODELS/" + entry.path().filename().string());
     for (const char *number : {"\x40\x10\0\0", "\x40\xd0\0\0"}) { // 2.25 and 6.5
-        const size_t place = file.find(std::string(number, 4));
+        size_t place = file.find(std::string(number, 4));
         ASSERT_NE(file.npos, place);
-        file.replace(place, 4, std::string("\x7f\x80\0\0", 4));
+        for (; place != file.npos; place = file.find(std::string(number, 4)))
+            file.replace(place, 4, std::string("\x7f\x80\0\0", 4));
     }
     write(name, file);
+    std::string description = read("db/SCENES/boat.1-0.dsc"); // has places, too
+    description.replace(description.find(" 6.5 "), 5, " 1e99 ");
+    write("db/SCENES/boat.1-0.dsc", description);
 
-    said().clear();
+    const Told told;
     QLN_Scene loaded = {};
     ASSERT_EQ(0, QLN_sceneCreate(&loaded));
     ASSERT_EQ(0, QLN_sceneLoad(&database, "boat", &loaded)) << said();
-    EXPECT_NE(said().npos, said().find("sail is damaged: it has infinite numbers")) << said();
+    EXPECT_TRUE(told.has("sail (MODELS/boat-sail.1-0) is damaged: it has infinite numbers"));
     qln_inScene(&loaded, [&] {
         QLN_Elem handle;
         __VN_Elem *elem;
