@@ -42,7 +42,8 @@ class InfiniteNumbers : public Models
     VN_Vector placeOf(const QLN_Elem &model)
     {
         VN_Vector place = {NAN, NAN, NAN};
-        EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, QLN_COORDSYS_LOCAL, &place.x, &place.y, &place.z));
+        EXPECT_EQ(0,
+                  QLN_modelGetTranslation(&other, &model, QLN_COORDSYS_LOCAL, &place.x, &place.y, &place.z));
         return place;
     }
 };
@@ -76,7 +77,8 @@ TEST_F(InfiniteNumbers, OfFormulasBecomeZero)
 {
     QLN_Elem box = cube(), formula;
     const char *name = "A", *start = "1";
-    ASSERT_EQ(0, QLN_expressionCreate(&other, &box, "etrnx", 1, &name, &start, "exp(Fc * 100)", &formula)) << said();
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &box, "etrnx", 1, &name, &start, "exp(Fc * 100)", &formula))
+        << said();
     const Told told;
     qln_inScene(&other, [] {
         VN_sceneFrameUpdate(20);

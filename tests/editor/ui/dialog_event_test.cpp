@@ -211,6 +211,9 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     Steps back = {gl::press(gl::LEFTSHIFTKEY), gl::type('\t'), gl::release(gl::LEFTSHIFTKEY)};
     EXPECT_EQ("1", answers(back + typed("2,5/8") + on(1)));
     EXPECT_EQ("0.3125", text(3)) << "a comma is a point";
+    EXPECT_EQ("1", answers(typed("\t\t") + back + typed(std::string(30, '9') + "*" + std::string(30, '9')) +
+                           on(1)));
+    EXPECT_EQ("0.3125", text(3)) << "an infinite product is no number";
 }
 
 TEST_F(DialogEvents, ReturnReadsABlockToItsEndBeforeTheOneBesideItAndConfirmsInTheLastText)
