@@ -55,8 +55,22 @@ void vn_PaletteEditor::redrawColours()
     active->drawSwatches();
 }
 
+// As wide as its place, which follows the letters of the screen
+void vn_PaletteEditor::fitRamp()
+{
+    const Box box = boxOf(VN_PAL_RAMP);
+    const int width = box.x2 - box.x1, former = rampKeys.rbegin()->first;
+    if (width == former || width < 1 || former < 1)
+        return;
+    std::map<int, VN_RGBA> fitted;
+    for (const auto &[place, colour] : rampKeys)
+        fitted[place * width / former] = colour;
+    rampKeys = std::move(fitted);
+}
+
 void vn_PaletteEditor::draw()
 {
+    fitRamp();
     drawGrid();
     drawSwatches();
     drawColours();

@@ -147,6 +147,7 @@ class vn_PaletteEditor
     void drawSwatches() const;
     void drawColours() const;
     void drawRamp() const;
+    void fitRamp();
     void markPlace(int x, int y) const; // a cross, until the next redraw
     void redraw();
 

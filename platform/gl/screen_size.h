@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 // How large the screen is: SCREEN_WIDTH x SCREEN_HEIGHT, until a program asks for all that its display has.
 namespace gl
 {
@@ -18,6 +20,8 @@ bool isgeometry(const char *text); // whether filldisplay understands it
 // After REDRAW: the screen becomes as large as its window on the display now is, and may cover it with pixels of another size.
 // True when that changed something; the program's windows stay where they are.
 bool followdisplay();
+
+std::vector<int> childwindows(int window); // for whoever makes that one larger or smaller
 
 // What both come to; `detail` is the number of the display's pixels along the side of one of the screen's.
 void screensize(int width, int height, int detail);

@@ -149,6 +149,13 @@ int swinopen(int parentNumber)
     return window->number;
 }
 
+std::vector<int> childwindows(int parent)
+{
+    const auto lock = lockScreen();
+    const Window *window = screen().find(parent);
+    return window ? window->children : std::vector<int>();
+}
+
 int canvas(int width, int height)
 {
     noted(__func__, width, height);

@@ -101,9 +101,7 @@ static bool isReflection(const __VN_LclMap &texture)
 vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const __VN_Material *material)
     : dialog(shown), follower(shown, changed), model(wearer), frame(std::max(VN_frameCurrent, 1))
 {
-    const VN_Scroll *area = vn_dialogItem(dialog, AREA);
-    const int x = dialog->x1 - 1, y = dialog->y1 - 1;
-    view = vn_cropViewMake({area->x1 - x, area->x2 - x - 2, area->y1 - y, area->y2 - y - 2});
+    view = vn_cropViewMake(placeOfView());
     view->material = material;
     VN_setStateGhost(dialog, CURRENT, 1);
     VN_setStateGhost(dialog, METHOD, !model);
@@ -117,9 +115,19 @@ vn_Texture2DPage::~vn_Texture2DPage()
     vn_cropViewFree(view);
 }
 
+VN_Irect vn_Texture2DPage::placeOfView() const
+{
+    const VN_Scroll *area = vn_dialogItem(dialog, AREA);
+    const int x = dialog->x1 - 1, y = dialog->y1 - 1;
+    return {area->x1 - x, area->x2 - x - 2, area->y1 - y, area->y2 - y - 2};
+}
+
 int vn_Texture2DPage::changed(__VN_Dialog *)
 {
     if (open && open->work) {
+        const VN_Irect place = open->placeOfView();
+        if (place.xmax - place.xmin + 1 != open->view->viewWidth) // the screen has other letters
+            vn_cropPlace(open->view, place);
         open->store();
         open->draw();
     }

@@ -42,6 +42,7 @@ class vn_Texture2DPage
     void bindCrop(bool isDrawn);
     void showShader();
     void drawTiles();
+    VN_Irect placeOfView() const; // in the dialog's window
 
     void replace(__VN_LclMap *settings);
     void choosePicture(const std::string &chosen);

@@ -2,7 +2,9 @@
 #include "platform/gl/gl.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
+#include <vector>
 
 #include "core/dialog/dialog.h"
 #include "core/matter/camera.h"
@@ -45,12 +47,58 @@ static bool isFitted(const __VN_Dialog &dialog)
     return dialog.defined.xmax > dialog.defined.xmin;
 }
 
+// What a program shows in a window of its own on a dialog lies on one of its items, with the same margins as before.
+class WindowsOn
+{
+  public:
+    explicit WindowsOn(const __VN_Dialog &shown) : dialog(shown)
+    {
+        const int before = gl::winget();
+        for (const int window : gl::childwindows(dialog.window)) {
+            int x, y, width, height;
+            gl::winset(window);
+            gl::getorigin(&x, &y);
+            gl::getsize(&width, &height);
+            const int middleX = x + width / 2, middleY = y + height / 2;
+            for (int i = 0; i < dialog.nitems; ++i) {
+                const VN_Scroll &item = dialog.items[i];
+                if (item.type == VN_ITEM_AREA && item.visible && item.x1 <= middleX && item.x2 >= middleX &&
+                    item.y1 <= middleY && item.y2 >= middleY)
+                    windows.push_back(
+                        {window, i, x - item.x1, item.x2 - x - width, y - item.y1, item.y2 - y - height});
+            }
+        }
+        gl::winset(before);
+    }
+    void follow() const
+    {
+        const int before = gl::winget();
+        for (const Shown &each : windows) {
+            const VN_Scroll &item = dialog.items[each.item];
+            gl::winset(each.window);
+            gl::winposition(item.x1 + each.left - dialog.x1, item.x2 - each.right - 1 - dialog.x1,
+                            item.y1 + each.below - dialog.y1, item.y2 - each.above - 1 - dialog.y1);
+            gl::reshapeviewport();
+        }
+        gl::winset(before);
+    }
+
+  private:
+    struct Shown {
+        int window, item, left, right, below, above;
+    };
+    const __VN_Dialog &dialog;
+    std::vector<Shown> windows;
+};
+
 // Dialogs open in the middle; one that is open stays where it is, as long as it is seen there. Beside small letters the highest
 // are as high as the screen lets them.
 static void followDialogs(int right, int up, bool otherLetters)
 {
     const bool otherSizes = otherLetters || (VN_screenRes == 1 && up);
     for (__VN_Dialog &dialog : VN_systemDialog) {
+        const bool hasWindow = dialog.window != -1 && dialog.window != VN_sysid;
+        const std::optional<WindowsOn> shown = hasWindow ? std::optional<WindowsOn>(dialog) : std::nullopt;
         if (otherSizes && isFitted(dialog))
             vn_dialogFit(&dialog);
         else if (dialog.window == -1)
@@ -59,9 +107,10 @@ static void followDialogs(int right, int up, bool otherLetters)
             continue;
         vn_dialogMoveBy(&dialog, std::max(std::min(VN_xmaxscreen - dialog.x2, 0), -dialog.x1),
                         std::max(std::min(VN_ymaxscreen - 20 - dialog.y2, 0), -dialog.y1));
-        if (dialog.window != VN_sysid) {
+        if (shown) {
             gl::winset(dialog.window);
             gl::winposition(dialog.x1, dialog.x2, dialog.y1, dialog.y2 + 20);
+            shown->follow();
         }
     }
 }

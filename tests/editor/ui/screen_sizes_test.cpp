@@ -19,6 +19,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "dialogs/current_frame.h"
+#include "dialogs/texture_paint.h"
 #include "draw/graphic_start.h"
 #include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
@@ -286,6 +287,31 @@ TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
     VN_activeCanvas = nullptr;
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
         VN_network[i].canvas = nullptr;
+}
+
+TEST_P(ScreenOf, KeepsAWindowOnADialogOnItsItem)
+{
+    gl::play({gl::post(gl::REDRAW, VN_sysid)});
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::texture_paint::DIALOG);
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    const VN_Scroll &area = dialog->items[dialogs::texture_paint::PICTURE - 1];
+    const int window = gl::swinopen(dialog->window);
+    gl::winposition(area.x1 + 1 - dialog->x1, area.x2 - 1 - dialog->x1, area.y1 + 1 - dialog->y1,
+                    area.y2 - 1 - dialog->y1);
+
+    const bool isSmall = VN_screenRes == 1;
+    gl::screensize(isSmall ? 1920 : 1024, isSmall ? 1080 : 768, 1);
+    EXPECT_TRUE(vn_followDisplay());
+    int x, y, width, height;
+    gl::winset(window);
+    gl::getorigin(&x, &y);
+    gl::getsize(&width, &height);
+    EXPECT_EQ(area.x1 + 1, x);
+    EXPECT_EQ(area.y1 + 1, y);
+    EXPECT_EQ(area.x2 - 1, x + width - 1);
+    EXPECT_EQ(area.y2 - 1, y + height - 1);
+    VN_dialogClose(dialog);
 }
 
 // The format that comes back with a loaded scene must not make it look different.
