@@ -89,6 +89,7 @@ int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir
 int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline);
 int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve);
 void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path); // only sets it
+void vn_pathRenewMark(const __VN_Model *path);                 // by all that follow the path
 
 // Whoever edits a curve that has the mark tells it here, and all that follow the curve keep their places on it. Of
 // spline and curve one is null

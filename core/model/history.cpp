@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 #include <typeindex>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -163,6 +164,26 @@ int VN_historyCloseCluster()
     return std::exchange(groupOpen, false);
 }
 
+// What the states of the newest step tell, by object: a command may ask about each of thousands
+namespace
+{
+struct Told {
+    using Objects = std::unordered_set<const void *>;
+    Objects made, joined, dressed, papered, shaped, reshaped;
+
+    void add(const State &state)
+    {
+        made.insert(state.made());
+        joined.insert(state.joined());
+        dressed.insert(state.dressed());
+        papered.insert(state.papered());
+        shaped.insert(state.shaped());
+        reshaped.insert(state.reshaped());
+    }
+};
+} // namespace
+static Told &told = *new Told;
+
 // The step that a state goes into
 static Step &openStep()
 {
@@ -177,6 +198,7 @@ static Step &openStep()
     if (!VN_elemdictExists(homeDict))
         settleHere();
     if (!groupOpen || !groupHasStep || steps.empty()) {
+        told = {};
         Step &step = steps.emplace_back();
         step.name = command.value_or("");
         step.selectedBefore = selectedBefore;
@@ -191,7 +213,9 @@ static Step &openStep()
 
 void history::save(std::unique_ptr<State> state)
 {
-    openStep().states.push_back(std::move(state));
+    Step &step = openStep();
+    told.add(*state);
+    step.states.push_back(std::move(state));
     if (!groupOpen)
         limitBytes();
     dropOldest(size_t(mostSteps));
@@ -200,45 +224,44 @@ void history::save(std::unique_ptr<State> state)
 void history::saveFirst(std::unique_ptr<State> state)
 {
     Step &step = openStep();
+    told.add(*state);
     step.states.insert(step.states.begin() + ptrdiff_t(step.nbFirst++), std::move(state));
     dropOldest(size_t(mostSteps));
 }
 
-template <class Test>
-static bool stepHas(const Test &test)
+static bool stepTells(const Told::Objects &objects, const void *object)
 {
-    const bool has = groupOpen && groupHasStep && !steps.empty();
-    return has && std::any_of(steps.back().states.begin(), steps.back().states.end(), test);
+    return groupOpen && groupHasStep && !steps.empty() && objects.contains(object);
 }
 
 bool history::stepMade(const void *object)
 {
-    return stepHas([object](const auto &state) { return state->made() == object; });
+    return stepTells(told.made, object);
 }
 
 bool history::stepDressed(const void *model)
 {
-    return stepHas([model](const auto &state) { return state->dressed() == model; });
+    return stepTells(told.dressed, model);
 }
 
 bool history::stepPapered(const void *wearer)
 {
-    return stepHas([wearer](const auto &state) { return state->papered() == wearer; });
+    return stepTells(told.papered, wearer);
 }
 
 bool history::stepShaped(const void *model)
 {
-    return stepHas([model](const auto &state) { return state->shaped() == model; });
+    return stepTells(told.shaped, model);
 }
 
 bool history::stepReshaped(const void *model)
 {
-    return stepHas([model](const auto &state) { return state->reshaped() == model; });
+    return stepTells(told.reshaped, model);
 }
 
 bool history::stepJoined(const void *model)
 {
-    return stepHas([model](const auto &state) { return state->joined() == model; });
+    return stepTells(told.joined, model);
 }
 
 static void forgetWaiting()
@@ -400,6 +423,7 @@ void history::dropSettingsBefore()
     liftNet();
 }
 
+// In front of all that was saved on the way, which is younger: undo gives it last.
 static void saveSettings()
 {
     const bool isElsewhere = frameBefore != VN_frameCurrent;
@@ -409,9 +433,15 @@ static void saveSettings()
             return (isElsewhere && each.isOfEffect) || each.state->isIdle();
         });
     }
-    for (Setting &each : settingsBefore)
-        if (records())
-            save(std::move(each.state));
+    if (records() && !settingsBefore.empty()) {
+        Step &step = openStep();
+        std::vector<std::unique_ptr<State>> states;
+        for (Setting &each : settingsBefore)
+            states.push_back(std::move(each.state));
+        step.states.insert(step.states.begin() + ptrdiff_t(step.nbFirst),
+                           std::make_move_iterator(states.begin()), std::make_move_iterator(states.end()));
+        dropOldest(size_t(mostSteps));
+    }
     settingsBefore.clear();
 }
 

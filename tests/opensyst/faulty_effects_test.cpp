@@ -8,6 +8,7 @@
 #include "core/anim/updlist.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "tests/built.h"
 #include "tests/opensyst/installed_effects.h"
@@ -111,4 +112,23 @@ TEST_F(SharedEffects, OnHierarchiesAreGivenTheirRoot)
         ASSERT_NE(nullptr, effect) << scope;
         EXPECT_EQ(handleOf(scope == "N" ? wheel : car).elemid, effect->dsoData->results[0].elemid) << scope;
     }
+}
+
+TEST_F(SharedEffects, WithoutAnIconAreStepsOfTheirOwn)
+{
+    install("once", "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION for_good\n_END\n"
+                    "_OPERATOR\nRES shape MODELS GEOM N - -\nARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
+    VN_historySetActive(1);
+    const float former = height();
+    const QLN_Elem picked = handleOf(box);
+    vn_historyBeginCommand("Effect");
+    vn_cusApply("Model", "once", &picked, 1, nullptr);
+    vn_historyEndCommand();
+    EXPECT_EQ(former + 5, height());
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_EQ(former + (redo ? 5 : 0), height());
+    }
+    VN_historyDispose();
+    VN_historySetActive(0);
 }

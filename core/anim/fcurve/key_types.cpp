@@ -5,6 +5,7 @@
 #include <initializer_list>
 
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/relation_types.h"
 #include "core/model/graflist.h"
@@ -52,6 +53,7 @@ static void setItemKeyType(const VN_PathItem &item, std::initializer_list<int> r
         setRelationKeyType(item, relid, keyType, atTime, time);
     for (const int relid : {item.kind->path, item.kind->translation})
         setRelationKeyType(item, relid, keyType, atTime, time);
+    vn_pathRenewMark(*item.path);
 }
 
 void vn_setModelAnimFcurveKeyType(__VN_Model *model, int keyType, int atTime, float time)

@@ -213,16 +213,28 @@ void vn_pathReversed(VN_Spline *spline, __VN_NurbsCrv *curve)
         VN_invertFcurvePathKeys(fcv, spline, curve ? &curve->dir : nullptr);
 }
 
-void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve)
+static void renewMark(VN_Spline *spline, __VN_NurbsCrv *curve)
 {
-    bool keyed = false;
-    for (fcurve *fcv : vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve)) {
-        spline ? VN_updateFcurvePathKeys(fcv, spline) : VN_updateFcurveNURBSPathKeys(fcv, curve);
-        keyed |= vn_hasPathKeys(fcv);
-    }
+    const bool keyed =
+        std::ranges::any_of(vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve), vn_hasPathKeys);
     if (spline)
         spline->path = keyed;
     else
         curve->pathKeys = keyed;
+}
+
+void vn_pathRenewMark(const __VN_Model *path)
+{
+    VN_Spline *spline = vn_pathSpline(path);
+    __VN_NurbsCrv *curve = vn_pathNurbs(path);
+    if (spline || curve)
+        renewMark(spline, curve);
+}
+
+void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve)
+{
+    for (fcurve *fcv : vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve))
+        spline ? VN_updateFcurvePathKeys(fcv, spline) : VN_updateFcurveNURBSPathKeys(fcv, curve);
+    renewMark(spline, curve);
     vn_refreshFcurves();
 }

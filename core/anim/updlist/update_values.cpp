@@ -13,7 +13,7 @@ void vn_animCurvesUpdate(VN_UpdNode *node, float time)
 void vn_animSettingsUpdate(VN_UpdNode *node, float time)
 {
     auto write = [=](VN_RenControl *control) {
-        vn_writeCurves(node, control, [=](fcurve *fcv) { return VN_fcurveValue(fcv, time, 1); });
+        vn_writeCurves(node, control, [=](fcurve *fcv) { return vn_drivenValue(fcv, time); });
     };
     write(&VN_defaultControl);
     if (vn_renderPass)

@@ -36,6 +36,10 @@ constexpr vn_FieldSet vn_field(int code)
 constexpr vn_FieldSet vn_placeFields =
     vn_field(4) | vn_field(5) | vn_field(6) | vn_field(0x0821) | vn_field(0xFF22);
 
+// What f-curves and formulas set: its place, the turn that a joint prefers, its matter, its chain and its matte
+constexpr vn_FieldSet vn_drivenFields = vn_placeFields | vn_field(20) | vn_field(14) | vn_field(18) |
+                                        vn_field(0x041A) | vn_field(0x021B);
+
 struct vn_ModelRecord {
     std::string bytes; // first where each field ends, then the fields
     bool operator==(const vn_ModelRecord &) const = default;

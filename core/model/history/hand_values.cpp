@@ -1,10 +1,13 @@
 #include "core/model/history/hand_values.h"
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/history/curves_of_element.h"
 
 using namespace history;
@@ -15,16 +18,6 @@ static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
     const auto *model =
         chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(owner->data) : nullptr;
     return model && vn_movesByGoal(model) ? model : nullptr;
-}
-
-// What else moves it may do that once more.
-static bool hasOtherMovers(const __VN_Elem *owner)
-{
-    for (int group = 0; group < owner->forward.nbGroups; ++group)
-        for (int i = 0; i < owner->forward.groups[group].nbRels; ++i)
-            if (owner->forward.groups[group].rels[i]->id == VN_REL_EXPRESSION_LINK)
-                return true;
-    return false;
 }
 
 // The scene may also show another frame, which playing has left there. value: as the record takes it
@@ -46,13 +39,15 @@ struct Shown {
 } // namespace
 
 // part: of a chain, or null. Nothing: a hand can't set that
-static std::optional<Shown> shownFor(const __VN_Elem *owner, const __VN_Model *part, int relation,
-                                     const fcurve *curve)
+static std::optional<Shown> shownFor(const __VN_Elem *owner, int chapter, int relation, const fcurve *curve)
 {
+    const __VN_Model *part = movedByGoal(owner, chapter);
     const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
-    const void *record = target && target->field.type == vn_FieldType::Float
-                             ? target->table->recordOf(owner->data.object)
-                             : nullptr;
+    const bool isOfScene = chapter == VN_cid.id[VN_CHAP_SCENES];
+    const void *record =
+        target && target->field.type == vn_FieldType::Float
+            ? target->table->recordOf(isOfScene ? static_cast<void *>(&VN_defaultControl) : owner->data.object)
+            : nullptr;
     if (!record)
         return {};
     if (part && relation == VN_ATTR_MODEL_TRANSLATION) {
@@ -67,10 +62,9 @@ static std::optional<Shown> shownFor(const __VN_Elem *owner, const __VN_Model *p
 
 void HandValues::addThoseOf(const __VN_Elem *owner, int chapter)
 {
-    const __VN_Model *part = movedByGoal(owner, chapter);
     eachCurve(owner, [&](const VN_ARelation &relation, const fcurve *curve) {
-        const std::optional<Shown> shown = shownFor(owner, part, relation.id, curve);
-        if (shown && isByHand(curve, *shown->target, shown->field) && !hasOtherMovers(owner))
+        const std::optional<Shown> shown = shownFor(owner, chapter, relation.id, curve);
+        if (shown && isByHand(curve, *shown->target, shown->field))
             values.push_back(
                 {{chapter, owner->index, owner->data.object}, relation.id, curve->type, shown->value});
     });
@@ -79,10 +73,12 @@ void HandValues::addThoseOf(const __VN_Elem *owner, int chapter)
 HandValues::HandValues() : frame(VN_frameCurrent)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES,
-                                   VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {
+                                   VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
+                                   VN_CHAP_SCENES}) {
         const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
         for (int i = 0; list && i < list->nbElems; ++i)
-            if (const __VN_Elem *elem = list->elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
+            if (const __VN_Elem *elem = list->elems[i];
+                elem->deleteState == VN_ELEM_LIVE && (elem->data || kind == VN_CHAP_SCENES))
                 addThoseOf(elem, VN_cid.id[kind]);
     }
 }
@@ -98,14 +94,35 @@ HandValues::Held::Held(const HandValues &values)
             curve->held = 1;
             curve->lastTime = VN_frameToSec(VN_frameCurrent);
             curve->lastValue = each.value;
-            curves.push_back(curve);
+            curves.emplace_back(curve, &each);
         });
+}
+
+static void release(fcurve *curve)
+{
+    curve->held = 0;
+    VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // so that the next step knows them, too
+}
+
+bool HandValues::Held::releaseMoved()
+{
+    return std::erase_if(curves, [](const auto &each) {
+               constexpr float rounding = 1e-5f;
+               const auto [curve, wanted] = each;
+               const __VN_Elem *owner = wanted->owner.find();
+               const std::optional<Shown> shown =
+                   owner ? shownFor(owner, wanted->owner.chapter, wanted->relation, curve)
+                         : std::nullopt;
+               const bool isMoved = shown && std::fabs(shown->value - wanted->value) >
+                                                 rounding * std::max(1.0f, std::fabs(wanted->value));
+               if (isMoved)
+                   release(curve);
+               return isMoved;
+           }) > 0;
 }
 
 HandValues::Held::~Held()
 {
-    for (fcurve *curve : curves) {
-        curve->held = 0;
-        VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // so that the next step knows them, too
-    }
+    for (const auto &[curve, wanted] : curves)
+        release(curve);
 }

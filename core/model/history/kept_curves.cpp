@@ -1,10 +1,11 @@
 #include "core/model/history/kept_curves.h"
 
 #include <algorithm>
+#include <set>
 #include <string.h>
-
 #include <utility>
 
+#include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/reldict.h"
 #include "core/model/history/relations.h"
@@ -97,15 +98,28 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
     return kept;
 }
 
-// Whether it comes and goes with nothing else: the timing of a path does, while the path stays.
-static bool isOwn(const fcurve *curve, const __VN_Elem *elem)
+// Of a path that the curve is the timing of; -1: it is none
+static int pathRelation(const fcurve *curve)
 {
     int relation = -1, rule, serial;
     VN_fcvGetRelInfo(curve->type, &relation, &rule, &serial);
+    return vn_pathKindOfRelation(relation) ? relation : -1;
+}
+
+// The timing of a path comes only where the path is.
+static bool canCome(const fcurve *curve, const __VN_Elem *elem)
+{
+    const int relation = pathRelation(curve);
     return standsAlone(curve) ||
-           (vn_pathKindOfRelation(relation) &&
+           (relation >= 0 &&
             !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation, VN_cid.id[VN_CHAP_MODELS])
                  .empty());
+}
+
+// Without its path it would be nobody's.
+static bool canGo(const fcurve *curve)
+{
+    return standsAlone(curve) || pathRelation(curve) >= 0;
 }
 
 bool KeptCurves::Part::isTo(const VN_ARelation &relation) const
@@ -135,8 +149,19 @@ void KeptCurves::giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int cha
     }
 }
 
+// The paths along which its curves lead
+static void addPaths(const __VN_Elem *elem, std::set<const __VN_Model *> *paths)
+{
+    eachCurve(elem, [paths](const VN_ARelation &relation, fcurve *curve) {
+        if (vn_pathKindOfRelation(relation.id))
+            paths->insert(vn_findPathSplineOwner(curve));
+    });
+}
+
 void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
 {
+    std::set<const __VN_Model *> paths;
+    addPaths(elem, &paths);
     std::vector<std::pair<VN_ARelation *, fcurve *>> present;
     eachCurve(elem, [&](VN_ARelation &relation, fcurve *curve) { present.emplace_back(&relation, curve); });
 
@@ -147,7 +172,7 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
         const auto same = std::ranges::find_if(
             present, [&](const auto &each) { return each.second->type == wanted.copy.get()->type; });
         if (same == present.end()) {
-            if (isOwn(wanted.copy.get(), elem))
+            if (canCome(wanted.copy.get(), elem))
                 giveCurve(wanted, elem, chapter);
             continue;
         }
@@ -159,11 +184,13 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
         present.erase(same);
     }
     for (const auto &[relation, curve] : present)
-        if (isOwn(curve, elem)) {
+        if (canGo(curve)) {
             vn_edRemoveSwitch(relation, elem->data, chapter);
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
         }
     giveSwitches(curves, elem, chapter);
+    addPaths(elem, &paths);
+    std::ranges::for_each(paths, vn_pathRenewMark);
 
     // Those of weights are known by their numbers.
     if (chapter == VN_cid.id[VN_CHAP_SHAPES])

@@ -49,7 +49,7 @@ class MaterialSettings : public State
     {
         __VN_Material now{};
         if (!VN_edGetElemFromMaterial(material, nullptr))
-            return true;
+            return false;
         vn_materialTakeLook(material, &now);
         return memcmp(&now, &saved, sizeof now) == 0;
     }
@@ -258,7 +258,7 @@ class TextureSettings : public State
 
     bool isIdle() const override
     {
-        return !saved || !Kind::elementOf(texture) || Kind::isSame(texture, saved);
+        return !saved || (Kind::elementOf(texture) && Kind::isSame(texture, saved));
     }
 
     bool exchange(Changes &changes) override

@@ -266,7 +266,7 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
 {
     if (before.object != after.object) {
         // It came or went, with what the rest of the step knows of it.
-        if (before.object && !before.side.isEmpty())
+        if (before.object)
             changes->push_back(
                 {endOf(kind, index, before.object), before.side, {}, true, true, true, vn_allFields});
         if (after.object && !after.side.isEmpty())
@@ -283,9 +283,9 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
     vn_FieldSet fields =
         timesBefore.current == VN_frameCurrent ? changedFields(kind, before.side, after.side) : own;
     const vn_FieldSet given = fields & ~own;
-    // What drives a model from now on may move it only after the command, and what drove it, before this is done again.
+    // What drives a model from now on may set it only after the command, and what drove it, before this is done again.
     if (isTied || isAnimated || before.isDriven != after.isDriven)
-        fields |= vn_placeFields;
+        fields |= kind == VN_CHAP_WAVES ? vn_placeFields : vn_drivenFields;
     if (isTied || isAnimated || isSet || fields != 0)
         changes->push_back({endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated,
                             isSet, fields, given});

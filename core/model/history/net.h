@@ -62,7 +62,12 @@ class Net
         vn_FieldSet fields;             // of the record
         vn_FieldSet given = 0;          // of them, those that time alone has moved
 
-        bool isOwn() const { return isTied || isAnimated || isSet || (fields & ~given); }
+        // What went and had nothing is told by who took it.
+        bool isOwn() const
+        {
+            const bool isKnown = !before.isEmpty() || !after.isEmpty();
+            return isKnown && (isTied || isAnimated || isSet || (fields & ~given));
+        }
     };
 
   private:

@@ -44,6 +44,8 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     const bool updated = changes.geometry && VN_updateGeometryRelation();
     if (!updated || changes.placement)
         VN_sceneRefresh();
+    if (held && held->releaseMoved())
+        VN_sceneRefresh();
     vn_noteSurfaces();
 }
 

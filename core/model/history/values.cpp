@@ -190,8 +190,8 @@ class Settings : public State
     bool isIdle() const override
     {
         const __VN_GrafNode *node = object.node();
-        if (!node)
-            return true;
+        if (!node) // it may come back
+            return false;
         const auto &present = *static_cast<const Record *>(node->data);
         const Record now = settingsOf(present, present), then = settingsOf(saved, present);
         return memcmp(static_cast<const void *>(&now), static_cast<const void *>(&then), sizeof now) == 0;
@@ -253,7 +253,7 @@ class CameraView : public Settings<VN_Camera>
     bool isIdle() const override
     {
         const __VN_GrafNode *node = object.node();
-        return !node || (node->display == display && Settings::isIdle());
+        return node && node->display == display && Settings::isIdle();
     }
     bool exchange(Changes &changes) override
     {
@@ -275,7 +275,7 @@ class LightSettings : public Settings<light>
     bool isIdle() const override
     {
         const __VN_GrafNode *node = object.node();
-        return !node || (Settings::isIdle() && sunOf(node) == sun);
+        return node && Settings::isIdle() && sunOf(node) == sun;
     }
 
     bool exchange(Changes &changes) override

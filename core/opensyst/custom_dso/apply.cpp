@@ -4,6 +4,7 @@
 #include <stdio.h>
 
 #include <algorithm>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -19,7 +20,9 @@
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/opensyst/custom_dialog/dialog.h"
@@ -476,8 +479,22 @@ bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effec
     return done;
 }
 
+// For undo. What one with an icon does comes with each evaluation
+static void saveResults(const VN_CustomDsoData &data)
+{
+    for (int line = 0; line < data.nbResLines; ++line) {
+        const Line results = lineOf(data.results, data.resOccurrences, line);
+        for (const VN_CustomElem &result : std::span(results.elems, size_t(results.count)))
+            if (result.chapid == VN_cid.id[VN_CHAP_MODELS])
+                if (const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), result.chapid, result.elemid))
+                    if (auto *model = static_cast<__VN_Model *>(elem->data); vn_geometryKind(model->type))
+                        vn_modelSaveHistoryShapes(model);
+    }
+}
+
 static int runOnce(custom_effect_list_struct *effect, int update)
 {
+    saveResults(*effect->dsoData);
     int answer = vn_cusInitInstance(effect, VN_CUS_STATE_CREATE);
     if (answer == VN_CUS_FINE)
         answer = areElementsThere(effect) ? vn_cusCall(effect, VN_CUS_ENTRY_UPDATE,

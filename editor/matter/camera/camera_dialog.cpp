@@ -189,7 +189,7 @@ void VN_setCamera(VN_Camera *camera)
     }
     if (item == OK) {
         for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
-            VN_cameraSaveHistory(vn_cameraNode(camera, type));
+            vn_grafnodeSaveHistoryDisplay(vn_cameraNode(camera, type));
         if (vn_cameraNode(camera, VN_GRAF_CAMERA))
             vn_cameraShow(camera, vn_itemIsOn(dialog, HIDDEN) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE);
         vn_camApplyDialog(dialog, camera);

@@ -1,5 +1,6 @@
 // What commands change of the animation is undone, done again and undone once more.
 
+#include <cmath>
 #include <set>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -9,11 +10,13 @@
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/channel/setup.h"
-#include "core/database/scenefile/scene_digest.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball/grouping.h"
 #include "core/deform/wave.h"
+#include "core/geometry/spline.h"
+#include "core/geometry/spline_types.h"
+#include "core/kinematics/dynamics.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
@@ -21,6 +24,7 @@
 #include "core/system/text.h"
 #include "editor/anim/animation_owner.h"
 #include "tests/anim/item_scene.h"
+#include "tests/database/differing.h"
 
 namespace
 {
@@ -136,6 +140,28 @@ struct Scene : ItemScene {
         VN_strSet(&elemOf(ball)->listNode->prec, "2");
         elemOf(ball)->listNode->fullName = VN_dbFormatFullName(elemOf(ball)->listNode);
     }
+    void followPath()
+    {
+        __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector point = {10.0f * float(i * i), 5, 0};
+            VN_splineAddPoint(static_cast<VN_Spline *>(path->definition), i, &point);
+        }
+        vn_itemSetPath(ball, VN_GRAF_MODEL, path);
+        animate(ball, VN_FCV_MODEL_PATH, {{0, 0}, {1, 30}, {2, 100}});
+    }
+    void tieKeysToPath() { vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, 0, 0); }
+    void giveMatter()
+    {
+        ball->phyProps = VN_dynamatterAllocate();
+        animate(ball, VN_FCV_MODEL_ELASTICITY, {{0, 0}, {2, 1}});
+    }
+    void changePrefix()
+    {
+        char *name = stringCopy(elemOf(ball)->listNode->name);
+        EXPECT_TRUE(VN_edElementChangeName(elemOf(ball), models(), "night", &name));
+        free(name);
+    }
     void play() { VN_frameEnd = 77; }
     void paint() { nodeOf(ball)->colour = VN_color10 + VN_select7WM; }
     void takeOtherPictures()
@@ -155,6 +181,26 @@ struct Scene : ItemScene {
         for (const VN_ARelation *tie : tiesOfOther())
             ties.emplace(tie->id, tie->active != 0);
         return ties;
+    }
+
+    // Where the models stand in two frames, and in the present one
+    std::set<std::string> played()
+    {
+        std::set<std::string> all;
+        const int former = VN_frameCurrent;
+        for (const int frame : {5, 40, former}) {
+            VN_frameCurrent = frame;
+            VN_sceneRefresh();
+            for (const __VN_GrafNode *node = list->first; node; node = node->next)
+                if (const __VN_Model *model = vn_grafnodeModel(node)) {
+                    std::string text = std::string(model->name) + " " + std::to_string(frame);
+                    for (const VN_Vector &place : {model->gtrs, model->gscl, model->vrot})
+                        for (const float number : {place.x, place.y, place.z})
+                            text += " " + std::to_string(std::lround(1000 * number));
+                    all.insert(text);
+                }
+        }
+        return all;
     }
 
     static int models() { return chapter(VN_CHAP_MODELS); }
@@ -180,20 +226,23 @@ struct Undone : Scene, testing::WithParamInterface<Change> {
 TEST_P(Undone, ChangeComesBackWhole)
 {
     (this->*GetParam().before)();
-    const vn_SceneDigest former = vn_sceneDigest(dict);
     const auto formerTies = tiedBy();
+    const auto formerPlay = played();
+    const vn_SceneDigest former = vn_sceneDigest(dict);
     vn_historyBeginCommand("Change");
     (this->*GetParam().change)();
     VN_sceneRefresh();
     vn_historyEndCommand();
-    const vn_SceneDigest changed = vn_sceneDigest(dict);
     const auto changedTies = tiedBy();
+    const auto changedPlay = played();
+    const vn_SceneDigest changed = vn_sceneDigest(dict);
     EXPECT_FALSE(vn_sceneDigestsEqual(former, changed));
     EXPECT_EQ(1, vn_historySteps());
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
-        EXPECT_TRUE(vn_sceneDigestsEqual(redo ? changed : former, vn_sceneDigest(dict))) << redo;
+        EXPECT_EQ("", differing(dict, redo ? changed : former, vn_sceneDigest(dict))) << redo;
         EXPECT_EQ(redo ? changedTies : formerTies, tiedBy()) << redo;
+        EXPECT_EQ(redo ? changedPlay : formerPlay, played()) << redo;
     }
 }
 
@@ -207,15 +256,19 @@ TEST_P(Undone, AtAnotherFrameNothingIsLeftToSave)
     (this->*GetParam().before)();
     at(1);
     vn_noteAllSaved();
+    at(18);
+    const vn_SceneDigest former = vn_sceneDigest(dict);
     at(24);
     vn_historyBeginCommand("Change");
     (this->*GetParam().change)();
     VN_sceneRefresh();
     vn_historyEndCommand();
     at(18);
+    const vn_SceneDigest changed = vn_sceneDigest(dict);
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
         EXPECT_EQ(vn_hasUnsavedWork(), redo != 0);
+        EXPECT_EQ("", differing(dict, redo ? changed : former, vn_sceneDigest(dict))) << redo;
     }
 }
 
@@ -231,6 +284,11 @@ INSTANTIATE_TEST_SUITE_P(
                            &Scene::switchTiesOffForAWhile},
                     Change{"an animation belongs to nobody any more", &Scene::nothing, &Scene::loosen},
                     Change{"another model gets it", &Scene::loosen, &Scene::giveToOther},
+                    Change{"so does one that leads along a path", &Scene::followPath, &Scene::loosen},
+                    Change{"its keys stand for the points of the path", &Scene::followPath,
+                           &Scene::tieKeysToPath},
+                    Change{"what keys gave last stays without them", &Scene::giveMatter, &Scene::resetBall},
+                    Change{"a hierarchy gets another prefix", &Scene::nothing, &Scene::changePrefix},
                     Change{"it is deleted", &Scene::loosen, &Scene::deleteFile},
                     Change{"its keys get other times", &Scene::loosen, &Scene::moveKey},
                     Change{"metaballs are grouped", &Scene::nothing, &Scene::group},

@@ -1,11 +1,14 @@
 // Poses that the user gives animated chains by hand, before they have a key
 
+#include <cmath>
+
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
+#include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
 
@@ -79,5 +82,59 @@ TEST_F(PoseUndo, JointsStayAsTheyWereTurned)
          std::vector<std::pair<int, float>>{{0, -0.5f}, {0, animated}, {1, -0.5f}, {1, 1.5f}}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
         EXPECT_NEAR(joint->vrot.z, angle, 1e-4f);
+    }
+}
+
+// What keys and a constraint give together is no pose of the user's.
+TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
+{
+    const auto show = [this](const char *name, VN_Vector place) {
+        __VN_Model *model = newModel(name);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        return model;
+    };
+    __VN_Model *eye = show("eye", {0, 0, 0}), *aim = show("aim", {11, 3, 2}), *hand = show("hand", {5, 0, 0});
+    for (__VN_Model *keyed : {eye, hand})
+        for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_ROTATION_Y, VN_FCV_MODEL_ROTATION_Z})
+            animate(keyed, type, {{0, 20}, {2, 70}});
+    ASSERT_EQ(1, VN_itemSetConstraint(eye, VN_GRAF_MODEL, aim, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT));
+    VN_sceneRefresh();
+    const VN_Vector looking = eye->vrot;
+
+    const VN_Vector turned = {0.1f, 0.2f, 0.3f}, place = {1, 2, 3};
+    vn_historyBeginCommand("Turn");
+    VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, 0);
+    vn_historyEndCommand();
+    vn_historyBeginCommand("Move");
+    VN_modelSetTranslation(hand, &place, VN_SELECT_BRANCH, 0);
+    vn_historyEndCommand();
+    for (const int redo : {0, 1, 0}) {
+        ASSERT_TRUE(VN_historyUndoRedo(redo));
+        EXPECT_NEAR(length(eye->vrot - looking), 0, 1e-4f) << redo;
+        EXPECT_NEAR(length(hand->vrot - turned), 0, 1e-4f) << redo;
+    }
+}
+
+// The pose that a joint prefers follows its keys, from the evaluation after the command on.
+TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
+{
+    __VN_Model *root = VN_chainCreate({}, {}), *end = root;
+    models.push_back(root);
+    for (const float bend : {0.0f, 0.6f, 0.6f})
+        end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+    __VN_Model *joint = end->father->father;
+    const float preferred = joint->invKin->prot.z = 0.2f;
+    VN_sceneRefresh();
+
+    vn_historyBeginCommand("Key");
+    animate(joint, VN_FCV_MODEL_ROTATION_Z, {{0, float(joint->vrot.z * 180 / M_PI)}});
+    vn_historyEndCommand();
+    VN_sceneRefresh();
+    const float keyed = joint->invKin->prot.z;
+    EXPECT_GT(std::fabs(keyed - preferred), 0.1f);
+    for (const int redo : {0, 1, 0}) {
+        ASSERT_TRUE(VN_historyUndoRedo(redo));
+        EXPECT_NEAR(redo ? keyed : preferred, joint->invKin->prot.z, 1e-5f) << redo;
     }
 }

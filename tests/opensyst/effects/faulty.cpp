@@ -10,7 +10,7 @@
 
 #include "sceneapi/effect.h"
 
-static void lift(const __VN_CustomContext *context)
+static void lift(const __VN_CustomContext *context, VN_GeomType shape = QLN_GEOM_CURRENT)
 {
     QLN_Scene scene;
     QLN_Elem model;
@@ -19,15 +19,21 @@ static void lift(const __VN_CustomContext *context)
     QLN_customContextGetResults(context, 1, &model);
     QLN_modelGetNbVertices(&scene, &model, &count);
     std::vector<QLN_DVector> points(static_cast<size_t>(count));
-    QLN_modelGetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, count, points.data());
+    QLN_modelGetVertices(&scene, &model, shape, 0, count, points.data());
     for (QLN_DVector &point : points)
         point.y += 5;
-    QLN_modelSetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, count, points.data());
+    QLN_modelSetVertices(&scene, &model, shape, 0, count, points.data());
 }
 
 extern "C" int fine(const __VN_CustomContext *context)
 {
     lift(context);
+    return QLN_EFFECT_FINE;
+}
+
+extern "C" int for_good(const __VN_CustomContext *context)
+{
+    lift(context, QLN_GEOM_ORIGINAL);
     return QLN_EFFECT_FINE;
 }
 
