@@ -389,11 +389,11 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     text.replace(text.find(frames), frames.size(), "FRAME 1 30 1 1 ");
 
     const std::vector<unsigned long> empty = picture();
-    std::vector<unsigned long> plain, own;
+    std::vector<unsigned long> plain, tiled, own;
     ASSERT_TRUE(tool->set("input", "tiles"));
     act({waitFor(false, empty), [&] { plain = picture(); }, click("inputPictures"), click("choosePicture"),
          enter("inputFile*Text", database + "/PICTURES/ball.pic"), click("inputFile*OK"), click("inputs*OK"),
-         click("toggleshadows"), waitFor(false, plain), click("toggleAnimStretch"), enter("scale", "2"),
+         waitFor(false, plain), [&] { tiled = picture(); }, click("toggleshadows"), waitFor(false, tiled), click("toggleAnimStretch"), enter("scale", "2"),
          key(XK_Return)});
     own = picture();
 

@@ -2,6 +2,7 @@
 
 #include <limits.h>
 #include <stdlib.h>
+#include <string.h>
 
 #include <filesystem>
 #include <set>
@@ -18,6 +19,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/particle.h"
+#include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/picture/png.h"
@@ -153,6 +155,13 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
     const std::string name = "H\xc3\xa4user", scene = "Fr\xc3\xbch-Ha\xc3\xbf";
     const int made = makeDatabase(name.c_str());
     add(other, VN_modelAllocate("W\xfcrfel\xff"));
+    qln_inScene(&other, [] {
+        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        __VN_Material *paint = VN_materialAllocate();
+        strcpy(paint->name, "Lack\xff");
+        VN_graflistAddData(vn_currentGrafList(), paint, VN_GRAF_MATERIAL, 0);
+        return 0;
+    });
     ASSERT_EQ(0, QLN_sceneSaveAs(&made, &other, scene.c_str())) << said();
     EXPECT_TRUE(exists(name + "/SCENES/" + scene + ".1-0.dsc"));
 
@@ -165,6 +174,9 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
         ASSERT_EQ(0, QLN_sceneLoad(&found, scene.c_str(), &loaded)) << said();
         EXPECT_NE(std::string::npos, names(loaded).find("rfel")) << names(loaded);
         EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
+        QLN_Elem paint;
+        ASSERT_TRUE(QLN_elemGetFirstInChap(loaded.dictIndex, VN_cid.id[VN_CHAP_MATERIALS], 0, &paint));
+        EXPECT_TRUE(strstr(QLN_elemGetName(&paint), "Lack")) << QLN_elemGetName(&paint);
         EXPECT_EQ(std::string::npos, said().find("missing")) << said();
     };
     loadAgain();

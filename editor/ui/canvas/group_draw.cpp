@@ -71,7 +71,8 @@ static void drawButton(const VN_Control &control, const std::string &text)
 
 // ---- Fields ----
 
-static void drawValue(const VN_Group &group, const VN_Control &control, const std::string &text)
+// A value that is too long keeps its beginning, within its field
+static void drawValue(const VN_Group &group, const VN_Control &control, std::string text)
 {
     const int x1 = control.x1 + vn_left_box, x2 = control.x1 + vn_right_box;
     const int y1 = control.y1 + 4, y2 = control.y1 + vn_top_box + 4, baseline = (y1 + y2) / 2 - 3;
@@ -91,6 +92,8 @@ static void drawValue(const VN_Group &group, const VN_Control &control, const st
     const int old = getfont();
     if (widthOf(text) > x2 - x1 - 4)
         font(VN_appf);
+    while (!text.empty() && widthOf(text) > x2 - x1 - 4)
+        text.pop_back();
     write(x2 - 3 - widthOf(text), baseline, text);
     font(old);
 }

@@ -15,6 +15,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -24,6 +25,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
@@ -283,6 +285,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     };
     const auto modelOf = [&](size_t number) { return vn_grafnodeModel(nodes[number]); };
     light *lamp = nullptr;
+    __VN_Model *instance = nullptr;
     const struct {
         const char *what;
         std::function<void()> change;
@@ -321,6 +324,17 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
                   true},
                  {"paint the father", [&] { VN_materialAssociate(modelOf(3), red, 1, 0, 0); }},
                  {"paint it otherwise", [&] { modelOf(3)->mtrl[0] = green; }},
+                 {"show a ball once more",
+                  [&] {
+                      instance = VN_modelAllocate("instance");
+                      instance->role = VN_ALGO_INSTANCE;
+                      instance->trans = {3, 3, 3};
+                      VN_modelUpdateSonState(nullptr, instance, 1);
+                      VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+                      models.push_back(instance);
+                      VN_instSetRelation(instance, modelOf(8));
+                  }},
+                 {"paint its master", [&] { VN_materialAssociate(modelOf(8), red, 1, 0, 0); }},
                  {"make a light for nobody",
                   [&] {
                       lamp = VN_newLight(VN_LIGHT_POINT);
