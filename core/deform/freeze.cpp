@@ -3,6 +3,7 @@
 #include <string>
 #include <type_traits>
 
+#include "core/deform/cluster/cluster_points.h"
 #include "core/deform/deform_order.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
@@ -66,6 +67,7 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
     const auto deformShape = [&](void *shape) { deform(model->type, shape); };
     for (int i = 0; i < model->nbdef; ++i)
         way.with(*kind, model->data[i], deformShape);
+    vn_clusterChangeKeys(model, [&](void *shape) { way.with(*kind, shape, deformShape); });
     if (model->orgdef) // what weighted shapes and clusters start from
         way.with(*kind, model->orgdef, deformShape);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);

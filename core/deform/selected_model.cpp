@@ -39,5 +39,5 @@ void vn_saveFrozen(int branch)
     const vn_HistoryStep step;
     vn_modelSaveHistoryDeformers(node);
     for (int left = branch ? node->nbSub : 0; each && left >= 0; --left, each = each->next)
-        VN_modelSaveHistoryGeometry(each, VN_GEOTARGET_GEOMETRY);
+        VN_modelSaveHistoryGeometry(each, VN_GEOTARGET_WITH_CLUSTERS);
 }

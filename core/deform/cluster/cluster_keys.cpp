@@ -33,15 +33,44 @@ static int numberOf(const VN_ClusterData *anim, const VN_ClusterKey *wanted)
     return -1;
 }
 
-static void takePoints(VN_ClusterKey *key, const kluster *cluster, __VN_Model *model)
+static void takePoints(VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
 {
-    const int floats = vn_clusterKeyFloats(model->type);
-    void *shape = model->data[0];
-    vn_eachClusterPoint(cluster, model->type, shape, [&](int run, int point, int entry) {
+    const int floats = vn_clusterKeyFloats(type);
+    vn_eachClusterPoint(cluster, type, shape, [&](int run, int point, int entry) {
         if (entry < key->nbEntries)
-            vn_clusterEntryOf(vn_BlendPoints(shape, model->type, run), model->type, point,
+            vn_clusterEntryOf(vn_BlendPoints(shape, type, run), type, point,
                               key->entries + size_t(entry) * floats);
     });
+}
+
+static void putPoints(const VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
+{
+    const int floats = vn_clusterKeyFloats(type);
+    vn_eachClusterPoint(cluster, type, shape, [&](int run, int point, int entry) {
+        if (entry >= key->nbEntries)
+            return;
+        const vn_BlendPoints points(shape, type, run);
+        double values[vn_BlendPoints::MOST];
+        vn_clusterEntryValues(key->entries + size_t(entry) * floats, type, points, values);
+        points.write(point, values);
+    });
+    vn_pointsMoved(type, shape, false);
+}
+
+void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shape)> &change)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    for (const kluster *cluster = kind && model->nbdef > 0 ? model->klusters : nullptr; cluster;
+         cluster = cluster->next)
+        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
+            void *shape = kind->copy(model->data[0]);
+            if (!shape)
+                return;
+            putPoints(key, cluster, model->type, shape);
+            change(shape);
+            takePoints(key, cluster, model->type, shape);
+            kind->dispose(shape);
+        }
 }
 
 // The first animated cluster of a model finds its points at rest; later ones may find them moved by others.
@@ -63,7 +92,7 @@ static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &se
     VN_ClusterKey *key = VN_clusterKeyAllocate(cluster->nbPoints, model->type);
     if (!key)
         return -1;
-    takePoints(key, cluster, model);
+    takePoints(key, cluster, model->type, model->data[0]);
 
     VN_ClusterData *anim = cluster->anim;
     VN_ClusterKey **link = linkTo(anim, place.key);
@@ -114,7 +143,7 @@ int vn_clusterAddKey(__VN_Model *model)
         return insertKey(model, cluster, series, place);
 
     cluster->anim->curKey = *linkTo(cluster->anim, place.key);
-    takePoints(cluster->anim->curKey, cluster, model);
+    takePoints(cluster->anim->curKey, cluster, model->type, model->data[0]);
     return -2;
 }
 
@@ -153,19 +182,7 @@ int vn_clusterDeleteKey(__VN_Model *model)
 
 static void showKey(__VN_Model *model, const kluster *cluster)
 {
-    const VN_ClusterKey *key = cluster->anim->curKey;
-    const int floats = vn_clusterKeyFloats(model->type);
-    void *shape = model->data[0];
-    vn_eachClusterPoint(cluster, model->type, shape, [&](int run, int point, int entry) {
-        if (entry >= key->nbEntries)
-            return;
-        const vn_BlendPoints points(shape, model->type, run);
-        double values[vn_BlendPoints::MOST];
-        vn_clusterEntryValues(key->entries + size_t(entry) * floats, model->type, points, values);
-        points.write(point, values);
-    });
-    vn_pointsMoved(model->type, shape, false);
-
+    putPoints(cluster->anim->curKey, cluster, model->type, model->data[0]);
     if (vn_modelIsSkin(model))
         VN_envelopCompUpdate(model);
     VN_modelTouchGeometry(model);

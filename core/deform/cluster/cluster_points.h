@@ -1,11 +1,15 @@
 #pragma once
 
 #include <compare>
+#include <functional>
 
 #include "core/deform/cluster.h"
 #include "core/deform/key_blend.h"
 
 // The points of a cluster in the geometry of its model, and as keys hold them.
+
+// The places that all cluster keys of a model hold go through what is done to a shape of it.
+void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shape)> &change);
 
 // Clusters are in this order.
 struct vn_ClusterPoint {

@@ -19,6 +19,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
+#include "core/model/control_points.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/qstretch/quick_stretch.h"
@@ -371,6 +372,55 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
                 VN_modelRemoveLattice(body, branch, 0);
             while (wave_list_struct *wave = vn_waveStatus.waves)
                 VN_graflistDeleteGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE));
+        }
+    VN_frameCurrent = formerFrame;
+}
+
+// A cluster that is keyed has places of its own, which go through the deformer, too.
+TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
+{
+    const int formerFrame = VN_frameCurrent;
+    list->multiSelect = 0;
+    for (const VN_ModelType type : {VN_MODELTYPE_MESH, VN_MODELTYPE_SPLINE, VN_MODELTYPE_PATCH})
+        for (const int branch : {0, 1}) {
+            SCOPED_TRACE(std::to_string(type) + (branch ? ", of the branch" : ""));
+            const auto sheet = [](double x, double y) { return vector(x - 0.5, 2 * y, sin(3 * x) / 3); };
+            __VN_Model *body = type == VN_MODELTYPE_MESH    ? add("body", type, tube(0.5, 2))
+                               : type == VN_MODELTYPE_PATCH ? add("body", type, patchRound(5, 5, sheet))
+                                                            : curve("body", {});
+            vn_PointRun points;
+            ASSERT_TRUE(vn_pointRun(body->data[0], type, 0, &points));
+            for (int i = 1; i < 4; ++i)
+                vn_setTagged(points, i, true);
+            kluster *part = VN_klusterAddToList(body, strdup("part"), 1);
+            ASSERT_EQ(1, vn_klusterSetFromTagged(body, part));
+            VN_klusterActivate(body, part, 0, 0);
+            for (const int frame : {1, 10, 20}) {
+                VN_frameCurrent = frame;
+                for (int i = 1; i < 4; ++i)
+                    vn_writePosition(points, i,
+                                     vn_readPosition(points, i) + VN_Vector{0, 0.02f * float(frame), 0});
+                ASSERT_LE(0, vn_clusterAddKey(body));
+            }
+
+            VN_Lattice *lattice = VN_latticeInitialize(2, 3, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE,
+                                                       VN_LATINTERP_LINEAR, {-1, 0, -1}, {9, 4, 3});
+            for (int i = 0; i < 12; ++i)
+                lattice->points[i] += VN_Vector{0.3f * lattice->points[i].y, 0.1f, 0};
+            vn_modelPutIntoLattice(body, branch, lattice);
+            list->lastSelected = VN_findGlData(list, body, VN_GRAF_MODEL);
+            const std::vector<VN_Vector> before = seen({body});
+            vn_historyBeginCommand("Test");
+            vn_freezeLattice(branch);
+            vn_historyEndCommand();
+            EXPECT_FALSE(vn_modelHasLattice(body));
+            EXPECT_LT(farthest(before, seen({body})), 1e-3f);
+            for (const int redo : {0, 1, 0}) {
+                EXPECT_EQ(1, VN_historyUndoRedo(redo));
+                EXPECT_LT(farthest(before, seen({body})), 1e-3f) << redo;
+            }
+            VN_historyDispose();
+            VN_klusterDisposeAll(body);
         }
     VN_frameCurrent = formerFrame;
 }
