@@ -109,7 +109,7 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
         VN_edChapterAnimElemChangeName(elem, chapter, names->name, names->prefix, names->name);
     if (const std::string lost = whatFollowsAPath(dict, treeOf(dict, chapter, elem)); !lost.empty())
         vn_printMessage(VN_SEVERITY_WARNING,
-                        "\"%s\" has its keys again, but no path: it has to be picked anew.", lost.c_str());
+                        "\"%s\" has its keys again, but no path: pick one.", lost.c_str());
     return 1;
 }
 
@@ -184,7 +184,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
     VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
     if (!lost.empty())
         vn_printMessage(VN_SEVERITY_WARNING,
-                        "\"%s\" leaves its path, also for when the animation is associated again.",
+                        "\"%s\" leaves its path. Associating won't bring it back.",
                         lost.c_str());
     return 1;
 }

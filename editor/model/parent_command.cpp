@@ -158,13 +158,10 @@ static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Mode
 {
     for (const __VN_Model *child : children)
         if (vn_isKeyedBelowParent(child))
-            return father
-                       ? vn_printMessage(VN_SEVERITY_WARNING,
-                                         "The keys of \"%s\" now count from \"%s\", not from the world.",
-                                         child->name, father->name)
-                       : vn_printMessage(VN_SEVERITY_WARNING,
-                                         "The keys of \"%s\" now count from the world, not from its parent.",
-                                         child->name);
+            return father ? vn_printMessage(VN_SEVERITY_WARNING, "The keys of \"%s\" now count from \"%s\".",
+                                            child->name, father->name)
+                          : vn_printMessage(VN_SEVERITY_WARNING,
+                                            "The keys of \"%s\" now count from the world.", child->name);
 }
 
 // ---- Parent

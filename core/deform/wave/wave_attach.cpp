@@ -161,7 +161,7 @@ void vn_waveFreezeWave(wave_list_struct *wave)
     if (!kind || model->nbdef < 1)
         return VN_displayStatusError("Freezing this type of model is not supported.");
     if (const std::string before = actsBefore(model, wave); !before.empty())
-        return vn_printMessage(VN_SEVERITY_ERROR, "Not frozen: the model has %s that acts before this wave.",
+        return vn_printMessage(VN_SEVERITY_ERROR, "Not frozen: %s acts on the model before this wave.",
                                before.c_str());
 
     vn_modelSaveHistoryShapes(model);

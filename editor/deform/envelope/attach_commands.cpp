@@ -300,9 +300,8 @@ void vn_chainAttach(VN_Event *event, int global)
     vn_envelopeBind(envelope, role, skeleton, levels, method);
     finish();
     if (pose == Pose::FROZEN)
-        return vn_printMessage(
-            VN_SEVERITY_MESSAGE,
-            "Done. \"%s\" was frozen first, so that the keyed skeleton stays in its place.", envelope->name);
+        return vn_printMessage(VN_SEVERITY_MESSAGE, "\"%s\" was frozen, so that the keyed skeleton stays.",
+                               envelope->name);
     VN_displayStatusMessage(pose == Pose::GOES_ALONG ? "Done. The skeleton's keys count from the envelope."
                                                      : "Done");
 }

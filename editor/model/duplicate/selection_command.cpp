@@ -209,8 +209,7 @@ static void tellConstraints(const std::vector<Source> &sources)
     if (!first)
         return;
     const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
-    vn_printMessage(VN_SEVERITY_WARNING,
-                    "Constraints aren't copied: those of \"%s\"%s are missing in the copy.", first->name,
+    vn_printMessage(VN_SEVERITY_WARNING, "Not copied: the constraints of \"%s\"%s.", first->name,
                     more.c_str());
 }
 
