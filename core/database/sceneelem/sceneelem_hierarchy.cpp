@@ -43,6 +43,10 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
             names->fullName = VN_dbFormatFullName(names);
         }
     }
+    // What has no prefix gets the name of the scene with the next save, and should be called then as it is now.
+    const __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
+    const char *coming =
+        vn_textIsEmpty(head->listNode->prefix) && scene && scene->listNode ? scene->listNode->name : nullptr;
     for (const VN_TreeElem &node : joined) {
         const VN_DbListNode *names = node.elem->listNode;
         const int other = names ? VN_elemdictFindElemByPrjName(dict, models, node.elem, names->prefix,
@@ -51,6 +55,10 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
         if (other >= 0) // the later one gives way
             vn_dbGiveFreeName(dict, models,
                               VN_elemdictGetElem(dict, models, std::max(other, node.elem->index)));
+        else if (names && !vn_textIsEmpty(coming) &&
+                 VN_elemdictFindElemByPrjName(dict, models, node.elem, coming, names->name, nullptr, -1, 0) >=
+                     0)
+            vn_dbGiveFreeName(dict, models, node.elem);
     }
 }
 

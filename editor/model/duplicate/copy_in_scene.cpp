@@ -109,14 +109,12 @@ static void moveOn(const __VN_Model *source, __VN_Model *copy, const VN_Vector &
     VN_modelSetState(copy, &size, &angles, &place);
 }
 
-// With a prefix of its own, a copy keeps the names of the source; without, each model gets one of its own. One that joins
-// another hierarchy has the prefix of that.
-static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model *copy, int select,
-                               bool joins)
+// With a prefix, the names of the copies stay those of the source; without, each gets one of its own.
+static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model *copy, int select)
 {
     VN_ElemDict *dict = vn_currentDict();
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    const __VN_Elem *elem = source->father || joins ? nullptr : VN_edGetElemFromModel(source, nullptr);
+    const __VN_Elem *elem = source->father ? nullptr : VN_edGetElemFromModel(source, nullptr);
     const char *prefix = elem && elem->listNode ? elem->listNode->prefix : nullptr;
     if (!prefix || !*prefix) {
         __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
@@ -171,7 +169,7 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     if (steps)
         moveOn(source, copy, scaling, rotation, translation);
 
-    __VN_GrafNode *added = addNamed(list, source, copy, select, link && parent && (always || roots));
+    __VN_GrafNode *added = addNamed(list, source, copy, select);
     if (!added) {
         VN_modelDispose(&copy, 0);
         return nullptr;

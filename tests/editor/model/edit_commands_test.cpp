@@ -308,9 +308,8 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     VN_duplicationInfoInit(1);
     __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
     VN_modelCreateParent(nodeOf(b), nodeOf(son), 0);
-    for (__VN_Model *root : {a, b}) // as in a scene that was saved
-        VN_elemdictPropagatePrfxAndShare(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(root),
-                                         "yard", 0);
+    __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+    VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, "yard"); // as in one that was saved
     VN_uniqueNameFlag = 1;
     for (const int instance : {0, 1}) {
         select({a, b});
