@@ -1,5 +1,6 @@
 #include "host/project.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -68,14 +69,14 @@ Project loadProject(DK_Tool &tool, const std::string &path)
     const std::string first = std::string(tool.classID()) + "\n";
     if (!text.starts_with(first))
         throw Failure(path + " is no project.");
-    if (!text.ends_with('\n') || text.find("\n_imgCaching ") == std::string::npos) // the last setting
+    if (!text.ends_with('\n') || text.find("\n_imgCaching ") == std::string::npos) // the last one of the oldest projects
         throw Failure("The project " + path + " is damaged: its end is missing.");
     findVersion(&text);
     size_t start = first.size(); // older projects have their inputs at the end
     while (text.compare(start, inputKey.size(), inputKey) == 0)
         start = text.find('\n', start) + 1;
-    const std::unique_ptr<FILE, int (*)(FILE *)> settings(
-        fmemopen(&text[start], text.size() - start, "r"), fclose);
+    const size_t end = std::min(text.find("\n" + inputKey, start), text.size());
+    const std::unique_ptr<FILE, int (*)(FILE *)> settings(fmemopen(&text[start], end - start, "r"), fclose);
     tool.read(settings.get());
 
     Project chosen;

@@ -30,7 +30,8 @@ struct Number {
 #name, &Settings::name                                                                               \
     }
 
-// The order of the file.
+// The order of the file, which is read line by line whatever the keys are: a new setting is a number, and comes last. Older projects
+// end before it, and it keeps its first value.
 const Text texts[] = {
     SETTING(_dbPath),         SETTING(_scnName),   SETTING(_fullScnName), SETTING(_outputFilePath),
     SETTING(_outputFileName), SETTING(_mrOutFile), SETTING(_rlePrefix),

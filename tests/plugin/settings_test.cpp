@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <clocale>
 #include <stddef.h>
+#include <string.h>
 
 #include "tests/plugin/tool_fixture.h"
 
@@ -8,22 +9,89 @@ class SettingsText : public ToolTest
 {
 };
 
-TEST_F(SettingsText, HasTheLinesOfAProjectFile)
+// As it was written before any later setting came. Who moves a line loses the settings of such projects.
+static const char older[] = R"(_rsrcPath /usr/vantor/rsrc
+_dbPath /data/db1
+_scnName no-info
+_fullScnName shot.3-0.dsc
+_outputFilePath /data/db1/RENDER_PICTURES
+_outputFileName shot 3
+_mrOutFile /var/tmp/shot.mi
+_rlePrefix shot3
+_outputDir /var/tmp/lines
+_numTextureLegs 1
+index 3
+origFileName /my pics/old wood
+_renderOptionsInitialized 4
+_renderMethod 5
+_frameStart 6
+_frameEnd 7
+_frameStep 8
+_xres 9
+_yres 10
+_vantXres 11
+_vantYres 12
+_pellorXres 13
+_pellorYres 14
+_customXres 15
+_customYres 16
+_cameraType 17
+_aspectRatio 18.250000
+_pixelRatio 19.250000
+_texture2d 20
+_texture3d 21
+_reflection 22
+_refraction 23
+_shadow 24
+_zChannelFlag 25
+_MRzpicFlag 26
+_antiAliasingActive 27
+_MRantiAliasingActive 28
+_antiAliasingMethod 29
+_filterValue 30
+_maxFilterValue 31
+_divThresholdValue 32.250000
+_MRminSamples 33
+_MRmaxSamples 34
+_MRfilterType 35
+_MRwidth 36.250000
+_MRheight 37.250000
+_MRadaptSuperSampActive 38
+_MRred 39.250000
+_MRgreen 40.250000
+_MRblue 41.250000
+_ditheringActive 42
+_noiseActive 43
+_noiseAmount 44.250000
+_motionBlurActive 45
+_MRmotionBlurActive 46
+_shutterSpeed 47.250000
+_minMovement 48.250000
+_MRshutterSpeed 49.250000
+_animStretchActive 50
+_animStretchOffset 51
+_animStretchScale 52.250000
+_animStretchStart 53
+_animStretchPivot 54
+_animStretchEnd 55
+_animStretchRecordOffset 56
+_animStretchRecordScale 57.250000
+_repeatLastFrame 58
+_subregionActive 59
+_sfoLeft 60.250000
+_sfoRight 61.250000
+_sfoTop 62.250000
+_sfoBottom 63.250000
+_lastGlobalScale 64.250000
+_imgCaching 65
+)";
+
+TEST_F(SettingsText, ReadsOlderProjects)
 {
-    tool->_dbPath = "/data/db1";
-    tool->_textures._numTextureLegs = 1;
-    tool->_textures._assoc[0] = {3, "/pics/wood"};
-
-    const std::string text = written(*tool);
-
-    EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 70 + 4);
-    EXPECT_TRUE(text.starts_with("_rsrcPath /usr/vantor/rsrc\n_dbPath /data/db1\n_scnName no-info\n"));
-    EXPECT_NE(
-        text.find("_rlePrefix no-info\n_outputDir " + folder +
-                  "\n_numTextureLegs 1\nindex 3\norigFileName /pics/wood\n_renderOptionsInitialized 0\n"),
-        std::string::npos);
-    EXPECT_NE(text.find("\n_divThresholdValue 0.050000\n_MRminSamples -1\n"), std::string::npos);
-    EXPECT_TRUE(text.ends_with("\n_lastGlobalScale 1.000000\n_imgCaching 1\n"));
+    const std::string resources = Lumacast::_rsrcPath;
+    tool->read(fileWith(older).get());
+    EXPECT_EQ(written(*tool).substr(0, strlen(older)), older);
+    Lumacast::_rsrcPath = resources;
 }
 
 // Every value differs from its neighbours, so a line that goes astray shows.
