@@ -1,15 +1,14 @@
 #include "core/picture/png.h"
 
 #include <errno.h>
-#include <libdeflate.h>
+#include <isa-l.h>
 
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <utility>
+#include <memory>
 #include <vector>
 
-#include "core/picture/deflate_pixels.h"
 #include "core/system/new_file.h"
 #include "core/system/parallel.h"
 
@@ -59,6 +58,31 @@ static uint32_t joinSums(uint32_t first, uint32_t second, size_t secondSize)
     return uint32_t(high % prime << 16 | low % prime);
 }
 
+// A piece of a deflate stream. It ends with a whole byte and needs none of the others, so all cores can make them.
+static Bytes deflate(Bytes &rows, bool isLast)
+{
+    const std::unique_ptr<uint8_t[]> memory(new uint8_t[ISAL_DEF_LVL1_DEFAULT]);
+    isal_zstream stream;
+    isal_deflate_init(&stream);
+    stream.level = 1;
+    stream.level_buf = memory.get();
+    stream.level_buf_size = ISAL_DEF_LVL1_DEFAULT;
+    stream.end_of_stream = isLast;
+    stream.flush = isLast ? NO_FLUSH : FULL_FLUSH;
+    stream.next_in = rows.data();
+    stream.avail_in = static_cast<uint32_t>(rows.size());
+
+    Bytes packed;
+    do {
+        packed.resize(stream.total_out + rows.size() / 2 + 1024);
+        stream.next_out = packed.data() + stream.total_out;
+        stream.avail_out = static_cast<uint32_t>(packed.size() - stream.total_out);
+        isal_deflate(&stream);
+    } while (stream.avail_out == 0);
+    packed.resize(stream.total_out);
+    return packed;
+}
+
 // Some rows at a time, which stay in the processor's cache meanwhile
 static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllCores)
 {
@@ -68,7 +92,7 @@ static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllC
     const int most = std::max(static_cast<int>((1 << 19) / stride), 1);
 
     struct Block {
-        vn_PixelDeflater deflater;
+        Bytes packed;
         uint32_t sum = 0;
         size_t size = 0;
     };
@@ -80,23 +104,20 @@ static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllC
         Bytes rows(block.size);
         for (int i = 0; i < count; i++)
             filterRow(bytes, static_cast<int>(first) + i, width, height, &rows[stride * i]);
-        block.sum = libdeflate_adler32(1, rows.data(), rows.size());
-        block.deflater.add(rows.data(), count, width, last == height);
+        block.sum = isal_adler32(1, rows.data(), rows.size());
+        block.packed = deflate(rows, last == height);
     };
     if (onAllCores)
         VN_parallelFor(height, most, pack);
     for (int first = 0; first < height && !onAllCores; first += most)
         pack(first, std::min(first + most, height));
 
-    vn_PixelDeflater whole;
-    whole.packed = {0x78, 1}; // deflate, with little effort
+    Bytes packed = {0x78, 1}; // deflate, with little effort
     uint32_t sum = 1;
-    for (Block &block : blocks) {
-        whole.append(std::exchange(block.deflater, {}));
+    for (const Block &block : blocks) {
+        packed.insert(packed.end(), block.packed.begin(), block.packed.end());
         sum = joinSums(sum, block.sum, block.size);
     }
-    whole.finish();
-    Bytes packed = std::move(whole.packed);
     packed.resize(packed.size() + 4);
     putBig(&packed.back() - 3, sum);
     return packed;
@@ -107,8 +128,7 @@ static bool writeChunk(FILE *file, const char *type, const Bytes &content)
     uint8_t head[8], sum[4];
     putBig(head, static_cast<uint32_t>(content.size()));
     memcpy(head + 4, type, 4);
-    const uint32_t typeSum = libdeflate_crc32(0, type, 4); // an empty content would begin anew
-    putBig(sum, content.empty() ? typeSum : libdeflate_crc32(typeSum, content.data(), content.size()));
+    putBig(sum, crc32_gzip_refl(crc32_gzip_refl(0, head + 4, 4), content.data(), content.size()));
 
     return fwrite(head, 1, 8, file) == 8 &&
            (content.empty() || fwrite(content.data(), 1, content.size(), file) == content.size()) &&
