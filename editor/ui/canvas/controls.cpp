@@ -6,6 +6,7 @@
 #include "core/system/event.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 
 // Of groups and controls; a group that is kept lit stays so when others are switched off
@@ -95,12 +96,15 @@ void VN_superModeOff(int refresh)
     VN_Canvas *canvas = VN_activeCanvas;
     if (!canvas)
         return;
-    if (canvas->transformOn)
+    const bool wasOn = canvas->transformOn != 0;
+    if (wasOn)
         setGroup(canvas->transformGroup, OFF, OFF);
     canvas->transformOn = canvas->transformGroup = 0;
     std::fill(canvas->axes, canvas->axes + 3, 0);
     if (refresh)
         VN_refreshAllControls();
+    if (refresh && wasOn)
+        vn_statusDisplayModeBox(); // its upper row is that of the transformation
 }
 
 // The one axis that is on, -1 for none or several
