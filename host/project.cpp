@@ -37,17 +37,28 @@ static std::pair<size_t, size_t> valueIn(const std::string &text, const std::str
                                      : std::pair(start, text.find('\n', start) - start);
 }
 
+static void checkDatabase(const std::string &database, const std::string &project)
+{
+    std::error_code hidden; // which is another reason
+    if (!std::filesystem::exists(VN_diskPath(database + "/SCENES"), hidden) && !hidden)
+        throw Failure("There is no scene database in " + database +
+                      ". If it was moved, change the line _dbPath of " + project + ".");
+}
+
 // Saves remove old versions of a scene: once the project's own is gone, the latest takes its place.
-static void findVersion(std::string *text)
+static void findVersion(std::string *text, const std::string &project)
 {
     const auto valueOf = [text](const char *setting) {
         const auto [start, length] = valueIn(*text, setting);
         return text->substr(start, length);
     };
     const std::string database = valueOf("_dbPath"), file = valueOf("_fullScnName");
+    checkDatabase(database, project);
     if (file.empty() || std::filesystem::exists(VN_diskPath(database + "/SCENES/" + file)))
         return;
     const std::string latest = findScene(database, VN_sceneOfFile(file));
+    fprintf(stderr, "lumahost: %s was made for %s, which is gone: %s takes its place.\n", project.c_str(),
+            VN_utf8FromLatin(file).c_str(), latest.c_str());
     for (const auto &[setting, value] :
          {std::pair("_fullScnName", latest),
           std::pair("_scnName", std::filesystem::path(latest).stem().string())}) {
@@ -71,7 +82,7 @@ Project loadProject(DK_Tool &tool, const std::string &path)
         throw Failure(path + " is no project.");
     if (!text.ends_with('\n') || text.find("\n_imgCaching ") == std::string::npos) // the last one of the oldest projects
         throw Failure("The project " + path + " is damaged: its end is missing.");
-    findVersion(&text);
+    findVersion(&text, path);
     size_t start = first.size(); // older projects have their inputs at the end
     while (text.compare(start, inputKey.size(), inputKey) == 0)
         start = text.find('\n', start) + 1;

@@ -77,7 +77,7 @@ void VN_dbPathSimplify(char *path);                                 // takes "..
 int VN_dbCheckFileExistence(const char *path);    // 1 readable
 int VN_dbGetFileAccess(const char *path);         // mode bits 0 to 0xFFFF, never negative; 0 no status
 void VN_dbFileAccessDump(int mode);               // the bits, on standard output
-int VN_dbSetFileLock(const char *path, int lock); // takes write permission away, 0 gives it to all
+int VN_dbSetFileLock(const char *path, int lock); // takes write permission away, 0 gives it back
 
 // 1 done; copy 0 moves. A directory as dest takes the file under its name; a locked one is never overwritten.
 // checkWrite refuses to move a locked source

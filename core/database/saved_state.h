@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "core/database/known_files.h"
 #include "core/database/known_values.h"
 #include "core/database/scenefile/scene_digest.h"
 
@@ -21,6 +22,7 @@ struct vn_SavedState {
     // Nothing: nobody knows, as in programs without an editor before their first save
     std::optional<vn_SceneDigest> digest;
     vn_KnownValues values;
+    vn_KnownFiles files;
 
     std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
 };

@@ -137,7 +137,8 @@ NewFile::NewFile(const char *path)
     }
 
     // The rename below would replace even a file that may not be written.
-    if (exists && access(target.c_str(), W_OK) != 0)
+    const bool isColleagues = ReplaceColleagues::depth > 0 && older.st_mode & S_IWUSR;
+    if (exists && !isColleagues && access(target.c_str(), W_OK) != 0)
         return;
 
     if (!temporary.makeFile(std::filesystem::path(target).parent_path()))

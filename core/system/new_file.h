@@ -100,6 +100,21 @@ class UnlessTaken
     bool found = false;
 };
 
+// While it lives, new files of this thread also replace those of colleagues, where the folder lets them. A file that its owner may
+// not write himself is locked, and stays.
+class ReplaceColleagues
+{
+  public:
+    ReplaceColleagues() { ++depth; }
+    ~ReplaceColleagues() { --depth; }
+    ReplaceColleagues(const ReplaceColleagues &) = delete;
+    ReplaceColleagues &operator=(const ReplaceColleagues &) = delete;
+
+  private:
+    friend class NewFile;
+    static inline thread_local int depth = 0;
+};
+
 // Many files that only have a meaning together: the new ones of this thread go again with it, unless `keep` is called.
 // What replaced an older file stays. Those that nobody needs beside the new ones go with `keep`.
 class AllOrNone

@@ -410,8 +410,8 @@ class ReductionDialog
                 return true;
             progress.reset();
             enum { YES, NO, ALL };
-            const int answer = VN_dialogRequest3("The file named:", path.c_str(),
-                                                 "already exists.  Overwrite ?", "Yes", "No", "All");
+            const int answer = vn_dialogAskLoss("The file named:", path.c_str(),
+                                                "already exists.  Overwrite ?", "Yes", "No", "All");
             progress.emplace(title);
             replaces = answer == ALL;
             return answer == YES || answer == ALL;

@@ -136,8 +136,8 @@ static bool mayWrite(const string &path, const char *suffix)
         VN_dialogRequest("Cannot overwrite this file", file.c_str(), "", "Ok");
         return false;
     }
-    return VN_dialogRequest2("This file exists already", file.c_str(), "Do you want to overwrite it?", "Yes",
-                             "No") == 0;
+    return vn_dialogAskLoss("This file exists already", file.c_str(), "Do you want to overwrite it?", "Yes",
+                            "No") == 0;
 }
 
 // checksWriting: the user confirms that an existing file is overwritten

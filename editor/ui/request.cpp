@@ -100,6 +100,13 @@ static int cancelAmong(Texts buttons)
     return cancels >= 0 ? cancels : firstOf(buttons, {"No", "Stop"});
 }
 
+// The same for Return, where something may be lost: of one file in a row, "No" is about this one alone
+static int harmlessAmong(Texts buttons)
+{
+    const int refuses = firstOf(buttons, {"Cancel All"}) >= 0 ? firstOf(buttons, {"No"}) : -1;
+    return refuses >= 0 ? refuses : cancelAmong(buttons);
+}
+
 // The buttons come first in each of these dialogs, then the lines, of which the last may be typed. The pressed button from
 // 0, -1 not shown
 static int ask(int number, Texts buttons, Texts lines, bool returnCancels = false)
@@ -111,7 +118,7 @@ static int ask(int number, Texts buttons, Texts lines, bool returnCancels = fals
     VN_setTitle(dialog, buttons.size() == 1 ? "Notice" : "Question");
     fit(dialog, buttons, lines);
     dialog->cancelItem = cancelAmong(buttons);
-    dialog->defaultItem = returnCancels ? dialog->cancelItem + 1 : 1;
+    dialog->defaultItem = returnCancels ? harmlessAmong(buttons) + 1 : 1;
     int item = 0;
     for (const char *title : buttons)
         VN_setItemTitle(dialog, ++item, title ? title : "");

@@ -6,7 +6,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "core/database/dbdir/file_versions.h"
 #include "core/system/process.h"
+#include "core/system/text.h"
 #include "tests/database/database_folder.h"
 
 namespace
@@ -222,6 +224,36 @@ TEST_F(Databases, AreCreatedWithAllChapters)
     EXPECT_EQ(64, create("deep", "file/deep"));
     EXPECT_EQ(64, create("blank", "with blank"));
     EXPECT_EQ("DATABASE db \nPATH " + path("db") + " \n", read("DatabaseDir.rsrc"));
+}
+
+// A folder whose group may write, and which hands that group on, is a team's: so is each folder that a database gets there.
+TEST_F(Databases, BelongToTheTeamOfTheirFolder)
+{
+    constexpr int setgid = 02000, writes = 020;
+    for (const int mask : {002, 022, 077})
+        for (const int above : {0, writes, setgid, setgid | writes}) {
+            SCOPED_TRACE(testing::Message()
+                         << std::oct << "mask " << mask << ", folder above " << (0755 | above));
+            const std::string team = "team" + std::to_string(mask) + "-" + std::to_string(above);
+            std::filesystem::create_directory(folder / team);
+            chmod(path(team).c_str(), mode_t(0755 | above));
+
+            const mode_t former = umask(mode_t(mask));
+            VN_DbInfo *db = makeDatabase((team + "/db").c_str());
+            VN_dbCheckCreateShareSubdir(db, chapter(VN_CHAP_MODELS));
+            enter(db, "SCENES");
+            const __VN_Elem *shot = addElement(VN_CHAP_SCENES, "shot.1-0");
+            VN_strSet(&shot->listNode->subdir, "film/day/");
+            vn_provideFolder(db, shot->listNode);
+            umask(former);
+
+            const bool isTeams = above == (setgid | writes) && mask != 077;
+            const int expected = (0777 & ~mask) | (above & setgid) | (isTeams ? writes : 0);
+            for (const char *made : {"", "/MODELS", "/MODELS/SHARE", "/SCENES/film", "/SCENES/film/day"})
+                EXPECT_EQ(expected, VN_dbGetFileAccess(path(team + "/db" + made).c_str()) & 07777) << made;
+            EXPECT_EQ(0666 & ~mask,
+                      VN_dbGetFileAccess(path(team + "/db/MODELS/Chapter.rsrc").c_str()) & 07777);
+        }
 }
 
 // Saves go through VN_pDbiout: after a deletion it must never name another database by chance.

@@ -43,8 +43,25 @@ TEST_F(Files, ThatAreLockedStayAsTheyAre)
     EXPECT_EQ(0, move("target", "elsewhere", 0, 1));
     EXPECT_EQ(1, move("target", "elsewhere", 0, 0));
     EXPECT_EQ(0, VN_dbSetFileLock(path("missing").c_str(), 1));
-    EXPECT_EQ(1, VN_dbSetFileLock(path("elsewhere").c_str(), 0));
-    EXPECT_EQ(0666, VN_dbGetFileAccess(path("elsewhere").c_str()) & 0777);
+}
+
+// As a new file would be, and nobody writes who couldn't read
+TEST_F(Files, AreUnlockedForThoseWhomTheMaskAdmits)
+{
+    const struct {
+        int mask, before, after;
+    } cases[] = {{022, 0644, 0644}, {002, 0644, 0664}, {002, 0600, 0600}, {077, 0644, 0644}, {0, 0664, 0666}};
+    write("car.hrc");
+    const std::string file = path("car.hrc");
+    for (const auto &[mask, before, after] : cases) {
+        chmod(file.c_str(), mode_t(before));
+        ASSERT_EQ(1, VN_dbSetFileLock(file.c_str(), 1));
+        EXPECT_EQ(before & 0444, VN_dbGetFileAccess(file.c_str()) & 0777);
+        const mode_t former = umask(mode_t(mask));
+        EXPECT_EQ(1, VN_dbSetFileLock(file.c_str(), 0));
+        umask(former);
+        EXPECT_EQ(after, VN_dbGetFileAccess(file.c_str()) & 0777) << std::oct << mask << " " << before;
+    }
 }
 
 TEST_F(Files, OfASequenceAreFoundByOneFrame)

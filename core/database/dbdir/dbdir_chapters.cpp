@@ -11,6 +11,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/new_folder.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/alloc.h"
@@ -195,8 +196,7 @@ int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, i
 
     const char *suffix = VN_edGetSuffixFromChapter(chapter);
     const std::string directory = std::string(db->path) + "/" + list.name;
-    const bool made =
-        mkdir(directory.c_str(), 0777) == 0 && writeChapterFile(db, list.name, suffix, defaultVersions);
+    const bool made = vn_makeFolder(directory) && writeChapterFile(db, list.name, suffix, defaultVersions);
 
     if (!noRecord && VN_dbInfoGetChapterIndex(db, list.name) < 0) {
         if (VN_DbChap *added = addChapter(db, list.name))

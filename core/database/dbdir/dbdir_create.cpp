@@ -1,7 +1,6 @@
 #include <errno.h>
 #include <stdlib.h>
 #include <string.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -13,6 +12,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager_messages.h"
+#include "core/database/dbdir/new_folder.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/latin.h"
@@ -61,13 +61,9 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
     if (access(path, F_OK) == 0 && !isEmptyFolder(path))
         return VN_DBM_PATH_EXISTS;
     constexpr char separators[] = " \t\r\n\v\f;"; // of the words in a list file
-    std::error_code error;
-    if (!name[0] || (writeList && (strpbrk(name, separators) || strpbrk(path, separators))))
-        error = std::make_error_code(std::errc::invalid_argument);
-    else
-        std::filesystem::create_directories(path, error);
-    errno = error.value();
-    if (error)
+    errno = EINVAL;
+    if (!name[0] || (writeList && (strpbrk(name, separators) || strpbrk(path, separators))) ||
+        !vn_makeFolders(path))
         return VN_DBM_PATH_NOT_CREATED;
 
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));
@@ -83,7 +79,7 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
 int VN_dbCreateExtDatabase(VN_DbInfo *db)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return db && db->path && dict && mkdir(db->path, 0777) == 0 && vn_dbCreateChapters(dict, db, 1);
+    return db && db->path && dict && vn_makeFolder(db->path) && vn_dbCreateChapters(dict, db, 1);
 }
 
 int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name)
@@ -198,5 +194,5 @@ int VN_dbCheckCreateShareSubdir(VN_DbInfo *db, VN_ElemList *list)
     const std::string share = db->curChapPath + std::string("SHARE");
     if (access(share.c_str(), F_OK) == 0)
         return access(share.c_str(), W_OK) == 0 ? 1 : -2;
-    return mkdir(share.c_str(), 0777) == 0 ? 0 : -1;
+    return vn_makeFolder(share) ? 0 : -1;
 }

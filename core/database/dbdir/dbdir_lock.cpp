@@ -167,15 +167,17 @@ static bool tellWhoHolds(const std::string &path)
     const int file = vn_openRegularFile(path.c_str());
     if (file < 0)
         return false;
+    const std::string machine = readHolder(file).machine;
     char line[100] = "";
-    if (read(file, line, sizeof line - 1) <= 0)
+    if (pread(file, line, sizeof line - 1, 0) <= 0)
         line[0] = 0;
     close(file);
     line[strcspn(line, "\n")] = 0;
 
     // Empty: the other one is just writing it.
-    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s",
-             line[0] ? line : "Lock in progress. (file not readable)");
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s%s%s",
+             line[0] ? line : "Lock in progress. (file not readable)", machine.empty() ? "" : "at ",
+             machine.c_str());
     return true;
 }
 

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -37,12 +38,25 @@ void VN_dbFileAccessDump(int mode)
     printf("]\n");
 }
 
+// What the user's mask leaves of the right to write. To ask for the mask itself would change it for other threads
+static int maskedWriters()
+{
+    int mask = 022;
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with("Umask:"))
+            mask = (int)strtol(line.c_str() + strlen("Umask:"), nullptr, 8);
+    return 0222 & ~mask;
+}
+
 int VN_dbSetFileLock(const char *path, int lock)
 {
     const int mode = VN_dbGetFileAccess(path) & 07777;
     if (!VN_dbGetFileAccess(path))
         return 0;
-    return chmod(path, lock ? mode & ~0222 : mode | 0222) == 0;
+    // Who may not read it can't write to it either.
+    const int writers = 0200 | (maskedWriters() & (mode & 0444) >> 1);
+    return chmod(path, lock ? mode & ~0222 : mode | writers) == 0;
 }
 
 // The bit of the file, not the power of the user: an administrator keeps locked files too.

@@ -15,6 +15,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/new_folder.h"
 #include "core/database/dbdir/scene_uses.h"
 #include "core/database/elemdict.h"
 #include "core/database/file_name.h"
@@ -273,7 +274,7 @@ void vn_provideFolder(const VN_DbInfo *db, VN_DbListNode *node)
     const std::string path = folder.empty() ? "" : VN_diskPath(db->curChapPath + folder);
     std::error_code ignored; // who writes there will tell
     if (!path.empty() && hasFolderInName(db))
-        std::filesystem::create_directories(path, ignored);
+        vn_makeFolders(path);
     else if (!path.empty() && !std::filesystem::is_directory(path, ignored))
         folder = "";
     VN_strSet(&node->subdir, folder.c_str());

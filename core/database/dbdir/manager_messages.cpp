@@ -86,7 +86,8 @@ struct Request {
     VN_DbMessage code;
     const char *lines[3];
     const char *buttons[3];
-    int harmless; // the answer when nobody can be asked
+    int harmless;          // the answer when nobody can be asked
+    bool replaces = false; // what may be somebody else's: Return is the harmless one
 };
 
 constexpr Request requests[] = {
@@ -124,7 +125,8 @@ constexpr Request requests[] = {
     {VN_DBM_ASK_OVERWRITE_PICTURE,
      {nullptr, "in the destination database...", "Overwrite anyway?"},
      {"Yes", "No"},
-     1},
+     1,
+     true},
     {VN_DBM_DATABASE_NOT_EMPTY, {"Database is not empty.", "Delete anyway?", ""}, {"Cancel", "Delete"}, 0},
     {VN_DBM_ASK_LEAVE_LIST_UNSAVED,
      {"The list of databases has been modified.", "Cancel exit ? (then use savedir)", ""},
@@ -149,8 +151,9 @@ constexpr Request requests[] = {
     {VN_DBM_ASK_OVERRIDE_LOCK,
      {"This database has a lock file.", "'%s'", "Override the lock?"},
      {"Yes", "No"},
-     1},
-    {VN_DBM_ASK_OVERWRITE_FILE, {"File already exists...", "", "Overwrite?"}, {"Yes", "No"}, 1},
+     1,
+     true},
+    {VN_DBM_ASK_OVERWRITE_FILE, {"File already exists...", "", "Overwrite?"}, {"Yes", "No"}, 1, true},
     {VN_DBM_ASK_SKIP_SHARED,
      {"%s", "..cannot be overwritten in SHARE (Missing", "write permission... Skip?"},
      {"Skip", "Skip All", "Cancel All"},
@@ -285,10 +288,12 @@ int VN_dbMRequest2(int code, int number1, int number2, int)
     const char *text = code == VN_DBM_ASK_OVERRIDE_LOCK ? VN_dBWorkFnameExt : VN_dBWorkFname;
     const std::array<std::string, 3> lines = fillLines(*request, number1, number2, text);
     const char *const *buttons = request->buttons;
-    const int answer = buttons[2] ? VN_dialogRequest3(lines[0].c_str(), lines[1].c_str(), lines[2].c_str(),
-                                                      buttons[0], buttons[1], buttons[2])
-                                  : VN_dialogRequest2(lines[0].c_str(), lines[1].c_str(), lines[2].c_str(),
-                                                      buttons[0], buttons[1]);
+    const int answer =
+        buttons[2] ? VN_dialogRequest3(lines[0].c_str(), lines[1].c_str(), lines[2].c_str(), buttons[0],
+                                       buttons[1], buttons[2])
+        : request->replaces
+            ? vn_dialogAskLoss(lines[0].c_str(), lines[1].c_str(), lines[2].c_str(), buttons[0], buttons[1])
+            : VN_dialogRequest2(lines[0].c_str(), lines[1].c_str(), lines[2].c_str(), buttons[0], buttons[1]);
     return answer < 0 ? request->harmless : answer;
 }
 

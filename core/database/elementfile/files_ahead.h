@@ -1,6 +1,7 @@
 #pragma once
 
 #include <stddef.h>
+#include <stdint.h>
 #include <stdio.h>
 #include <time.h>
 
@@ -19,7 +20,8 @@ class FilesAhead
         std::string path; // with suffix
         const unsigned char *bytes = nullptr;
         size_t size = 0;
-        time_t time = 0; // of its last change
+        time_t time = 0;    // of its last change
+        uint64_t state = 0; // vn_fileState
         std::unique_ptr<unsigned char[]> apart = nullptr;
     };
 

@@ -18,6 +18,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
@@ -324,6 +325,9 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         return VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
     }
 
+    // As it is before it is read: whoever replaces it meanwhile isn't known.
+    const uint64_t state = !hasFile ? 0 : ahead ? ahead->state : vn_fileState(VN_dBWorkFnameExt);
+    const std::string file = hasFile && elem->shared ? VN_dBWorkFnameExt : "";
     vn_fileWasCut = vn_foundInfinite = false;
     ElementInput::expect(ahead);
     const bool known = readObject(load, elem);
@@ -338,6 +342,10 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     if (!elem->data && needsObject)
         return VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
 
+    vn_KnownFiles &files = vn_savedState(load.dict).files;
+    files.add(state);
+    if (!file.empty())
+        files.addContent(file);
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
         stampElement(load, elem, ahead);
     const auto tell = [&](const char *format) {

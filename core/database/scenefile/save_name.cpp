@@ -11,17 +11,21 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/dbdir/manager_messages.h"
-#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/file_name.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
+#include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
 #include "core/editor_calls.h"
+#include "core/system/caught_files.h"
+#include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 
 namespace
@@ -41,24 +45,71 @@ VN_SaveAnswer askToSkip(int request, const std::string &element, int *ask)
     }
 }
 
-// Others use the same file: it keeps its version, and its old content a second name.
-VN_SaveAnswer keepShared(VN_ElemList *list, int chapter, const __VN_Elem *elem, VN_DbInfo *db, int *ask)
+// Whether a save would write what the element's file said when it was loaded. The same is in the file of a colleague who has
+// changed nothing either
+bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::string &path)
 {
-    const VN_DbListNode *node = elem->listNode;
-    if (VN_dbCheckCreateShareSubdir(db, list) < 0)
-        return askToSkip(VN_DBM_ASK_SKIP_WITHOUT_SHARE, std::string(list->name) + " " + node->fullName, ask);
+    const vn_KnownFiles &known = vn_savedState(dict).files;
+    if (!known.knowContents() || !elem->data || vn_isFileOfScene(chapter))
+        return false;
+    CaughtFiles now;
+    return vn_elemdictWriteElement(dict, chapter, elem, path.c_str()) == 1 && known.haveContent(now.bytes);
+}
 
+// Somebody else has saved it since it was loaded.
+VN_SaveAnswer askToReplace(const std::string &element, const std::string &path)
+{
+    const std::string saved = vn_whoSaved(path);
+    enum { CANCEL_ALL, SKIP };
+    const int answer =
+        VN_standaloneRenderer
+            ? -1
+            : vn_dialogAskLoss(element.c_str(), (saved + ", after you loaded it.").c_str(),
+                               "Skip it, or replace it by yours?", "Cancel All", "Skip", "Replace");
+    if (answer == -1)
+        vn_printMessage(VN_SEVERITY_WARNING, "%s %s, after it was loaded: now it is replaced.",
+                        element.c_str(), saved.c_str());
+    return answer == CANCEL_ALL ? VN_SAVE_CANCEL : answer == SKIP ? VN_SAVE_SKIP : VN_SAVE_ELEMENT;
+}
+
+// Others use the same file: it keeps its version, and its old content a second name.
+VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem, VN_DbInfo *db,
+                         int *ask)
+{
+    const bool canWriteThere = VN_dbCheckCreateShareSubdir(db, list) >= 0;
+    const VN_DbListNode *node = elem->listNode;
     const std::string file = std::string(node->subdir) + node->fullName;
     const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
-    const std::string path = VN_diskPath(db->curChapPath + file, suffix);
-    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s%s", path.c_str(), suffix.c_str());
-    const bool exists = VN_dbCheckFileExistence((path + suffix).c_str());
-    if (*ask && exists && !(VN_dbGetFileAccess((path + suffix).c_str()) & 0200))
-        return askToSkip(VN_DBM_ASK_SKIP_SHARED, std::string("...") + list->name + "/" + file + suffix, ask);
+    const std::string path = VN_diskPath(db->curChapPath + file, suffix), full = path + suffix;
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", full.c_str());
+    if (!VN_dbCheckFileExistence(full.c_str()))
+        return VN_SAVE_ELEMENT; // where it can't be written the save fails: left out, it would be lost
+
+    const bool isCurrent = dict == vn_currentDict(); // else files are copied from one database to another
+    const bool isOthers = isCurrent && vn_savedState(dict).files.areOthers(full);
+    const bool isLocked = !(VN_dbGetFileAccess(full.c_str()) & 0200);
+    if ((!canWriteThere || isLocked || isOthers) && isCurrent && saysNothingNew(dict, chapter, elem, path))
+        return VN_SAVE_SKIP;
+    const std::string element = std::string("...") + list->name + "/" + file + suffix;
+    if (!canWriteThere || isLocked) {
+        if (VN_standaloneRenderer)
+            vn_printMessage(VN_SEVERITY_WARNING, "%s can't be written: it stays as it is.", element.c_str());
+        if (!*ask)
+            return VN_SAVE_SKIP_ALL;
+        return canWriteThere ? askToSkip(VN_DBM_ASK_SKIP_SHARED, element, ask)
+                             : askToSkip(VN_DBM_ASK_SKIP_WITHOUT_SHARE,
+                                         std::string(list->name) + " " + node->fullName, ask);
+    }
+    // It may be replaced once more while the user thinks.
+    for (uint64_t asked = 0; isOthers && asked != vn_fileState(full);) {
+        asked = vn_fileState(full);
+        if (const VN_SaveAnswer answer = askToReplace(element, full); answer != VN_SAVE_ELEMENT)
+            return answer;
+    }
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
-    if (exists)
-        VN_dbFileMove((path + suffix).c_str(), (path + ".bak").c_str(), 1, 0, 0);
+    const ReplaceColleagues also;
+    VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
     return VN_SAVE_ELEMENT;
 }
 
@@ -119,7 +170,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     if (elem->shared) {
         if (renameHierarchy)
             vn_elemdictSetNamesFromHierarchy(dict, list, elem, chapter);
-        return keepShared(list, chapter, elem, db, ask);
+        return keepShared(dict, list, chapter, elem, db, ask);
     }
 
     VN_DbListNode *node = elem->listNode;

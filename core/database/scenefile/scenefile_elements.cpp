@@ -16,22 +16,27 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/dbdir/scene_uses.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/file_name.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/save_steps.h"
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
+#include "core/system/new_file.h"
 #include "core/system/status.h"
+#include "core/system/text.h"
 
 // Their elements have no files here, or files that are written otherwise.
 static bool isWrittenElsewhere(int chapter)
@@ -60,8 +65,9 @@ struct Save {
     int *ask;
     std::optional<NamedByScenes> uses; // nothing while all goes into one stream
     std::unordered_set<const __VN_Elem *> written;
-    vn_SceneDigest now, before; // as it is, and as files say; both empty while nobody knows
-    int error = 0;              // errno of the file that failed
+    vn_SceneDigest now, before;  // as it is, and as files say; both empty while nobody knows
+    int error = 0;               // errno of the file that failed
+    SceneSteps *scene = nullptr; // null: only elements are saved
 };
 
 // What is to be written of a chapter, under names that are settled
@@ -70,6 +76,8 @@ struct Batch {
     std::vector<__VN_Elem *> elems;
     std::vector<std::vector<std::string>> superfluous; // old versions, of each
     std::vector<int> former;                           // the version that each had until now, 0 none
+    std::vector<uint64_t>
+        shared; // vn_fileState of the file that each shared one replaces, as the user was asked about it
 };
 
 } // namespace
@@ -119,12 +127,33 @@ static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
     return elem->dirty && !(isMarkedByNobody && save.before.of(chapter, elem->index) != 0);
 }
 
-// An unchanged element is written all the same when the database doesn't have it, or only one of that name.
-static bool isMissing(const Save &save, int chapter, const __VN_Elem *elem)
+// A colleague may have moved the file of an element, as when he shares it: it goes on where a load would find it.
+static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 {
+    VN_ElemList *list = &save.dict->chapters[chapter];
+    const char *folder = nullptr;
+    VN_dbChapterGetSubDirs(save.db, list, 1);
+    if (!VN_dbFileFindInChapter(save.db, save.dict, list, chapter, elem, &folder, 0))
+        return false;
+    VN_DbListNode *node = elem->listNode;
+    if (folder)
+        VN_strSet(&node->subdir, folder);
+    const std::string prefix = node->prefix ? node->prefix : "";
+    VN_elemdictPropagatePrfxAndShare(save.dict, chapter, elem->index,
+                                     prefix.empty() ? nullptr : prefix.c_str(),
+                                     vn_folderInChapter(node).starts_with("SHARE"));
+    return true;
+}
+
+// An unchanged element is written all the same when the database doesn't have it, or only one of that name.
+static bool isMissing(const Save &save, int chapter, __VN_Elem *elem)
+{
+    if (!save.uses || save.backup || elem->isNew == VN_ELEM_MADE)
+        return true;
     const char *origin = elem->listNode->origin;
     return (origin && strcmp(origin, save.db->path) != 0) ||
-           !VN_dbCheckFileExistence(ElementPath(save.db, chapter, elem->listNode).full.c_str());
+           (!VN_dbCheckFileExistence(ElementPath(save.db, chapter, elem->listNode).full.c_str()) &&
+            !followFile(save, chapter, elem));
 }
 
 static std::string bytesOf(light *lig)
@@ -175,9 +204,8 @@ static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
         __VN_Elem *elem = list.elems[i];
         if (isUntouchedStandIn(save, chapter, elem))
             continue;
-        const bool isWanted =
-            isToWrite(save, chapter, elem) ||
-            (!save.selectedOnly && hasFile(chapter, elem) && isMissing(save, chapter, elem));
+        const bool isGone = hasFile(chapter, elem) && isMissing(save, chapter, elem);
+        const bool isWanted = isToWrite(save, chapter, elem) || (!save.selectedOnly && isGone);
         if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
             chosen.push_back(elem);
     }
@@ -206,6 +234,8 @@ static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
     const VN_ElemList &list = vn_chapterOfKind(save.dict, VN_CHAP_ANIMATION);
     std::vector<__VN_Elem *> chosen(list.elems, list.elems + list.nbElems);
     std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
+    for (__VN_Elem *anim : chosen)
+        isMissing(save, VN_cid.id[VN_CHAP_ANIMATION], anim); // or it was moved
     return chosen;
 }
 
@@ -233,6 +263,17 @@ static void showNameCheck(const char *chapter)
     VN_dialogInProgressSet("Please wait...", 0);
 }
 
+static void noteSkipped(Save &save, int chapter, const __VN_Elem *elem)
+{
+    if (save.scene)
+        save.scene->skipped.emplace_back(chapter, elem);
+}
+
+static uint64_t sharedState(const Save &save, int chapter, const __VN_Elem *elem)
+{
+    return elem->shared ? vn_fileState(ElementPath(save.db, chapter, elem->listNode).full) : 0;
+}
+
 // False: the user cancels the save.
 static bool settleNames(Save &save, Batch &batch)
 {
@@ -253,9 +294,12 @@ static bool settleNames(Save &save, Batch &batch)
         if (answer == VN_SAVE_CANCEL)
             return false;
         VN_dialogInProgressRedraw();
-        if (isAnimation(chapter) && (answer == VN_SAVE_SKIP || answer == VN_SAVE_SKIP_ALL))
+        if (answer == VN_SAVE_SKIP || answer == VN_SAVE_SKIP_ALL) {
+            noteSkipped(save, chapter, elem);
             continue;
+        }
         kept.push_back(elem);
+        batch.shared.push_back(sharedState(save, chapter, elem));
         batch.superfluous.push_back(std::move(superfluous));
         batch.former.push_back(former);
     }
@@ -281,7 +325,7 @@ static Outcome prepare(Save &save, std::vector<Batch> *batches)
 {
     for (const int chapter : chaptersInOrder(save.dict)) {
         enterChapter(save.db, save.dict->chapters[chapter].name);
-        Batch batch = {chapter, choose(save, chapter), {}, {}};
+        Batch batch = {chapter, choose(save, chapter), {}, {}, {}};
         if (batch.elems.empty())
             continue;
         if (save.uses && !settleNames(save, batch))
@@ -293,9 +337,65 @@ static Outcome prepare(Save &save, std::vector<Batch> *batches)
                 vn_elemdictSetNamesFromHierarchy(save.dict, &save.dict->chapters[chapter], elem, chapter);
         batch.superfluous.resize(batch.elems.size());
         batch.former.resize(batch.elems.size());
+        batch.shared.resize(batch.elems.size());
         batches->push_back(std::move(batch));
     }
     return Outcome::done;
+}
+
+// --- the lock
+
+// Shared files that somebody has replaced since the user was asked. asks: once more, and 0 are left unless he cancels
+static size_t countReplaced(Save &save, Batch &batch, bool asks)
+{
+    if (std::ranges::none_of(batch.elems, [](const __VN_Elem *elem) { return elem->shared != 0; }))
+        return 0;
+    VN_ElemList *list = &save.dict->chapters[batch.chapter];
+    enterChapter(save.db, list->name);
+    size_t replaced = 0;
+    for (size_t i = batch.elems.size(); i-- > 0;) {
+        __VN_Elem *elem = batch.elems[i];
+        if (sharedState(save, batch.chapter, elem) == batch.shared[i])
+            continue;
+        const VN_SaveAnswer answer = !asks ? VN_SAVE_CANCEL
+                                           : VN_dbFindSaveName(save.dict, list, batch.chapter, elem, save.db,
+                                                               save.ask, 1, nullptr, nullptr);
+        if (answer == VN_SAVE_CANCEL) {
+            ++replaced;
+            continue;
+        }
+        batch.shared[i] = sharedState(save, batch.chapter, elem);
+        if (answer == VN_SAVE_ELEMENT)
+            continue;
+        noteSkipped(save, batch.chapter, elem);
+        const auto drop = [i](auto &row) { row.erase(row.begin() + ptrdiff_t(i)); };
+        drop(batch.elems);
+        drop(batch.superfluous);
+        drop(batch.former);
+        drop(batch.shared);
+    }
+    return replaced;
+}
+
+// While the user was asked, others may have saved.
+static bool answersHold(Save &save, std::vector<Batch> &batches, bool asks)
+{
+    for (Batch &batch : batches)
+        if (countReplaced(save, batch, asks) > 0)
+            return false;
+    return !save.scene || save.scene->isStillLatest(asks);
+}
+
+static Outcome beginWriting(Save &save, std::vector<Batch> &batches)
+{
+    while (LockWhenWriting::take()) {
+        if (!LockWhenWriting::isWanted() || answersHold(save, batches, false))
+            return Outcome::done;
+        LockWhenWriting::giveBack();
+        if (!answersHold(save, batches, true))
+            break;
+    }
+    return Outcome::cancelled;
 }
 
 // --- files
@@ -306,6 +406,12 @@ static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem, int former
     // It may have been written only to be sure, or a scene comes back to a database that has it.
     const bool isCompared = save.uses && !save.backup && !elem->shared;
     const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
+    std::optional<ReplaceColleagues> colleagues;
+    std::optional<UnlessRepeated> same; // else whoever has it open would be asked about a change
+    if (elem->shared && save.uses) {
+        colleagues.emplace();
+        same.emplace(ElementPath(save.db, chapter, elem->listNode).full);
+    }
     errno = 0;
     if (!vn_writeVersion(save.db, chapter, elem->listNode, use, former, superfluous,
                          [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, elem); })) {
@@ -313,6 +419,13 @@ static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem, int former
         return Outcome::failed;
     }
     save.written.insert(elem);
+    if (save.uses && !save.backup) {
+        const ElementPath path(save.db, chapter, elem->listNode);
+        vn_KnownFiles &files = vn_savedState(save.dict).files;
+        files.add(path.full);
+        if (elem->shared)
+            files.addContent(path.full);
+    }
     return Outcome::done;
 }
 
@@ -339,6 +452,8 @@ static Outcome saveAll(Save &save)
 {
     std::vector<Batch> batches;
     Outcome outcome = prepare(save, &batches);
+    if (outcome == Outcome::done)
+        outcome = beginWriting(save, batches);
     for (size_t i = 0; i < batches.size() && outcome == Outcome::done; ++i)
         outcome = writeBatch(save, batches[i]);
     return outcome;
@@ -413,10 +528,11 @@ void vn_tellSaveFailure(int reason)
     VN_statusNotice(VN_SEVERITY_ERROR, (why + ",").c_str(), file.c_str(), "Save aborted.");
 }
 
-int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
-                            int *ask)
+static int saveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter, int *ask,
+                        SceneSteps *scene)
 {
     Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt, {}, {}, {}};
+    save.scene = scene;
     if (!VN_pipedFiles)
         save.uses.emplace(db);
     const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
@@ -439,4 +555,16 @@ int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, 
     if (outcome == Outcome::failed)
         vn_tellSaveFailure(save.error);
     return outcome == Outcome::done;
+}
+
+int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
+                            int *ask)
+{
+    return saveElements(dict, db, selectedOnly, backup, chapter, ask, nullptr);
+}
+
+int vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int *ask,
+                           SceneSteps *scene)
+{
+    return saveElements(dict, db, selectedOnly, backup, -1, ask, scene);
 }

@@ -24,6 +24,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
 #include "core/database/sceneelem.h"
 #include "core/database/sceneelem/repair.h"
@@ -94,8 +95,9 @@ static bool isOpen(VN_ElemDict *dict)
 
 // --- the description
 
-// Reading one changes the scene, so a name that was mistyped and a file that was cut must be known before.
-static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db)
+// Reading one changes the scene, so a name that was mistyped and a file that was cut must be known before. *states: of the files
+// of the scenes themselves
+static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, std::vector<uint64_t> *states)
 {
     if (VN_pipedFiles || !db)
         return true;
@@ -114,6 +116,7 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db)
     forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
         const std::string path =
             VN_diskPath(folder + scene->listNode->subdir + scene->listNode->fullName + ".dsc");
+        states->push_back(vn_fileState(path));
         canRead &= access(path.c_str(), R_OK) == 0 && !isCut(path);
         for (const std::string &part : includedScenes(path.c_str())) // those that are gone stay out
             canRead &= !isCut(VN_diskPath(folder + part + ".dsc"));
@@ -475,7 +478,8 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     const vn_ToldTroubles troubles;
     const bool joinsOthers = !wholeScene || isOpen(dict);
     const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects send whole scenes back
-    if (wholeScene && !canReadDescriptions(dict, db)) {
+    std::vector<uint64_t> descriptions;
+    if (wholeScene && !canReadDescriptions(dict, db, &descriptions)) {
         VN_glbSchem.loading = 0;
         dropNewElements(dict);
         return 0;
@@ -501,6 +505,9 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     updateEditors(dict, wholeScene, joinsScene);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
+
+    for (const uint64_t state : descriptions)
+        vn_savedState(dict).files.add(state);
 
     // What comes from another database is new in that of the open scene, which stays its own.
     const bool isGuest = joinsOthers && dict->db && dict->db != db;

@@ -10,7 +10,9 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/picture_copies.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -50,13 +52,14 @@ struct Picture {
     std::string name;
     std::vector<__VN_Elem *> textures; // that show it
     bool isSequence;
+    uint64_t replaced = 0; // vn_fileState of the one whose place it takes when the user wants that
 };
 
 } // namespace
 
 static Picture describe(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    Picture picture = {elem, elem->listNode->subdir, {}, false};
+    Picture picture = {elem, elem->listNode->subdir, {}, false, 0};
     const VN_ElemList &textures = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
     for (int i = 0; i < textures.nbElems; ++i)
         if (const __VN_LclMap *texture = liveTexture(textures.elems[i]); shows(texture, picture.name)) {
@@ -110,22 +113,29 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
     return players;
 }
 
-// False: the user cancels the save.
-static bool chooseNames(const std::vector<Picture> &pictures, bool asks, PictureCopies *copies)
+static uint64_t stateOfNamesake(const std::string &folder, const Picture &picture)
 {
-    for (const Picture &picture : pictures) {
-        bool replaces = false;
-        if (asks && copies->meetsStranger(picture.name, picture.isSequence)) {
+    const std::string name = picture.name.substr(picture.name.rfind('/') + 1);
+    return vn_fileState(VN_diskPath(folder + name) + ".pic");
+}
+
+// False: the user cancels the save.
+static bool chooseNames(const std::string &folder, std::vector<Picture> *pictures, PictureCopies copies)
+{
+    for (Picture &picture : *pictures) {
+        if (copies.meetsStranger(picture.name, picture.isSequence)) {
             enum { YES, NO, CANCEL_ALL };
+            const uint64_t there = stateOfNamesake(folder, picture);
             const std::string line =
                 "Picture \"" + std::string(picture.elem->listNode->fullName) + "\" already exist";
-            const int answer = VN_dialogRequest3(line.c_str(), "in the write database...",
-                                                 "Overwrite anyway?", "Yes", "No", "Cancel All");
+            const int answer = vn_dialogAskLoss(line.c_str(), "in the write database... Overwrite it?",
+                                                "\"No\" copies yours under a free name.", "Yes", "No",
+                                                "Cancel All");
             if (answer == CANCEL_ALL)
                 return false;
-            replaces = answer == YES;
+            picture.replaced = answer == YES ? there : 0;
         }
-        copies->add(picture.name, picture.isSequence, replaces);
+        copies.add(picture.name, picture.isSequence, picture.replaced != 0);
     }
     return true;
 }
@@ -199,7 +209,8 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
     std::optional<SelectedScene> selection;
     if (selectedOnly)
         selection.emplace(dict);
-    PictureCopies copies(picturesPath(db));
+    const std::string folder = picturesPath(db);
+    PictureCopies copies(folder);
     int count = 0;
     std::vector<Picture> outside;
     const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_PICTURES);
@@ -232,8 +243,15 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
         return 0;
     if (answer != COPY && answer != COPY_ALL)
         return 1;
-    if (!chooseNames(outside, answer == COPY, &copies))
+    if (answer == COPY && !chooseNames(folder, &outside, copies))
         return 0;
+    if (!LockWhenWriting::take())
+        return 0;
+    // What came while the user was asked stays: then the copy gets a free name.
+    for (const Picture &picture : outside)
+        copies.add(picture.name, picture.isSequence,
+                   picture.replaced && picture.replaced == stateOfNamesake(folder, picture));
     copyPictures(outside, players, copies);
+    LockWhenWriting::giveBack(); // more questions may come
     return 1;
 }

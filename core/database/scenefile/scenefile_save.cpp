@@ -6,6 +6,7 @@
 
 #include <errno.h>
 #include <stdlib.h>
+#include <string.h>
 
 #include <optional>
 #include <string>
@@ -21,11 +22,14 @@
 #include "core/database/file_name.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/kept_names.h"
 #include "core/database/scenefile/merged_materials.h"
+#include "core/database/scenefile/save_steps.h"
 #include "core/database/scenefile/selected_scene.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
@@ -34,7 +38,10 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
+#include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/text.h"
 
 namespace
 {
@@ -93,33 +100,160 @@ class HybridIcons
 
 } // namespace
 
-// Of the scene, if it is the one that was loaded: whoever saves an older one makes it the latest. Else 0
-static int latestVersion(const VN_DbInfo *db, const __VN_Elem *elem)
+// --- the versions that others have made
+
+// The latest description of the scene by its name in its folder, from SCENES on. Empty: none
+static std::string latestFile(const VN_DbInfo *db, const __VN_Elem *elem)
 {
     const VN_DbListNode *node = elem->listNode;
-    const std::string scene = vn_folderInChapter(node) + node->fullName;
-    const std::string latest = VN_findSceneFile(db->path, VN_utf8FromLatin(VN_sceneOfFile(scene)));
-    return latest == VN_utf8FromLatin(scene) + ".dsc" ? atoi(node->vers) : 0;
+    const std::string scene = VN_utf8FromLatin(VN_sceneOfFile(vn_folderInChapter(node) + node->fullName));
+    const std::string latest = VN_findSceneFile(db->path, scene);
+    return VN_sceneOfFile(VN_utf8FromLatin(latest)) == scene ? latest : ""; // else it is in some other folder
 }
 
-static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
-                      const char *oldName, int noNameCheck)
+// Of the scene, if it is the one that was loaded: whoever saves an older one makes it the latest. Else 0
+static int versionIfLatest(const __VN_Elem *elem, const std::string &latest)
 {
-    const int former = latestVersion(db, scene);
+    const VN_DbListNode *node = elem->listNode;
+    return latest == VN_utf8FromLatin(vn_folderInChapter(node) + node->fullName) + ".dsc" ? atoi(node->vers)
+                                                                                          : 0;
+}
+
+static constexpr char notInYours[] = "What changed there isn't in your scene,",
+                      becomesLatest[] = "which becomes the latest version.";
+
+static std::string pathOfScene(const VN_DbInfo *db, const std::string &file)
+{
+    return VN_diskPath(std::string(db->path) + "/SCENES") + "/" + file;
+}
+
+namespace
+{
+
+// The version that a save makes the last but one. Whoever didn't make it himself is asked first: what changed there isn't in his
+// scene. Programs aren't asked, but told
+class FollowedVersion
+{
+  public:
+    FollowedVersion(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene) : dict(dict), db(db), scene(scene) {}
+
+    // oldName: from before the user gave the scene another. False: he cancels the save
+    bool ask(const char *oldName);
+
+    // The one that is there now, for which there was another question
+    void accept() { accepted = stateOf(latestFile(db, scene)); }
+
+    // While the user was asked, others may have saved. asks: about that, too
+    bool isStillLatest(bool asks);
+
+    // Another process may have saved meanwhile, which only the number tells that the save got. expected: the one that it was to
+    // get. isNew: the scene was made here; that the same user has made one of that name before is no news
+    void tell(const std::string &latest, int expected, bool isNew) const;
+
+  private:
+    uint64_t stateOf(const std::string &file) const
+    {
+        return file.empty() ? 0 : vn_fileState(pathOfScene(db, file));
+    }
+    bool isOthers(const std::string &file) const
+    {
+        return stateOf(file) != accepted && vn_savedState(dict).files.areOthers(pathOfScene(db, file));
+    }
+
+    VN_ElemDict *const dict;
+    VN_DbInfo *const db;
+    __VN_Elem *const scene;
+    uint64_t accepted = 0; // vn_fileState of the one that the user follows; 0 none
+};
+
+} // namespace
+
+bool FollowedVersion::ask(const char *oldName)
+{
+    enum { CANCEL, NEW_NAME, SAVE };
+    for (std::string latest; latest = latestFile(db, scene), !latest.empty() && isOthers(latest);) {
+        if (scene->isNew == VN_ELEM_MADE) // and has its question already
+            return true;
+        const uint64_t asked = stateOf(latest);
+        const bool isOpen = !oldName || !*oldName || strcmp(scene->listNode->name, oldName) == 0;
+        const std::string line = VN_sceneOfFile(scene->listNode->fullName) + " " +
+                                 vn_whoSaved(pathOfScene(db, latest)) +
+                                 (isOpen ? ", after your version." : ".");
+        const int answer =
+            vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "New Name...", "Save");
+        if (answer == CANCEL)
+            return false;
+        if (answer == NEW_NAME)
+            VN_dialogSaveElement(dict, db, VN_cid.id[VN_CHAP_SCENES], scene, 0);
+        else if (answer == SAVE)
+            accepted = asked;
+        else
+            return true; // nobody is there, and a new version harms nothing
+    }
+    return true;
+}
+
+bool FollowedVersion::isStillLatest(bool asks)
+{
+    for (std::string latest; latest = latestFile(db, scene), !latest.empty() && isOthers(latest);) {
+        const uint64_t asked = stateOf(latest);
+        const std::string line = VN_sceneOfFile(scene->listNode->fullName) + " " +
+                                 vn_whoSaved(pathOfScene(db, latest)) + ", just now.";
+        if (!asks || vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "Save") != 1)
+            return false;
+        accepted = asked;
+    }
+    return true;
+}
+
+void FollowedVersion::tell(const std::string &latest, int expected, bool isNew) const
+{
+    const VN_DbListNode *saved = scene->listNode;
+    const int version = atoi(saved->vers);
+    if (version < expected) // it said nothing new
+        return;
+    std::string before = VN_utf8FromLatin(VN_sceneOfFile(vn_folderInChapter(saved) + saved->fullName) + "." +
+                                          std::to_string(version - 1) + "-" + saved->prec + ".dsc");
+    if (stateOf(before) == 0)
+        before = latest;
+    if (!before.empty() && isOthers(before) && !(isNew && vn_isOfThisUser(pathOfScene(db, before))))
+        vn_printMessage(VN_SEVERITY_WARNING, "%s %s: what changed there isn't in %s.",
+                        VN_latinFromUtf8(before.substr(0, before.size() - 4)).c_str(),
+                        vn_whoSaved(pathOfScene(db, before)).c_str(), saved->fullName);
+}
+
+// --- the scene
+
+static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
+                      const char *oldName, int noNameCheck, SceneSteps *steps)
+{
     int ask = 1; // until the user wants no more questions
+    const bool isAsked = !VN_standaloneRenderer && !backup;
+    FollowedVersion followed(dict, db, scene);
+    if (isAsked && !followed.ask(oldName))
+        return 0;
+    const std::string latest = latestFile(db, scene);
+    const int former = versionIfLatest(scene, latest);
+    const bool isNew = scene->isNew == VN_ELEM_MADE;
     std::vector<std::string> superfluous;
     if (!VN_dbCheckWriteDescriptionFile(db, dict, &VN_RD, scene, noNameCheck, &ask, &superfluous))
         return 0;
+    if (isAsked && isNew)
+        followed.accept();
 
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, oldName != nullptr, oldName);
     VN_dbCheckDuplicateNames(dict);
     VN_elemdictCheckSetupElem(dict);
-    if (!VN_elemdictSaveElements(dict, db, selectedOnly, backup, -1, &ask))
+    steps->isStillLatest = [&](bool asks) { return followed.isStillLatest(asks); };
+    if (!vn_saveElementsOfScene(dict, db, selectedOnly, backup, &ask, steps))
         return 0;
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    const int use = noNameCheck ? VERSION_REPLACES : backup ? 0 : VERSION_COMPARED;
+    const int use = noNameCheck ? VERSION_REPLACES
+                    : backup    ? 0
+                                : VERSION_COMPARED,
+              expected = atoi(scene->listNode->vers);
     errno = 0;
     if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, former, superfluous, [=] {
             return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
@@ -127,9 +261,26 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
         vn_tellSaveFailure(errno);
         return 0;
     }
-    if (!backup && !selectedOnly)
+    if (!backup)
+        followed.tell(latest, expected, isNew);
+    if (!backup && !selectedOnly) {
+        vn_savedState(dict).files.add(ElementPath(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode).full);
         vn_edResetDirtyFlags();
+    }
     return 1;
+}
+
+// What stayed out is still to be saved.
+static void noteSave(VN_ElemDict *dict, const SceneSteps &steps)
+{
+    std::optional<vn_SceneDigest> &digest = vn_savedState(dict).digest;
+    const std::optional<vn_SceneDigest> former = steps.skipped.empty() ? std::nullopt : digest;
+    vn_noteSave();
+    for (const auto &[chapter, root] : steps.skipped)
+        for (int i = 0; former && digest && i < dict->chapters[chapter].nbElems; ++i)
+            if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                elem == root || elem->hierRoot == root->index)
+                digest->take(*former, chapter, elem);
 }
 
 static void tellBrokenFormulas(const std::vector<std::string> &names)
@@ -164,6 +315,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         vn_endEditedRelations();
     const vn_UsersValues values(dict);
     int saved;
+    SceneSteps steps;
     ++savesUnderWay;
     ++nbSaves;
     {
@@ -179,7 +331,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         std::optional<SelectedScene> selection;
         if (selectedOnly)
             selection.emplace(dict);
-        saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck);
+        saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck, &steps);
         if (saved)
             files.keep();
         if (selectedOnly)
@@ -194,7 +346,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
     tellEffects(VN_CUS_STATE_POST_SAVE);
     --savesUnderWay;
     if (saved && !backup && !selectedOnly && dict == vn_currentDict())
-        vn_noteSave();
+        noteSave(dict, steps);
 
     return saved;
 }

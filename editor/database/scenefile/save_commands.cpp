@@ -199,9 +199,8 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
 
     const vn_LongWork work("Saving");
     const std::string wanted = scene ? prefixedName(scene) : std::string();
-    const WriteLock lock(db);
-    const int saved = !lock.held     ? 0
-                      : !wholeScene  ? saveSelected(dict, db, chapter, isCopy, names)
+    const LockWhenWriting lock(db);
+    const int saved = !wholeScene    ? saveSelected(dict, db, chapter, isCopy, names)
                       : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
                                      : saveScene(dict, db, oldName.c_str(), names);
     VN_pDbiout =

@@ -43,6 +43,8 @@ TEST_F(Requests, ReturnLosesNothing)
     gl::play({gl::type('\r')});
     EXPECT_EQ(1, vn_dialogAskLoss("Delete", "it", "?", "Ok", "Cancel"));
     gl::play({gl::type('\r')});
+    EXPECT_EQ(1, vn_dialogAskLoss("Replace", "one of", "many?", "Yes", "No", "Cancel All"));
+    gl::play({gl::type('\r')});
     EXPECT_EQ(0, VN_dialogRequest2("Go", "on", "?", "Ok", "Cancel")) << "the dialog is the same";
 }
 

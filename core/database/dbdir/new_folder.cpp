@@ -1,0 +1,39 @@
+#include "core/database/dbdir/new_folder.h"
+
+#include <errno.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+static void openToGroup(const std::string &folder)
+{
+    constexpr mode_t ofGroup = S_ISGID | S_IWGRP, readable = S_IRGRP | S_IXGRP;
+    struct stat made, above;
+    if (stat(folder.c_str(), &made) == 0 && stat((folder + "/..").c_str(), &above) == 0 &&
+        (above.st_mode & ofGroup) == ofGroup && made.st_gid == above.st_gid &&
+        (made.st_mode & (readable | S_IWGRP)) == readable)
+        chmod(folder.c_str(), (made.st_mode & 07777) | S_IWGRP);
+}
+
+bool vn_makeFolder(const std::string &path)
+{
+    if (mkdir(path.c_str(), 0777) != 0)
+        return false;
+    openToGroup(path);
+    return true;
+}
+
+bool vn_makeFolders(const std::string &path)
+{
+    std::error_code ignored;
+    if (std::filesystem::is_directory(path, ignored))
+        return true;
+    std::filesystem::path folder = path;
+    if (!folder.has_filename()) // it ends in "/"
+        folder = folder.parent_path();
+    if (folder.has_parent_path() && folder != folder.parent_path() && !vn_makeFolders(folder.parent_path())) {
+        errno = errno == EEXIST ? ENOTDIR : errno;
+        return false;
+    }
+    return vn_makeFolder(folder) || (errno == EEXIST && std::filesystem::is_directory(folder, ignored));
+}

@@ -1,0 +1,48 @@
+#include "core/database/dbdir/write_lock.h"
+
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
+#include "core/database/listnode.h"
+
+static bool takeLock(VN_DbInfo *db)
+{
+    return VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE) ||
+           (VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) != 1 &&
+            VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE));
+}
+
+WriteLock::WriteLock(VN_DbInfo *database) : held(takeLock(database)), db(database) {}
+
+WriteLock::~WriteLock()
+{
+    if (held)
+        VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
+}
+
+thread_local LockWhenWriting *LockWhenWriting::current = nullptr;
+
+LockWhenWriting::LockWhenWriting(VN_DbInfo *database) : db(database), outer(current)
+{
+    current = this;
+}
+
+LockWhenWriting::~LockWhenWriting()
+{
+    giveBack();
+    current = outer;
+}
+
+bool LockWhenWriting::take()
+{
+    if (current && !current->held)
+        current->held = takeLock(current->db);
+    return !current || current->held;
+}
+
+void LockWhenWriting::giveBack()
+{
+    if (current && current->held)
+        VN_dbSetDbWriteLock(current->db, VN_DBLOCK_GIVE_BACK);
+    if (current)
+        current->held = false;
+}

@@ -1,0 +1,79 @@
+#include "core/database/known_files.h"
+
+#include <pwd.h>
+#include <sys/stat.h>
+#include <time.h>
+#include <unistd.h>
+
+#include "core/geometry/digest.h"
+#include "core/system/read_file.h"
+
+uint64_t vn_fileState(const struct stat &status)
+{
+    vn_Digest digest;
+    digest.add(status.st_ino);
+    digest.add(status.st_size);
+    digest.add(status.st_mtim.tv_sec);
+    digest.add(status.st_mtim.tv_nsec);
+    return digest.value();
+}
+
+uint64_t vn_fileState(const std::string &path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 ? vn_fileState(status) : 0;
+}
+
+static std::string loginOf(uid_t user)
+{
+    passwd record, *account = nullptr;
+    char texts[4096];
+    const bool isKnown = getpwuid_r(user, &record, texts, sizeof texts, &account) == 0 && account;
+    return isKnown ? account->pw_name : "user " + std::to_string(user);
+}
+
+std::string vn_whoSaved(const std::string &path)
+{
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0)
+        return "was saved by somebody";
+
+    const time_t now = time(nullptr);
+    struct tm today, saved;
+    localtime_r(&now, &today);
+    localtime_r(&status.st_mtime, &saved);
+    const bool isToday = today.tm_year == saved.tm_year && today.tm_yday == saved.tm_yday;
+    char text[32];
+    strftime(text, sizeof text, isToday ? "at %H:%M" : "on %y/%m/%d at %H:%M", &saved);
+    return "was saved by " + loginOf(status.st_uid) + " " + text;
+}
+
+bool vn_isOfThisUser(const std::string &path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
+static uint64_t digestOf(const std::string &bytes)
+{
+    vn_Digest digest;
+    digest.add(bytes.data(), bytes.size());
+    return digest.value();
+}
+
+void vn_KnownFiles::addContent(const std::string &path)
+{
+    if (std::string bytes; vn_readFile(path, &bytes))
+        contents.insert(digestOf(bytes));
+}
+
+bool vn_KnownFiles::areOthers(const std::string &path) const
+{
+    const uint64_t state = vn_fileState(path);
+    return state != 0 && !states.contains(state);
+}
+
+bool vn_KnownFiles::haveContent(const std::string &bytes) const
+{
+    return contents.contains(digestOf(bytes));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <string>
+#include <unordered_set>
+
+struct stat;
+
+// Files of a database that several people write to. Each is told by what it says of itself: the clocks of two machines differ
+
+// Another number whenever somebody has replaced it or written to it. 0: there is none
+uint64_t vn_fileState(const struct stat &status);
+uint64_t vn_fileState(const std::string &path);
+
+std::string vn_whoSaved(const std::string &path); // "was saved by anna at 14:20"
+bool vn_isOfThisUser(const std::string &path);
+
+// Those that a scene was loaded from or saved in: what they say is in the scene
+class vn_KnownFiles
+{
+  public:
+    void add(uint64_t state) { states.insert(state); }
+    void add(const std::string &path) { states.insert(vn_fileState(path)); }
+    void
+    addContent(const std::string
+                   &path); // for those that are shared: what they say is known after somebody replaced them
+
+    bool areOthers(const std::string &path) const; // it is there, and somebody else has saved it since
+    bool haveContent(const std::string &bytes) const;
+    bool knowContents() const { return !contents.empty(); }
+
+  private:
+    std::unordered_set<uint64_t> states, contents;
+};
