@@ -9,6 +9,7 @@
 #include "core/dialog/dialog.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
@@ -105,6 +106,8 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     session.dialog = dialog;
     session.element = element;
     session.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    if (session.model) // its polygons and vertices may be painted, too
+        VN_modelSaveHistoryGeometry(element->grafNode, VN_GEOTARGET_GEOMETRY);
     vn_paintTempMaterialMake();
     const Looks looks(session.model);
     const int32_t scope = VN_globalTextures; // it follows the current clip

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/model/history.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "dialogs/browser.h"
@@ -69,6 +72,45 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
     vn_PaintPicture picture;
     ASSERT_TRUE(vn_paintTextureLoad(folder / "mine", &picture));
     EXPECT_EQ(1, std::ranges::count(picture.pixels, white));
+}
+
+// Each call of the tool is a step, with the material that the first one makes.
+TEST_F(PaintDialog, ColoursOfVerticesAreUndone)
+{
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({4, 4, 4}, {0, 0, 0}));
+    VN_modelComputeBounding(model);
+    VN_historySetActive(1);
+    const auto look = [this] {
+        const VN_Mesh &mesh = *static_cast<VN_Mesh *>(model->data[0]);
+        std::vector<uint32_t> all = {uint32_t(model->nbMtrl)};
+        for (int i = 0; i < mesh.nbPolygons; ++i)
+            for (int k = 0; k < mesh.polygons[i].nbNodes; ++k)
+                all.push_back(mesh.polygons[i].nodes[k].color);
+        return all;
+    };
+    const auto paint = [&](std::deque<DialogUser::Action> actions) {
+        user.dialogs = {std::move(actions)};
+        vn_historyBeginCommand("Paint");
+        VN_paint(nullptr, nullptr, nullptr, 0, 0);
+        vn_historyEndCommand();
+        return look();
+    };
+    const DialogUser::Action pen = {TOOLS + int(VN_PAINT_PEN)},
+                             inBlack = {MODEL, -1, "", 0, gl::MIDDLEMOUSE, 60, 0};
+    const auto plain = look(), white = paint({pen, DialogUser::dragged(MODEL, 60, 0), {OK}});
+    EXPECT_EQ(white, paint({{OK}})) << "nothing was painted";
+    EXPECT_EQ(white, paint({inBlack, {DISCARD}}));
+    const auto black = paint({inBlack, {OK}});
+    EXPECT_NE(plain, white);
+    EXPECT_NE(white, black);
+    EXPECT_EQ(2, vn_historySteps());
+    for (const auto &[redo, colours] :
+         std::vector<std::pair<int, std::vector<uint32_t>>>{{0, white}, {0, plain}, {1, white}, {1, black}}) {
+        ASSERT_TRUE(VN_historyUndoRedo(redo));
+        EXPECT_EQ(colours, look());
+    }
+    VN_historyDispose();
+    VN_historySetActive(0);
 }
 
 TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
