@@ -113,7 +113,7 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const fl
     VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
     VN_modelTransformationMatrix(instance, place, 0, VN_SELECT_NODE, 0, 0);
     if (isSheared(place, instance->gmat))
-        displayStatusWarning("An instance is sheared by this, which its place can't take back.");
+        displayStatusWarning("This shears an instance: its place can't hold that.");
 }
 
 // What deforms a model, and can't go along with its points, would give it another shape.
@@ -150,9 +150,8 @@ static void refreshAndTellWhatJumps(const std::vector<__VN_GrafNode *> &models)
     for (size_t i = 0; i < models.size(); ++i) {
         const __VN_Model *model = vn_grafnodeModel(models[i]);
         if (isElsewhere(places[i].matrix, model->gmat))
-            return vn_printMessage(
-                VN_SEVERITY_WARNING,
-                "\"%s\" jumps: its keys or constraints still place it. \"Undo\" takes it back.", model->name);
+            return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
+                                   model->name);
     }
 }
 
