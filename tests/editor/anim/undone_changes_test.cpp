@@ -17,6 +17,7 @@
 #include "core/geometry/spline.h"
 #include "core/geometry/spline_types.h"
 #include "core/kinematics/dynamics.h"
+#include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
@@ -156,11 +157,31 @@ struct Scene : ItemScene {
         ball->phyProps = VN_dynamatterAllocate();
         animate(ball, VN_FCV_MODEL_ELASTICITY, {{0, 0}, {2, 1}});
     }
-    void changePrefix()
+    // Of a hierarchy, the camera and a spot light, with all that their animation is called
+    void animateAll()
     {
-        char *name = stringCopy(elemOf(ball)->listNode->name);
-        EXPECT_TRUE(VN_edElementChangeName(elemOf(ball), models(), "night", &name));
-        free(name);
+        VN_modelCreateParent(nodeOf(ball), nodeOf(other), 0);
+        animate(other, VN_FCV_MODEL_ROTATION_X, {{0, 0}, {2, 20}});
+        light *lamp = VN_newLight(VN_LIGHT_SPOT);
+        for (const VN_GrafType type : {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST})
+            fill(AnimatedScene::animate(VN_CHAP_LIGHTS, elemOfItem(lamp, type)->index,
+                                        type == VN_GRAF_SPOT ? VN_FCV_LIGHT_COLOUR_RED : VN_FCV_LIGHT_INTEREST_X),
+                 {{0, 0}, {2, 1}});
+        fill(AnimatedScene::animate(VN_CHAP_CAMERAS, elemOfItem(VN_procData->camera, VN_GRAF_CAMERA)->index,
+                                    VN_FCV_CAMERA_POSITION_X),
+             {{0, 0}, {2, 1}});
+        setPrefix("day");
+    }
+    void changePrefix() { setPrefix("night"); }
+    void setPrefix(const char *prefix)
+    {
+        for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
+            for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
+                __VN_Elem *each = elem(kind, i);
+                char *name = each->hierLevel > 0 || each->shared ? nullptr : stringCopy(each->listNode->name);
+                EXPECT_TRUE(!name || VN_edElementChangeName(each, chapter(kind), prefix, &name));
+                free(name);
+            }
     }
     void play() { VN_frameEnd = 77; }
     void paint() { nodeOf(ball)->colour = VN_color10 + VN_select7WM; }
@@ -181,6 +202,17 @@ struct Scene : ItemScene {
         for (const VN_ARelation *tie : tiesOfOther())
             ties.emplace(tie->id, tie->active != 0);
         return ties;
+    }
+
+    // Under which names the animation would be saved
+    std::set<std::string> files()
+    {
+        std::set<std::string> all;
+        const VN_ElemList &list = dict->chapters[chapter(VN_CHAP_ANIMATION)];
+        for (int i = 0; i < list.nbElems; ++i)
+            if (const __VN_Elem *each = list.elems[i]; each->deleteState == VN_ELEM_LIVE && !each->hierLevel)
+                all.insert(each->listNode->fullName);
+        return all;
     }
 
     // Where the models stand in two frames, and in the present one
@@ -227,14 +259,14 @@ TEST_P(Undone, ChangeComesBackWhole)
 {
     (this->*GetParam().before)();
     const auto formerTies = tiedBy();
-    const auto formerPlay = played();
+    const auto formerFiles = files(), formerPlay = played();
     const vn_SceneDigest former = vn_sceneDigest(dict);
     vn_historyBeginCommand("Change");
     (this->*GetParam().change)();
     VN_sceneRefresh();
     vn_historyEndCommand();
     const auto changedTies = tiedBy();
-    const auto changedPlay = played();
+    const auto changedFiles = files(), changedPlay = played();
     const vn_SceneDigest changed = vn_sceneDigest(dict);
     EXPECT_FALSE(vn_sceneDigestsEqual(former, changed));
     EXPECT_EQ(1, vn_historySteps());
@@ -242,6 +274,7 @@ TEST_P(Undone, ChangeComesBackWhole)
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
         EXPECT_EQ("", differing(dict, redo ? changed : former, vn_sceneDigest(dict))) << redo;
         EXPECT_EQ(redo ? changedTies : formerTies, tiedBy()) << redo;
+        EXPECT_EQ(redo ? changedFiles : formerFiles, files()) << redo;
         EXPECT_EQ(redo ? changedPlay : formerPlay, played()) << redo;
     }
 }
@@ -288,7 +321,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Change{"its keys stand for the points of the path", &Scene::followPath,
                            &Scene::tieKeysToPath},
                     Change{"what keys gave last stays without them", &Scene::giveMatter, &Scene::resetBall},
-                    Change{"a hierarchy gets another prefix", &Scene::nothing, &Scene::changePrefix},
+                    Change{"all get another prefix", &Scene::animateAll, &Scene::changePrefix},
                     Change{"it is deleted", &Scene::loosen, &Scene::deleteFile},
                     Change{"its keys get other times", &Scene::loosen, &Scene::moveKey},
                     Change{"metaballs are grouped", &Scene::nothing, &Scene::group},
