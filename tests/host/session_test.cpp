@@ -182,7 +182,16 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     const Outcome later = lumahost("--project shot --output later");
     fs::rename("db/SCENES/sample.5-0.dsc", "db/SCENES/sample.1-0.dsc");
     EXPECT_EQ(later.status, 0) << later.output;
+    EXPECT_NE(later.output.find("sample.1-0.dsc, which is gone: sample.5-0.dsc takes its place"),
+              std::string::npos)
+        << later.output;
     EXPECT_EQ(content("later.0007.png"), content("first.0007.png"));
+
+    fs::rename("db", "moved");
+    const Outcome nowhere = lumahost("--project shot");
+    fs::rename("moved", "db");
+    EXPECT_EQ(nowhere.status, 1);
+    EXPECT_NE(nowhere.output.find("change the line _dbPath of shot"), std::string::npos) << nowhere.output;
 
     const std::string project = content("shot");
     const size_t input = project.find("input tiles="), settings = project.find('\n', input) + 1;

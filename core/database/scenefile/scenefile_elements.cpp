@@ -388,6 +388,8 @@ static bool answersHold(Save &save, std::vector<Batch> &batches, bool asks)
 
 static Outcome beginWriting(Save &save, std::vector<Batch> &batches)
 {
+    if (save.backup) // goes elsewhere, perhaps while the user thinks about a save
+        return Outcome::done;
     while (LockWhenWriting::take()) {
         if (!LockWhenWriting::isWanted() || answersHold(save, batches, false))
             return Outcome::done;
