@@ -268,6 +268,58 @@ void vn_KnownValues::beginCommand(const VN_ElemDict &dict)
     ++command;
 }
 
+// ---- Undone, and done again
+
+template <class Known>
+static const vn_CurveTarget *settingOf(const Known &known)
+{
+    if constexpr (requires { known.target; })
+        return known.target;
+    else
+        return nullptr;
+}
+
+std::vector<vn_MovedNumbers> vn_KnownValues::movedInCommand(const VN_ElemDict &dict) const
+{
+    std::vector<vn_MovedNumbers> moved;
+    if (lastMoving != command)
+        return moved;
+    each(*this, dict, [&](const auto &known, const auto &numbers, int, const __VN_Elem *) {
+        if (known.command != command || known.record != numbers.record)
+            return;
+        uint32_t after = 0;
+        numbers.eachNumber([&](size_t i, const auto &number, auto size) {
+            if (isSame(number, known.left[i], size))
+                after |= known.movedNow & uint32_t(1) << i;
+        });
+        moved.push_back({known.record, settingOf(known), known.givenBegun & known.movedNow, after});
+    });
+    std::ranges::sort(moved, {},
+                      [](const vn_MovedNumbers &one) { return std::pair(one.record, one.setting); });
+    return moved;
+}
+
+void vn_KnownValues::noteGivenBack(const VN_ElemDict &dict, const std::vector<vn_MovedNumbers> &moved,
+                                   bool redo)
+{
+    if (moved.empty())
+        return;
+    each(*this, dict, [&](auto &known, const auto &numbers, int, const __VN_Elem *) {
+        const auto key = std::pair<const void *, const vn_CurveTarget *>(numbers.record, settingOf(known));
+        const auto found = std::ranges::lower_bound(
+            moved, key, {}, [](const vn_MovedNumbers &one) { return std::pair(one.record, one.setting); });
+        if (found == moved.end() || found->record != key.first || found->setting != key.second ||
+            known.record != key.first)
+            return;
+        const uint32_t given = redo ? found->after : found->before;
+        known.moved |= given;
+        numbers.eachNumber([&](size_t i, const auto &number, auto) {
+            if (given >> i & 1)
+                known.left[i] = number;
+        });
+    });
+}
+
 // ---- As it was
 
 static vn_WithoutTime::Value valueAt(float &number)
@@ -355,9 +407,12 @@ vn_PassingTime::~vn_PassingTime()
             if (!isOther && !(known.moved & bit && isAsLeft))
                 return;
             if (std::exchange(known.command, values->command) != values->command)
-                known.movedNow = 0;
-            if (!(known.movedNow & bit && isAsLeft))
+                known.movedNow = known.givenBegun = 0;
+            if (!(known.movedNow & bit && isAsLeft)) {
                 known.begun[i] = before;
+                known.givenBegun &= ~bit;
+                known.givenBegun |= isAsLeft ? known.moved & bit : 0;
+            }
             known.left[i] = number;
             if (!isSame(number, before, size)) // a command is compared to the last digit, files aren't
                 known.moved |= bit;

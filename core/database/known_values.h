@@ -24,6 +24,7 @@ struct vn_KnownNumbers {
     const void *record = nullptr;          // whose they are
     uint32_t moved = 0;                    // by time since the scene was saved
     uint32_t movedNow = 0;                 // within `command`
+    uint32_t givenBegun = 0;               // of `begun`: time had given them, too
     int32_t command = 0;                   // the last one in which time moved any
     uint32_t marks = 0;                    // VN_ModelChange of a model, before the evaluation that runs
     std::array<Number, count> saved = {};  // as files have them
@@ -40,6 +41,13 @@ struct vn_KnownSetting : vn_KnownNumbers<double, 1> {
     const vn_CurveTarget *target;
 };
 
+// What time has moved of a record within a command, and whether it had given that before, too. Bits as above
+struct vn_MovedNumbers {
+    const void *record;
+    const vn_CurveTarget *setting; // null: of its place
+    uint32_t before, after;
+};
+
 using vn_ElemChoice = std::function<bool(int chapter, const __VN_Elem *elem)>; // null: all
 
 class vn_KnownValues
@@ -54,6 +62,10 @@ class vn_KnownValues
 
     void beginCommand(const VN_ElemDict &dict);
     void noteOtherTime() { time = -1; } // values were given as they were then
+
+    // For undo, which gives back what time had given as well as what the user had
+    std::vector<vn_MovedNumbers> movedInCommand(const VN_ElemDict &dict) const;
+    void noteGivenBack(const VN_ElemDict &dict, const std::vector<vn_MovedNumbers> &moved, bool redo);
     bool isInUse() const { return changes >= 0; }
 
   private:

@@ -19,6 +19,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/known_values.h"
 #include "core/database/playctrl.h"
+#include "core/database/saved_state.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/history/made.h"
@@ -146,8 +147,7 @@ static void limitBytes()
         if ((sum += step->bytes) > mostBytes() && kept > 0) {
             dropOldest(kept);
             if (kept < fewestTold)
-                vn_printMessage(VN_SEVERITY_MESSAGE,
-                                "Memory is short: only the last %s be undone.",
+                vn_printMessage(VN_SEVERITY_MESSAGE, "Memory is short: only the last %s be undone.",
                                 kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
             fewestTold = std::min(fewestTold, kept);
             return;
@@ -339,6 +339,7 @@ static void settleStep()
         step.givenAfter.emplace();
         step.frameBefore = frameBefore;
         step.frameAfter = VN_frameCurrent;
+        step.movedByTime = vn_savedState(vn_currentDict()).values.movedInCommand(*vn_currentDict());
     }
     selectedBefore.reset();
     givenBefore.reset();

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <random>
 #include <set>
 #include <sstream>
 #include <string>
@@ -261,6 +262,47 @@ TEST_P(LookedAt, AreAsTheyWere)
                       for (const std::string &file : files)
                           if (!before.contains(file))
                               text << file << " is new " << later << " frames later\n";
+                  }
+              }));
+}
+
+// Several objects are changed at several frames.
+TEST_P(LookedAt, AreAsTheyWereOnceAllIsUndone)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Sample sample = loadSample(GetParam());
+                  const int frame = VN_frameCurrent;
+                  if (!save() || !loadAgain())
+                      text << "not saved\n";
+                  struct Object {
+                      VN_ChapKind kind;
+                      void *record;
+                      std::string name;
+                  };
+                  std::vector<Object> objects;
+                  eachObject([&](VN_ChapKind kind, void *object, const std::string &name) {
+                      objects.push_back({kind, object, name});
+                  });
+                  std::minstd_rand random(1);
+                  for (int round = 0; round < 25; ++round) {
+                      std::string done;
+                      for (int edit = 0; edit < 4; ++edit) {
+                          const Object &object = objects[random() % objects.size()];
+                          const auto how = Change(random() % 3);
+                          at(frame + int(random() % 30));
+                          vn_historyBeginCommand("Change");
+                          change(object.kind, object.record, how);
+                          at(VN_frameCurrent);
+                          vn_historyEndCommand();
+                          done += " " + object.name + " at " + std::to_string(VN_frameCurrent);
+                      }
+                      while (VN_historyUndoRedo(0))
+                          ;
+                      if (vn_hasUnsavedWork()) {
+                          text << "asked after these were undone:" << done << "\n";
+                          vn_noteAllSaved();
+                      }
                   }
               }));
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/known_values.h"
 #include "core/model/history/hand_values.h"
 #include "core/model/history/net.h"
 #include "core/model/history/selection.h"
@@ -20,18 +21,19 @@ namespace history
 struct Step {
     std::string name;
     std::vector<std::unique_ptr<State>> states;
-    size_t nbFirst = 0; // of them tell what was made
+    size_t nbFirst = 0;       // of them tell what was made
     std::unique_ptr<Net> net; // what the states don't hold; null: nothing
     vn_SchematicPlaces places;
     std::optional<Selection> selectedBefore, selectedAfter; // of a command's step
     std::optional<HandValues> givenBefore, givenAfter;
     std::optional<int> frameBefore, frameAfter; // likewise: undo goes back only where they differ
+    std::vector<vn_MovedNumbers> movedByTime;   // likewise
     size_t bytes = 0;
 };
 
-Step *stepToReplay(bool redo);  // null: nothing is left
-void countReplayed(bool redo);  // from now on the other direction has it
-void copySettingsBefore();      // what the command changes from now on is measured by them
-void dropSettingsBefore();      // it isn't measured
+Step *stepToReplay(bool redo); // null: nothing is left
+void countReplayed(bool redo); // from now on the other direction has it
+void copySettingsBefore();     // what the command changes from now on is measured by them
+void dropSettingsBefore();     // it isn't measured
 
 } // namespace history

@@ -82,8 +82,10 @@ static int replayNext(int redo)
         if (replayed && step->net)
             step->net->restore(redo, changes);
     }
-    if (replayed)
+    if (replayed) {
+        vn_savedState(vn_currentDict()).values.noteGivenBack(*vn_currentDict(), step->movedByTime, redo);
         std::swap(places, step->places);
+    }
     vn_schematicSetPlaces(places);
     if (replayed) {
         if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
