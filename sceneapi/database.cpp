@@ -7,6 +7,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <optional>
 #include <string>
 
@@ -158,9 +159,15 @@ static void databaseCheckKind(VN_DbInfo *db)
     db->type = VN_DB_SHADER_LIBRARY;
 }
 
+// Databases are listed by their whole paths: scenes name their pictures by them, and are read from other folders.
+static std::string wholePath(const std::string &path)
+{
+    return path.starts_with('/') ? path : std::filesystem::absolute(path).lexically_normal().string();
+}
+
 static VN_DbInfo *listDatabase(const char *name, const char *path, int quiet)
 {
-    VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(path));
+    VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(wholePath(path).c_str()));
     if (db && VN_dbDatabaseListChapters(vn_currentDict(), db, quiet) < 1) {
         VN_dbDatabaseDelete(&VN_dbdir, db, 0, 1, 0, VN_cwd);
         return nullptr;
@@ -231,7 +238,7 @@ int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbas
     if (!vn_currentDict())
         return beforeStart(__LINE__);
 
-    const std::string full = std::string(path) + "/" + name;
+    const std::string full = wholePath(std::string(path) + "/" + name);
     VN_DbInfo *db = create("QLN_databaseNew()", name, full, writeList);
     if (!db)
         return VN_ERR_CREATE_DATABASE;

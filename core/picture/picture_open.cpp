@@ -10,6 +10,7 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
+#include "core/system/frame_file.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -26,16 +27,6 @@ static bool isThere(const std::string &path)
     return access(path.c_str(), F_OK) == 0;
 }
 
-// "walk.0007.pic" for "walk.7.pic": frames that the command-line host renders have four digits. "": no frame
-static std::string withFourDigits(const std::string &path, const char *suffix)
-{
-    const size_t end = path.size() - strlen(suffix), dot = end > 0 ? path.rfind('.', end - 1) : path.npos;
-    if (dot == path.npos || end - dot < 2 || end - dot > 4 ||
-        path.find_first_not_of("0123456789", dot + 1) != end)
-        return "";
-    return path.substr(0, dot + 1) + std::string(5 - (end - dot), '0') + path.substr(dot + 1);
-}
-
 // Without the suffix a file to be read may still be meant as it is named.
 static std::string chooseFile(const std::string &name, const char *suffix, bool reading)
 {
@@ -44,8 +35,8 @@ static std::string chooseFile(const std::string &name, const char *suffix, bool 
     const std::string full = name.ends_with(suffix) ? name : name + suffix;
     if (!reading || isThere(full))
         return full;
-    const std::string frame = withFourDigits(full, suffix);
-    return !isThere(name) && !frame.empty() && isThere(frame) ? frame : name;
+    const std::string frame = vn_frameFile(full);
+    return frame != full && !isThere(name) ? frame : name;
 }
 
 FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char **directory, char **baseName,

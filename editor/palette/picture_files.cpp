@@ -165,7 +165,14 @@ bool vn_savePalette(const std::string &path, const vn_Palette &palette)
 
 std::string vn_framePath(const std::string &path, int frame)
 {
-    const size_t start = path.rfind('/') + 1; // 0 without one
-    const size_t dot = path.find('.', start), format = path.rfind('.');
-    return path.substr(0, dot) + "." + std::to_string(frame) + (dot == path.npos ? "" : path.substr(format));
+    const size_t start = path.rfind('/') + 1, ending = path.rfind('.'); // start: 0 without one
+    const std::string number = "." + std::to_string(frame);
+    if (ending == path.npos || ending < start)
+        return path + number;
+    std::string stem = path.substr(0, ending);
+    const size_t dot = stem.rfind('.');
+    if (dot != stem.npos && dot > start && dot + 1 < ending &&
+        stem.find_first_not_of("0123456789", dot + 1) == stem.npos)
+        stem.resize(dot);
+    return stem + number + path.substr(ending);
 }

@@ -23,5 +23,5 @@ bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &pic
 bool vn_loadPalette(const std::string &path, int image, vn_Palette *palette);
 bool vn_savePalette(const std::string &path, const vn_Palette &palette);
 
-// "walk.0007.pic" of a sequence: the name up to the first dot, the number and the format, "walk.12.pic"
+// "walk.0007.pic" of a sequence: its name, another number and its format, "walk.12.pic"
 std::string vn_framePath(const std::string &path, int frame);

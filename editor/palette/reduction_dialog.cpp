@@ -15,6 +15,7 @@
 #include "core/picture/reduce_colours.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/frame_file.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
@@ -367,8 +368,9 @@ class ReductionDialog
     // Those that can be read; nothing when the user doesn't want to leave the others out
     std::vector<int> readable(std::vector<int> all) const
     {
-        const size_t nbMissing = std::erase_if(
-            all, [this](int frame) { return access(vn_framePath(loaded, frame).c_str(), R_OK) != 0; });
+        const size_t nbMissing = std::erase_if(all, [this](int frame) {
+            return access(vn_frameFile(vn_framePath(loaded, frame)).c_str(), R_OK) != 0;
+        });
         const std::string question =
             "There are " + std::to_string(nbMissing) + " unreadable file(s) in the sequence.";
         const bool isWanted =
@@ -457,7 +459,7 @@ class ReductionDialog
         for (size_t i = 0; i < all.size(); ++i) {
             if (!progress->tell(label)(int(100 * i / all.size())))
                 return false;
-            VN_PictureRGBA *picture = vn_loadPicture(vn_framePath(loaded, all[i]), image);
+            VN_PictureRGBA *picture = vn_loadPicture(vn_frameFile(vn_framePath(loaded, all[i])), image);
             const bool goesOn = work(all[i], picture);
             VN_pictureDisposeRGBA(&picture);
             if (!goesOn)

@@ -15,6 +15,7 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/frame_file.h"
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
@@ -138,7 +139,8 @@ class Composition
     // Rows that the file lacks are far away.
     static bool readDepths(const std::string &name, size_t size, std::vector<float> *read)
     {
-        const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(depthsOf(name).c_str()), fclose);
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(vn_frameFile(depthsOf(name)).c_str()),
+                                                          fclose);
         if (!file) {
             vn_printMessage(VN_SEVERITY_ERROR, "File %s has no z channel", name.c_str());
             return false;

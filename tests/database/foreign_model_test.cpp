@@ -14,6 +14,7 @@
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
+#include "core/system/vector_operators.h"
 #include "tests/folder.h"
 
 namespace
@@ -65,6 +66,71 @@ TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
     EXPECT_FALSE(read(corners + "f 1 2 9\n"));
     EXPECT_FALSE(read("v 1 2\nf 1 1 1\n"));
     EXPECT_FALSE(read("# nothing\nvt 0 0\n"));
+}
+
+// Others write lines that people have touched, too.
+TEST_F(ForeignModels, HaveCommentsTabsAndLinesThatGoOn)
+{
+    for (const char *text : {"f 4 3 2 1 # front\n", "f\t4\t3\t2\t1\n", "\tf 4 3 \\\n2 1\n"}) {
+        ASSERT_TRUE(read(corners + text)) << text;
+        EXPECT_EQ(4, mesh(model)->polygons[0].nbNodes) << text;
+    }
+    ASSERT_TRUE(read("v 0 0 0\nv 1 \\\n0 \\\n0\nv 1 1 7\nf 1 2 3\n"));
+    EXPECT_EQ(1, mesh(model)->vertices[1].position.x);
+    EXPECT_EQ(7, mesh(model)->vertices[2].position.z);
+}
+
+// Two squares that bend by 20 degrees
+TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
+{
+    const std::string squares = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nv 1.94 0 0.342\nv 1.94 1 0.342\n";
+    const struct {
+        const char *text;
+        bool isFlat;
+    } cases[] = {
+        {"vn 0 0 1\nvn -0.684 0 1.88\nf 1//1 2//1 3//1 4//1\nf 2//2 5//2 6//2 3//2\n", true}, // of any length
+        {"vn -0.17 0 0.98\nvn -0.1701 0 0.98\nf 1//1 2//1 3//1 4//1\nf 2//2 5//2 6//2 3//2\n", false},
+    };
+    for (const auto &given : cases) {
+        ASSERT_TRUE(read(squares + given.text));
+        VN_meshComputesVertexNormal(mesh(model), -1); // as renders and edits do
+        const VN_Node *left = mesh(model)->polygons[0].nodes, *right = mesh(model)->polygons[1].nodes;
+        EXPECT_EQ(given.isFlat, left[1].normal.x != right[0].normal.x) << given.text;
+        EXPECT_EQ(given.isFlat, left[2].normal.x != right[3].normal.x) << given.text;
+    }
+}
+
+TEST_F(ForeignModels, ThatAreMirroredKeepTheirOutsideInFiles)
+{
+    ASSERT_TRUE(read("v 0 0 0\nv 1 0 0\nv 0 1 0\nv 0 0 1\nf 1 3 2\nf 1 2 4\nf 1 4 3\nf 2 3 4\n"));
+    model->gmat[0][0] = -2;
+    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/mirrored").c_str()));
+    vn_foreignModelDispose(&model);
+    model = vn_objectReadWavefront((folder + "/mirrored").c_str(), 0);
+    ASSERT_TRUE(model);
+    double volume = 0;
+    for (int i = 0; i < 4; ++i) {
+        const VN_Node *nodes = mesh(model)->polygons[i].nodes;
+        const auto at = [&](int k) { return mesh(model)->vertices[nodes[k].vertex].position; };
+        const VN_Vector face = cross(at(1) - at(0), at(2) - at(0));
+        volume += dot(at(0), face) / 6;
+        for (int k = 0; k < 3; ++k)
+            EXPECT_LT(0, dot(face, nodes[k].normal)) << i;
+    }
+    EXPECT_NEAR(2 / 6.0, volume, 1e-5);
+}
+
+TEST_F(ForeignModels, TakeWhiteAmbienceForNone)
+{
+    const struct {
+        const char *lines;
+        float ambient;
+    } cases[] = {{"Ka 1 1 1\nKd 0.25 0 0", 0.25f}, {"Kd 0.25 0 0\nKa 0.5 1 1", 0.5f}, {"Kd 0.25 0 0", 0.5f}};
+    for (const auto &given : cases) {
+        write("some.mtl", std::string("newmtl red\n") + given.lines + "\n");
+        ASSERT_TRUE(read("mtllib some.mtl\n" + corners + "usemtl red\nf 1 2 3 4\n"));
+        EXPECT_EQ(given.ambient, model->mtrl[0]->ambient.red) << given.lines;
+    }
 }
 
 // Edits have a limit, what others have made hasn't.

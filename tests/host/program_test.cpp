@@ -252,6 +252,42 @@ TEST_F(HostProgram, ConvertsPictures)
     }
 }
 
+// Other programs know meshes and lines alone, take each object by its name, and colour what has no material like the one before.
+TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
+{
+    const std::string database = folder + "/db", file = folder + "/scene.obj";
+    for (const char *sample : {"fountain", "bent_models"})
+        ASSERT_EQ(system((built(sample) + " " + database + " >/dev/null").c_str()), 0);
+    for (const char *scene : {"fountain", "bent"}) {
+        SCOPED_TRACE(scene);
+        ASSERT_EQ(lumahost("--convert " + database + " " + scene + " " + file).status, 0);
+        std::ifstream lines(file), library(folder + "/scene.mtl");
+        const std::string materials(std::istreambuf_iterator<char>(library), {});
+        std::set<std::string> keywords, objects, used;
+        std::string keyword, name;
+        for (std::string line; std::getline(lines, line);) {
+            name.clear();
+            std::istringstream(line) >> keyword >> name;
+            if (isalpha(keyword[0]))
+                keywords.insert(keyword);
+            if (keyword == "o")
+                objects.insert(name);
+            if (keyword == "usemtl")
+                used.insert(name);
+        }
+        EXPECT_EQ(keywords, (std::set<std::string>{"f", "g", "l", "mtllib", "o", "usemtl", "v", "vn"}));
+        EXPECT_LT(3u, objects.size());
+        for (const std::string &material : used)
+            EXPECT_NE(materials.find("newmtl " + material + "\n"), std::string::npos) << material;
+
+        const Outcome back = lumahost("--convert " + file + " " + folder + "/back");
+        EXPECT_EQ(back.status, 0) << back.output;
+        EXPECT_TRUE(std::filesystem::exists(folder + "/back/SCENES/scene.1-0.dsc"));
+        EXPECT_TRUE(std::filesystem::exists(folder + "/back/MODELS/scene-scene.1-0.hrc")) << "named as the file";
+        std::filesystem::remove_all(folder + "/back");
+    }
+}
+
 TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
 {
     std::ofstream(folder + "/flag.obj") << "v -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nf 1 2 3 4\n";

@@ -397,8 +397,9 @@ TEST_F(LitPictures, MirrorBumpsWithTheirModel)
         corner.u = mesh->vertices[corner.vertex].position.x > 0 ? 0.95f : 0.05f;
         corner.v = mesh->vertices[corner.vertex].position.y > 0 ? 0.95f : 0.05f;
     }
-    writeColours("ramp", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
-    __VN_LclMap *texture = addColours(material, "ramp", VN_T2D_UV);
+    // A frame of a sequence, as the command-line host names it
+    writeColours("ramp.0002", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
+    __VN_LclMap *texture = addColours(material, "ramp.2", VN_T2D_UV);
     texture->diffuse = 0;
     texture->roughness = 3;
     VN_updTxt2dEffects(texture);

@@ -23,6 +23,17 @@ TEST_F(Databases, AFolderIsListedOnceHoweverItIsNamed)
     EXPECT_EQ(dbase, again);
     EXPECT_EQ(1, VN_dbdir.count);
     EXPECT_EQ("", said());
+
+    // Scenes name their pictures by it, wherever they are rendered.
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+    const std::filesystem::path former = std::filesystem::current_path();
+    std::filesystem::current_path(folder);
+    EXPECT_EQ(0, QLN_databaseLoad("./shots", &again));
+    EXPECT_EQ(0, QLN_databaseNew(".", "takes", 0, &dbase));
+    std::filesystem::current_path(former);
+    ASSERT_EQ(2, VN_dbdir.count);
+    EXPECT_EQ(path("shots"), VN_dbdir.dbs[0]->path);
+    EXPECT_EQ(path("takes"), VN_dbdir.dbs[1]->path);
 }
 
 TEST_F(Databases, WhatIsNoDatabaseLeavesNoTrace)

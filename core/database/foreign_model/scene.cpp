@@ -12,10 +12,12 @@
 #include "core/database/foreign_model/world_place.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/latin.h"
@@ -51,8 +53,17 @@ std::string vn_foreignElementName(const char *name, const char *otherwise)
     return result;
 }
 
+// The whole of a file that doesn't name it is called "<rt>": elements can't have such brackets.
+static void takeBrackets(__VN_Model *root)
+{
+    const std::string name = root->name;
+    if (name.size() > 2 && name.starts_with('<') && name.ends_with('>'))
+        VN_modelChangeName(root, name.substr(1, name.size() - 2).c_str());
+}
+
 static void prepareNames(__VN_Model *root)
 {
+    takeBrackets(root);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
         VN_modelChangeName(model, vn_foreignElementName(model->name, "obj").c_str());
         for (int i = 0; i < model->nbMtrl; ++i) {
@@ -127,8 +138,9 @@ int vn_sceneWriteWavefront(const char *name, const char *path)
 
     for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {
         __VN_Model *model = vn_grafnodeModel(node);
-        if (model && node->display != VN_SHOW_HIDDEN && vn_hasSurfaceOrCurve(model))
-            writer.add(model, {});
+        if (model && node->display != VN_SHOW_HIDDEN && vn_hasSurfaceOrCurve(model) &&
+            model->role != VN_ALGO_CUS_ICON && !vn_isControl(model))
+            writer.add(model, {.patchesAsMeshes = true});
     }
 
     return writer.close();
@@ -168,7 +180,7 @@ void vn_sceneAimAt(__VN_Model *root)
 
     // From the front, a bit from above and from the right
     const VN_Vector centre = (low + high) * 0.5f, side = {0.45f, 0.35f, 0.82f};
-    const float radius = std::max(length(high - low) / 2, 1e-3f),
+    const float extent = length(high - low) / 2, radius = extent > 0 ? extent : 1e-3f,
                 distance = radius / std::sin(camera->fov / 2);
     camera->interest = centre;
     camera->position = centre + side * distance;

@@ -133,12 +133,17 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
                             std::string(line).c_str());
     }
 
-    // A highlight of no exponent would be everywhere. What is dull has none.
-    for (WavefrontMaterial &material : found)
+    for (WavefrontMaterial &material : found) {
+        // A highlight of no exponent would be everywhere. What is dull has none.
         if (material.exponent <= 0) {
             material.specular = {};
             material.exponent = usual.exponent;
         }
+        // A widespread exporter writes white into every material: it would wash out all colours.
+        const VN_RGBA &ambient = material.ambient;
+        if (ambient.red == 1 && ambient.green == 1 && ambient.blue == 1)
+            material.ambient = material.diffuse;
+    }
     library->insert(library->begin(), found.begin(), found.end());
 }
 
@@ -212,7 +217,7 @@ class Reader
     std::unordered_map<std::string, int> smoothing; // all groups of that kind
     int smooth = -1;
     int object = -1; // its group
-    bool groupChanged = false, toldResolution = false, toldColours = false;
+    bool groupChanged = false, toldResolution = false, toldColours = false, toldNurbs = false;
     int recorded = 0; // elements that are in their groups
 };
 } // namespace
@@ -241,13 +246,17 @@ int Reader::index(std::string_view digits, size_t count, bool *number) const
     return value < 0 ? int(count) + value + 1 : value;
 }
 
+constexpr const char *blanks = " \t";
+
 // vertex, vertex/texture, vertex/texture/normal or vertex//normal, with blanks between; a backslash goes on in the next
-// line.
+// line, and a comment ends it.
 void Reader::corners(std::string_view text)
 {
     list.clear();
     for (;;) {
-        text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ')));
+        text.remove_prefix(std::min(text.size(), text.find_first_not_of(blanks)));
+        if (text.starts_with('#'))
+            return;
         if (!text.empty() && text[0] == '\\' && !rest.empty()) {
             text = nextLine();
             continue;
@@ -546,6 +555,9 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
         freeForm(keyword, text);
     } else if (keyword == "p") {
         points(text);
+    } else if ((keyword == "curv" || keyword == "surf") && !toldNurbs) {
+        vn_printMessage(VN_SEVERITY_WARNING, "NURBS curves and surfaces are left out.");
+        toldNurbs = true;
     } else if (keyword.starts_with('r') && !toldResolution) { // files have it for each patch
         vn_printMessage(VN_SEVERITY_WARNING, "Skipping resolution line %d: \"%s\" !", lineNumber,
                         std::string(text).c_str());
@@ -561,7 +573,13 @@ bool Reader::read()
     while (!rest.empty()) {
         vn_leaveIfGivenUp();
         std::string_view text = nextLine();
-        text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ')));
+        text.remove_prefix(std::min(text.size(), text.find_first_not_of(blanks)));
+        std::string whole; // places and normals may go on in the next line, as corners do
+        while (text.starts_with('v') && text.ends_with('\\') && !rest.empty()) {
+            text.remove_suffix(1);
+            whole = std::string(text) + " " + std::string(nextLine());
+            text = whole;
+        }
         size_t length = 0;
         while (length < text.size() && uint8_t(text[length]) > ' ')
             ++length;

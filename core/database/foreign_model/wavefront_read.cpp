@@ -2,8 +2,10 @@
 #include <string.h>
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/database/foreign_model.h"
@@ -20,6 +22,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/told.h"
+#include "core/system/vector_operators.h"
 
 // Models from what a Wavefront object file says.
 
@@ -63,6 +66,27 @@ static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
             edge.flags = hard;
     }
     VN_meshComputesVertexNormal(mesh, -1);
+}
+
+// Renders give all corners that meet at a soft edge one normal: where the file's differ, the edge is hard.
+static void hardenByNormals(VN_Mesh *mesh)
+{
+    constexpr uint16_t hard = 0x8 | 0x10;
+    constexpr float same = 0.9999f; // cosine; files round their normals
+    std::vector<std::array<const VN_Vector *, 2>> known(mesh->nbEdges + 1); // at both ends of each edge
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        for (int k = 0; k < polygon.nbNodes; ++k) {
+            const int number = std::abs(polygon.nodes[k].edge);
+            VN_Edge &edge = vn_meshEdge(mesh, number);
+            for (const VN_Node *end : {&polygon.nodes[k], &polygon.nodes[(k + 1) % polygon.nbNodes]}) {
+                const VN_Vector *const other =
+                    std::exchange(known[number][end->vertex == edge.vertex2], &end->normal);
+                if (other && dot(*other, end->normal) < same * length(*other) * length(end->normal))
+                    edge.flags |= hard;
+            }
+        }
+    }
 }
 
 // Null: a corner has no vertex, which has been told.
@@ -128,7 +152,9 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
 
     VN_meshUpdateNodes(mesh, !allNormals);
     VN_meshInitVertexColors(mesh);
-    if (smoothing && !allNormals)
+    if (allNormals)
+        hardenByNormals(mesh);
+    else if (smoothing)
         hardenEdges(mesh, element.faces);
 
     return mesh;

@@ -19,6 +19,7 @@
 #include "core/matter/material.h"
 #include "core/model/instance.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/new_file.h"
 #include "core/system/plain_numbers.h"
@@ -53,7 +54,7 @@ static void append(std::string &text, int value)
 // A blank would end it.
 static std::string asWord(const char *name)
 {
-    std::string word = name;
+    std::string word = VN_utf8FromLatin(name);
     for (char &character : word)
         if (uint8_t(character) <= ' ')
             character = '_';
@@ -70,7 +71,7 @@ void WavefrontWriter::count(const char *what, int number)
 
 void WavefrontWriter::continueLine(int corner)
 {
-    if (corner % 20 == 0)
+    if (corner % 20 == 0 && (corner > 0 || root))
         statements += " \\\n";
 }
 
@@ -126,7 +127,10 @@ void WavefrontWriter::material(const __VN_Material *material)
 {
     const std::string usual = "default_white";
     std::string name = material ? asWord(material->name) : usual;
-    if (name != usual) {
+    if (name == usual && !root && std::ranges::find(written, usual, &Written::name) == written.end()) {
+        written.push_back({usual, &VN_defaultMaterial});
+        library += describe(usual, VN_defaultMaterial);
+    } else if (name != usual) {
         const auto known = [&] {
             return std::find_if(written.begin(), written.end(),
                                 [&](const Written &one) { return one.name == name; });
@@ -139,13 +143,21 @@ void WavefrontWriter::material(const __VN_Material *material)
             library += describe(name, *material);
         }
     }
-    if (name == current || (current.empty() && name == usual))
+    if (name == current || (current.empty() && name == usual && root))
         return;
-    statements += name == usual ? "usemtl\n" : "usemtl " + name + "\n";
+    statements += name == usual && root ? "usemtl\n" : "usemtl " + name + "\n";
     current = name;
 }
 
 // --- meshes
+
+// Its polygons are seen from the other side in the world.
+static bool isMirrored(const __VN_Model *model)
+{
+    const auto &m = vn_geometryPlace(model);
+    const auto minor = [&m](int a, int b) { return double(m[1][a]) * m[2][b] - double(m[1][b]) * m[2][a]; };
+    return m[0][0] * minor(1, 2) + m[0][1] * minor(2, 0) + m[0][2] * minor(0, 1) < 0;
+}
 
 // A normal stands upright on its surface in the world, too: it goes by the cofactors of the matrix.
 static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
@@ -162,9 +174,9 @@ static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
         }
         length += to[k] * to[k];
     }
-    length = std::sqrt(length);
+    length = std::sqrt(length) * (isMirrored(model) ? -1 : 1);
 
-    return length > 0 ? VN_Vector{float(to[0] / length), float(to[1] / length), float(to[2] / length)} : n;
+    return length != 0 ? VN_Vector{float(to[0] / length), float(to[1] / length), float(to[2] / length)} : n;
 }
 
 static bool hasTexturePlaces(const VN_Mesh *mesh)
@@ -237,6 +249,7 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
     while (owner && owner->nbMtrl == 0)
         owner = owner->father;
     const __VN_Material *shown = nullptr;
+    const bool mirrored = isMirrored(model);
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
         vn_leaveIfGivenUp();
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -246,16 +259,18 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
         if (i == 0 || own != shown)
             material(shown = own);
         statements += "f";
-        for (int k = 0; k < polygon.nbNodes; ++k, ++corner) {
-            continueLine(k);
+        for (int n = 0; n < polygon.nbNodes; ++n) {
+            const int k = mirrored ? polygon.nbNodes - 1 - n : n;
+            continueLine(n);
             statements += " ";
             append(statements, polygon.nodes[k].vertex + nbVertices + 1);
             statements += "/";
             if (!places.empty())
-                append(statements, places[corner]);
+                append(statements, places[corner + k]);
             statements += "/";
-            append(statements, normals[corner]);
+            append(statements, normals[corner + k]);
         }
+        corner += polygon.nbNodes;
         statements += "\n";
     }
 }
@@ -295,13 +310,15 @@ void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
 
     static const char *const keywords[] = {"", "bzp", "bsp", "cdp"};
     const int step = patch->uType == VN_SPLINETYPE_BEZIER ? 3 : 1;
+    const bool mirrored = isMirrored(model);
     int pieces = 0;
     for (int r = 0; r < (patch->uClosed ? rows : rows - 3); r += step)
         for (int c = 0; c < (patch->vClosed ? columns : columns - 3); c += step, ++pieces) {
             statements += keywords[patch->uType];
             for (int i = 0; i < 16; ++i) {
                 statements += " ";
-                append(statements, nbVertices + (r + i / 4) % rows * columns + (c + i % 4) % columns + 1);
+                const int across = mirrored ? 3 - i % 4 : i % 4;
+                append(statements, nbVertices + (r + i / 4) % rows * columns + (c + across) % columns + 1);
             }
             statements += "\n";
         }
@@ -390,7 +407,8 @@ bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool 
 {
     if (!spline || spline->nbKey < 1)
         return false;
-    const bool bends = spline->type == VN_SPLINETYPE_BEZIER || spline->type == VN_SPLINETYPE_BSPLINE;
+    const bool bends = spline->type == VN_SPLINETYPE_BEZIER || spline->type == VN_SPLINETYPE_BSPLINE ||
+                       (spline->type == VN_SPLINETYPE_CARDINAL && !root);
     VN_Spline *lines = bends && !asItIs ? VN_splineConvertToLinear(spline, 1, 10, 0) : nullptr;
     curve(model, lines ? lines : spline);
     VN_splineDispose(&lines);
@@ -414,6 +432,8 @@ void WavefrontWriter::noteTextures(const __VN_Model *model)
 bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
 {
     noteTextures(model);
+    if (!root)
+        statements += "o " + asWord(model->name) + "\n";
     void *const shown = model->definition;
     if (shown && model->type == VN_MODELTYPE_PATCH && !options.patchesAsMeshes &&
         staysPatch(static_cast<VN_Patch *>(shown))) {
@@ -479,8 +499,9 @@ bool WavefrontWriter::close()
 
     char date[32];
     const time_t now = time(nullptr);
-    std::string text = "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\no " +
-                       asWord(name.c_str()) + "\n\n";
+    std::string text = "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\n";
+    if (root)
+        text += "o " + asWord(name.c_str()) + "\n\n";
 
     const std::string materials = vn_withoutModelSuffix(path, VN_MODEL_FILE_WAVEFRONT) + ".mtl";
     const bool complete = library.empty() || [&] {

@@ -26,7 +26,8 @@ bool vn_hasSurfaceOrCurve(const __VN_Model *model);
 class WavefrontWriter
 {
   public:
-    // Models are in groups of their own name and those of their fathers, but for `root`.
+    // Models are in groups of their own name and those of their fathers, but for `root`. Without one the file is a whole
+    // scene for other programs, and has nothing that these are known to miss: each model is an object, too.
     WavefrontWriter(const char *name, const __VN_Model *root);
     ~WavefrontWriter();
 

@@ -19,6 +19,7 @@
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
+#include "core/system/frame_file.h"
 #include "core/system/latin.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
@@ -132,7 +133,7 @@ struct Search {
 
 bool exists(const std::string &picture)
 {
-    return VN_dbCheckFileExistence(VN_diskPath(picture + ".pic").c_str());
+    return VN_dbCheckFileExistence(vn_frameFile(VN_diskPath(picture + ".pic")).c_str());
 }
 
 // A picture element remembers the path too.

@@ -17,6 +17,7 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
+#include "core/system/frame_file.h"
 #include "core/system/status.h"
 
 static std::string oneLine(std::string text)
@@ -254,7 +255,7 @@ static std::string picturePath(const custom_value_struct *item, int type, int fr
     }
     if (type == VN_SHTOKEN_IMAGE_SEQ)
         path += "." + std::to_string(frame);
-    return path + ".pic";
+    return vn_frameFile(path + ".pic");
 }
 
 static void definePictures(__VN_UDF *instance, int frame, bool convert)

@@ -13,6 +13,7 @@
 #include "core/matter/texture_effects.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/picture/picture.h"
+#include "core/system/frame_file.h"
 #include "core/system/process.h"
 
 static bool isAnyOn(const int32_t *switches)
@@ -50,7 +51,7 @@ static vn_TracedPictures::Picture findPicture(const std::string &name)
     const std::string path = vn_picturePath(name);
     if (name != vn_noPicture) {
         for (const char *suffix : {"", ".pic", ".1.pic"})
-            if (readSize(path + suffix, &picture))
+            if (readSize(vn_frameFile(path + suffix), &picture))
                 return picture;
         swarning("The picture %s can't be shown: a default one takes its place", name.c_str());
     }

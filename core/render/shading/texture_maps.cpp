@@ -28,6 +28,7 @@
 #include "core/render/frame.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/frame_file.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -87,7 +88,7 @@ static uint64_t stateOf(const struct stat &file)
 
 static std::string pathOf(const char *name)
 {
-    return vn_picturePath(name) + ".pic";
+    return vn_frameFile(vn_picturePath(name) + ".pic");
 }
 
 // A picture file that is open

@@ -15,6 +15,7 @@
 #include "core/model/view.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/frame_file.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 #include "draw/interface_colours.h"
@@ -107,7 +108,7 @@ static VN_PictureSlot *readPicture(__VN_Grafport *view, int number)
 {
     VN_RotoSettings &settings = view->rotoSettings;
     const std::string stem = stemOf(settings, number);
-    if (access((stem + ".pic").c_str(), R_OK) != 0) {
+    if (access(vn_frameFile(stem + ".pic").c_str(), R_OK) != 0) {
         vn_printMessage(VN_SEVERITY_ERROR, "File %s (%s)", stem.c_str(), strerror(errno));
         return nullptr;
     }

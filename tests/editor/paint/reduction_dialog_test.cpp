@@ -45,12 +45,12 @@ TEST_F(ReductionDialog, GivesPicturesFewColours)
 TEST_F(ReductionDialog, GoesThroughSequences)
 {
     put("leaf.1", "abyz");
-    put("leaf.2", "bbxx");
+    put("leaf.0002", "bbxx"); // as the command-line host has them
     const auto reduce = [this](std::deque<int> answers) {
         user.dialogs = {{{LOAD}},
                         browse("leaf.1.pic"),
                         {{SEQUENCE}, user.typed(LAST_FRAME, "3"), {OPERATIONS, APPLY}},
-                        browse("few.pic"),
+                        browse("few.v2.pic"),
                         {user.typed(palette_parameters::COLOURS, "2"), {palette_parameters::OK}},
                         {{CLOSE}}};
         user.answers = std::move(answers);
@@ -60,19 +60,19 @@ TEST_F(ReductionDialog, GoesThroughSequences)
     };
     enum { YES, NO, ALL };
     EXPECT_EQ("Sequence reduction finished.|Reduced: 2, To do: 3, Skipped: 1, Errors: 0.|", reduce({YES}));
-    EXPECT_EQ("aayy", rows("few.1"));
-    EXPECT_EQ("bbxx", rows("few.2"));
+    EXPECT_EQ("aayy", rows("few.v2.1"));
+    EXPECT_EQ("bbxx", rows("few.v2.2"));
 
-    put("few.1", "mmmm");
-    put("few.2", "nnnn");
+    put("few.v2.1", "mmmm");
+    put("few.v2.2", "nnnn");
     EXPECT_EQ("There are 1 unreadable file(s) in the sequence.|They will be skipped.|Do you still want to "
               "proceed ?",
               reduce({NO}));
     reduce({YES, NO, YES});
-    EXPECT_EQ("mmmm", rows("few.1")) << "pictures that are there are replaced only when the user wants it";
-    EXPECT_EQ("bbxx", rows("few.2"));
+    EXPECT_EQ("mmmm", rows("few.v2.1")) << "pictures that are there are replaced only when the user wants it";
+    EXPECT_EQ("bbxx", rows("few.v2.2"));
     reduce({YES, ALL});
-    EXPECT_EQ("aayy", rows("few.1"));
+    EXPECT_EQ("aayy", rows("few.v2.1"));
 }
 
 TEST_F(ReductionDialog, KeepsEditsOfThePaletteWithAnotherPicture)

@@ -107,9 +107,11 @@ TEST_F(Composite, MixesByAlphaAndByFactor)
 
 TEST_F(Composite, PutsTheNearestInFront)
 {
-    vn_Layer first = put("first", "cccc|cccc", "zzzz|zzzz"), second = put("second", "dddd|dddd", "zzzz|zzzz");
+    // A frame of the command-line host
+    vn_Layer first = put("first.0001", "cccc|cccc", "zzzz|zzzz"), second = put("second", "dddd|dddd", "zzzz|zzzz");
     first.mode = second.mode = VN_LAYER_OVER;
-    putDepths("first", {-1, -9, -1, -9, -1, -9, -1, -9});
+    first.name = path("first.1");
+    putDepths("first.0001", {-1, -9, -1, -9, -1, -9, -1, -9});
     putDepths("second", {-5, -5, -5, -5, -5, -5, -5, -5});
     job.hasDepths = true;
     for (const auto &layers : {std::vector{first, second}, {second, first}}) {
