@@ -283,7 +283,8 @@ TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
         const Outcome back = lumahost("--convert " + file + " " + folder + "/back");
         EXPECT_EQ(back.status, 0) << back.output;
         EXPECT_TRUE(std::filesystem::exists(folder + "/back/SCENES/scene.1-0.dsc"));
-        EXPECT_TRUE(std::filesystem::exists(folder + "/back/MODELS/scene-scene.1-0.hrc")) << "named as the file";
+        EXPECT_TRUE(std::filesystem::exists(folder + "/back/MODELS/scene-scene.1-0.hrc"))
+            << "named as the file";
         std::filesystem::remove_all(folder + "/back");
     }
 }

@@ -12,6 +12,7 @@
 #include "core/database/listnode.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
+#include "core/system/frame_file.h"
 #include "core/system/latin.h"
 #include "core/system/line_reader.h"
 #include "core/system/new_file.h"
@@ -20,7 +21,7 @@
 
 static bool isPicture(const std::string &name)
 {
-    return !name.empty() && VN_dbCheckFileExistence((vn_picturePath(name) + ".pic").c_str());
+    return !name.empty() && VN_dbCheckFileExistence(vn_frameFile(vn_picturePath(name) + ".pic").c_str());
 }
 
 std::vector<std::string> vn_listedPictures(const std::string &list)
@@ -55,7 +56,7 @@ static std::string keyOf(const std::string &picture, bool isSequence)
 static std::vector<std::string> filesOf(const std::string &picture, bool isSequence)
 {
     const std::string path = vn_picturePath(picture);
-    return isSequence ? vn_dbFramesOf(path) : std::vector{path + ".pic"};
+    return isSequence ? vn_dbFramesOf(path) : std::vector{vn_frameFile(path + ".pic")};
 }
 
 static std::string sequenceOf(const std::string &file)
@@ -72,7 +73,7 @@ void PictureCopies::willShow(const std::string &file, const std::string &from)
 
 void PictureCopies::keep(const std::string &picture)
 {
-    const std::string own = VN_diskPath(vn_picturePath(picture) + ".pic");
+    const std::string own = vn_frameFile(VN_diskPath(vn_picturePath(picture) + ".pic"));
     if (const auto known = shown.find(own); known != shown.end() && known->second == own)
         return; // with the others of its sequence
     for (const std::string &file : filesOf(picture, true))

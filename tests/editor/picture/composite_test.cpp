@@ -108,7 +108,8 @@ TEST_F(Composite, MixesByAlphaAndByFactor)
 TEST_F(Composite, PutsTheNearestInFront)
 {
     // A frame of the command-line host
-    vn_Layer first = put("first.0001", "cccc|cccc", "zzzz|zzzz"), second = put("second", "dddd|dddd", "zzzz|zzzz");
+    vn_Layer first = put("first.0001", "cccc|cccc", "zzzz|zzzz"),
+             second = put("second", "dddd|dddd", "zzzz|zzzz");
     first.mode = second.mode = VN_LAYER_OVER;
     first.name = path("first.1");
     putDepths("first.0001", {-1, -9, -1, -9, -1, -9, -1, -9});

@@ -174,7 +174,8 @@ struct PictureBehind : Display {
             VN_Picture picture = {40,     30, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(),
                                   nullptr};
             const std::string digits = number > 4 ? "000" : ""; // as the command-line host has them
-            const std::string name = testing::TempDir() + "behind." + digits + std::to_string(number) + ".pic";
+            const std::string name =
+                testing::TempDir() + "behind." + digits + std::to_string(number) + ".pic";
             ASSERT_EQ(1, VN_pictureWrite(name.c_str(), &picture, nullptr));
         }
         VN_RotoSettings &settings = view(0).rotoSettings;
