@@ -64,7 +64,7 @@ static uint64_t digestOf(const std::string &bytes)
 void vn_KnownFiles::addContent(const std::string &path)
 {
     if (std::string bytes; vn_readFile(path, &bytes))
-        contents.insert(digestOf(bytes));
+        contents[path] = digestOf(bytes);
 }
 
 bool vn_KnownFiles::areOthers(const std::string &path) const
@@ -73,7 +73,13 @@ bool vn_KnownFiles::areOthers(const std::string &path) const
     return state != 0 && !states.contains(state);
 }
 
-bool vn_KnownFiles::haveContent(const std::string &bytes) const
+bool vn_KnownFiles::knowContent(const std::string &path) const
 {
-    return contents.contains(digestOf(bytes));
+    return contents.contains(path);
+}
+
+bool vn_KnownFiles::hadContent(const std::string &path, const std::string &bytes) const
+{
+    const auto known = contents.find(path);
+    return known != contents.end() && known->second == digestOf(bytes);
 }

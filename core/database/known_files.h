@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 struct stat;
@@ -22,14 +23,15 @@ class vn_KnownFiles
   public:
     void add(uint64_t state) { states.insert(state); }
     void add(const std::string &path) { states.insert(vn_fileState(path)); }
-    void
-    addContent(const std::string
-                   &path); // for those that are shared: what they say is known after somebody replaced them
+
+    // Of shared ones, also after others have replaced them: what the file said as it was loaded or saved here last
+    void addContent(const std::string &path);
+    bool knowContent(const std::string &path) const;
+    bool hadContent(const std::string &path, const std::string &bytes) const;
 
     bool areOthers(const std::string &path) const; // it is there, and somebody else has saved it since
-    bool haveContent(const std::string &bytes) const;
-    bool knowContents() const { return !contents.empty(); }
 
   private:
-    std::unordered_set<uint64_t> states, contents;
+    std::unordered_set<uint64_t> states;
+    std::unordered_map<std::string, uint64_t> contents;
 };

@@ -45,15 +45,16 @@ VN_SaveAnswer askToSkip(int request, const std::string &element, int *ask)
     }
 }
 
-// Whether a save would write what the element's file said when it was loaded. The same is in the file of a colleague who has
-// changed nothing either
-bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::string &path)
+// Whether a save would write what the element's file said when it was loaded or saved last
+bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::string &path,
+                    const std::string &full)
 {
     const vn_KnownFiles &known = vn_savedState(dict).files;
-    if (!known.knowContents() || !elem->data || vn_isFileOfScene(chapter))
+    if (!known.knowContent(full) || !elem->data || vn_isFileOfScene(chapter))
         return false;
     CaughtFiles now;
-    return vn_elemdictWriteElement(dict, chapter, elem, path.c_str()) == 1 && known.haveContent(now.bytes);
+    return vn_elemdictWriteElement(dict, chapter, elem, path.c_str()) == 1 &&
+           known.hadContent(full, now.bytes);
 }
 
 // Somebody else has saved it since it was loaded.
@@ -88,7 +89,8 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
     const bool isCurrent = dict == vn_currentDict(); // else files are copied from one database to another
     const bool isOthers = isCurrent && vn_savedState(dict).files.areOthers(full);
     const bool isLocked = !(VN_dbGetFileAccess(full.c_str()) & 0200);
-    if ((!canWriteThere || isLocked || isOthers) && isCurrent && saysNothingNew(dict, chapter, elem, path))
+    const bool isNews = !isCurrent || !saysNothingNew(dict, chapter, elem, path, full);
+    if (!isNews && (!canWriteThere || isLocked || isOthers))
         return VN_SAVE_SKIP;
     const std::string element = std::string("...") + list->name + "/" + file + suffix;
     if (!canWriteThere || isLocked) {
@@ -109,7 +111,8 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
     const ReplaceColleagues also;
-    VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
+    if (isNews) // else it would take the place of an older one
+        VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
     return VN_SAVE_ELEMENT;
 }
 

@@ -220,9 +220,17 @@ TEST_F(Colleagues, KeepSharedModelsThatAProgramHasOnlyLoaded)
     ASSERT_EQ(1, load(db, "town.1-0"));
     colleagueChanges("floor", true);
     const std::string his = sharedFloor();
+    const std::string first = read("db/MODELS/SHARE/town-floor1.1-0.bak");
     vn_savedState(dict).digest.reset();
     ASSERT_TRUE(saveByProgram());
     EXPECT_EQ(his, sharedFloor());
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    vn_savedState(dict).digest.reset();
+    ASSERT_TRUE(saveByProgram());
+    EXPECT_EQ(his, sharedFloor());
+    EXPECT_EQ(first, read("db/MODELS/SHARE/town-floor1.1-0.bak")) << "the older one is still of use";
 }
 
 // While the user thinks, others save: they aren't kept waiting, and he is asked about them, too.
