@@ -245,12 +245,17 @@ void PictureFiles::write(int frame, DK_Image image, bool isLast)
     while (!underWay.empty() && (isTooMuch() || isReady(underWay.front())))
         finishFirst();
     std::shared_future<void> before = underWay.empty() ? std::shared_future<void>() : underWay.back();
-    underWay.push_back(std::async([=, this, image = std::move(image), path = name + ".png"]() mutable {
-        writePicture(std::move(image), path, isLast);
+    const auto kept = std::make_shared<DK_Image>(std::move(image));
+    auto work = [=, this, path = name + ".png"]() mutable {
+        writePicture(std::move(*kept), path, isLast);
         if (before.valid())
             std::exchange(before, {}).get(); // if that one has failed, no later one counts
         isWritten(frame);
-    }));
+    };
+    // Passed as a copy: where no thread can be started, what was moved there is lost.
+    underWay.push_back(std::async(work));
+    if (underWay.back().wait_for(std::chrono::seconds(0)) == std::future_status::deferred)
+        finish();
 }
 
 void PictureFiles::finishFirst()

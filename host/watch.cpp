@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <system_error>
 #include <utility>
 
 #include "core/system/child_process.h"
@@ -77,9 +78,13 @@ static void takeSignals()
 Watch::Watch()
 {
     sem_init(&news, 0, 0);
-    takeSignals();
     DK_Tool::progressShown = setPart;
-    thread = std::thread(&Watch::work, this);
+    try {
+        thread = std::thread(&Watch::work, this);
+        takeSignals();
+    } catch (const std::system_error &) {
+        // None can be started: then nobody tells of the progress, and signals end the program by themselves.
+    }
 }
 
 Watch::~Watch()
@@ -87,7 +92,8 @@ Watch::~Watch()
     beSilent();
     ended = true;
     sem_post(&news);
-    thread.join();
+    if (thread.joinable())
+        thread.join();
     DK_Tool::progressShown = nullptr;
 }
 
@@ -96,12 +102,12 @@ void Watch::work()
     constexpr int64_t second = 1'000'000'000, pause = second / 4;
     while (!ended) {
         timespec until;
-        clock_gettime(CLOCK_REALTIME, &until);
+        clock_gettime(CLOCK_MONOTONIC, &until); // the other one may be set back
         const int64_t nanoseconds = until.tv_nsec + pause;
         until.tv_sec += nanoseconds / second;
         until.tv_nsec = nanoseconds % second;
 
-        if (sem_timedwait(&news, &until) == 0 && arrived)
+        if (sem_clockwait(&news, CLOCK_MONOTONIC, &until) == 0 && arrived)
             answerSignal();
         else
             showProgress();

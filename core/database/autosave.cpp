@@ -135,7 +135,9 @@ class KeptPaths
 
 void vn_autosaveWhenDue()
 {
-    if (!VN_backupActive || time(nullptr) < VN_autosavetime + VN_autosaveperiode)
+    const int64_t now = time(nullptr);
+    VN_autosavetime = std::min(VN_autosavetime, now); // the clock may have been set back since
+    if (!VN_backupActive || now < VN_autosavetime + VN_autosaveperiode)
         return;
     const KeptPaths paths;
 

@@ -1,7 +1,7 @@
 #include "platform/irix/thread_team.h"
 
+#include <exception>
 #include <sched.h>
-#include <system_error>
 #include <unistd.h>
 
 namespace irix
@@ -20,7 +20,7 @@ void startThreads(std::vector<std::jthread> &threads, size_t count, const std::f
     try {
         for (size_t i = 0; i < count; ++i)
             threads.emplace_back(work);
-    } catch (const std::system_error &) {
+    } catch (const std::exception &) { // no more threads, or no memory for them
         // Those that run do it all.
     }
 }

@@ -97,6 +97,19 @@ TEST_F(Autosave, KeepsOneCopyAndSavesOncePerPeriod)
     EXPECT_EQ(holds("BACKUP"), "1");
 }
 
+TEST_F(Autosave, GoesOnAfterTheClockWasSetBack)
+{
+    constexpr int64_t twoDays = 2 * 24 * 3600;
+    VN_autosavetime = time(nullptr) + twoDays;
+    VN_autosaveperiode = 1;
+    vn_autosaveWhenDue();
+    for (const time_t start = time(nullptr); holds("BACKUP") == "0" && time(nullptr) < start + 10;) {
+        usleep(50000);
+        vn_autosaveWhenDue();
+    }
+    EXPECT_EQ(holds("BACKUP"), "1");
+}
+
 // What a crash, the user or a full disk has left doesn't stop it, and the former copy is worth more than none.
 TEST_F(Autosave, NeverLosesTheFormerCopy)
 {
