@@ -241,7 +241,9 @@ int main(int count, char **arguments)
         else
             status = run(job);
     } catch (const std::exception &failure) {
-        fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(), failure.what());
+        const bool lacksMemory = dynamic_cast<const std::bad_alloc *>(&failure);
+        fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(),
+                lacksMemory ? "That needs more memory than there is." : failure.what());
         const auto *known = dynamic_cast<const Failure *>(&failure);
         status = known && known->usage ? MISUSED : FAILED;
     }

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <new>
+
 #include "core/model/scene_valid.h"
+#include "core/system/errors.h"
 #include "sceneapi/scene.h"
 
 // Does `work` with the scene made current, then goes back to the one that was. Gives the first failure:
@@ -17,8 +20,12 @@ int qln_inScene(const QLN_Scene *scene, Work work)
     QLN_Scene saved;
     int swapped = 0;
     int status = QLN_sceneSwap(scene, &saved, &swapped);
-    if (status == 0)
-        status = work();
+    try {
+        if (status == 0)
+            status = work();
+    } catch (const std::bad_alloc &) {
+        status = VN_error(VN_ERR_MEMORY, "the scene API");
+    }
     if (status == 0)
         vn_checkScene();
 

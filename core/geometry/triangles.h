@@ -19,7 +19,8 @@ struct VN_Vector;
 // Geometry becomes triangles for the renderer and the shaded display (render_triangle.h): render vertices,
 // shared by the triangles between which the surface goes on smoothly, and triangles that point to them. The
 // arrays are the caller's, free; those passed in are overwritten, not freed. `ref` is the same geometry at rest,
-// where textures are projected from; `elem` the model's element index. Without memory there are no triangles, or std::bad_alloc.
+// where textures are projected from; `elem` the model's element index. Without memory there are none, or
+// some are missing, or std::bad_alloc: VN_makeVertices, by which renders and views make them, tells it.
 
 struct VN_Itriangle {
     int32_t a, b, c; // indexes into the caller's points. Arrays are the caller's, free

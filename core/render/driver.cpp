@@ -24,6 +24,7 @@
 #include "core/picture/dither.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
+#include "core/render/render_scene.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/render/sampling/sampling.h"
@@ -206,10 +207,12 @@ static bool openPicture()
     return vn_rleInit(VN_ren.jump && !isThere);
 }
 
-static void renderPicture(float time)
+static void renderPicture(float time, int64_t refusals)
 {
     const vn_KeepStillPixels keeper;
     VN_update(time);
+    if (vn_memoryRefusals() != refusals) // many go on without what they didn't get
+        throw std::bad_alloc();
     vn_leaveOutStillPixels();
     setSunText();
     if (VN_ren.dither)
@@ -246,6 +249,7 @@ class FrameMemory
 };
 
 struct Sequence {
+    int64_t refusals;     // of memory, while nothing is missing
     bool hasIcon = false; // the first picture gets one
     bool showsLabels = VN_ren.renmode == 2 && VN_ren.dispfb;
     int nbPasses = VN_ren.onfields ? 2 : 1;
@@ -266,7 +270,7 @@ struct Sequence {
             vn_showFrameNumber(frame, VN_ren.onfields ? pass + 1 : 0);
         const float time = (float(frame) + VN_framePart + 0.5f * float(pass)) / VN_frameRate;
         if (!VN_ren.resume || VN_ren.resmline >= 0)
-            renderPicture(time);
+            renderPicture(time, refusals);
         vn_finishPicture(time);
 
         if (VN_ren.outtofil) {
@@ -337,14 +341,14 @@ static void showCurrentFrame()
         VN_sceneRefresh();
 }
 
-bool VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
+bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
 {
     vn_renNoSpecAlpha = getenv("VN_REN_NO_SPEC_ALPHA") != nullptr;
     vn_forgetRenderMessages();
     VN_database = {};
     VN_database.camera = *camera;
-    VN_database.lights = lights;
-    VN_database.root = models;
+    VN_database.lights = scene.lights;
+    VN_database.root = scene.models;
     const int32_t frame = VN_frameCurrent;
 
     bool isWhole = false;
@@ -360,7 +364,7 @@ bool VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
         }
         VN_initialize(vn_currentDict());
         prepareTags();
-        Sequence().render();
+        Sequence{scene.refusals}.render();
         isWhole = true;
     } catch (const vn_RenderStopped &) {
     } catch (const std::exception &error) {
@@ -371,7 +375,7 @@ bool VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
     }
     VN_ren.abortenv = 0;
 
-    leave(models);
+    leave(scene.models);
     waitForUser();
     VN_frameCurrent = frame;
     showCurrentFrame();

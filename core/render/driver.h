@@ -4,13 +4,12 @@
 #include <stdint.h>
 
 struct VN_Camera;
-struct __VN_Model;
-struct light;
+class vn_RenderScene;
 
 // Renders the frames of VN_ren, which its caller has filled. Pictures go to files and, when the render window is open,
-// to the screen; what went wrong stands in VN_renMessage, or without a screen on standard error. The models are a chain
-// of wrappers (render_scene.h), the lights one by `next`. False: it was stopped before the last frame was whole
-bool VN_image(const VN_Camera *camera, light *lights, __VN_Model *models);
+// to the screen; what went wrong stands in VN_renMessage, or without a screen on standard error. False: it was stopped
+// before the last frame was whole
+bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene);
 
 // A host's: hears how much of the picture under way is made, 0 to 1, on the thread that renders. = null
 extern void (*VN_pictureProgress)(float part);

@@ -87,4 +87,5 @@ int vn_linRead(const char *name, vn_LineDrawing *drawing);
 int lintopic(int count, const char *const *arguments);
 
 // A vector picture (PICT) so many pixels wide. headerSize 128: it begins with a MacBinary header, 0: it doesn't
-int VN_linWritePict(const char *lines, const char *picture, int width, int headerSize); // for effects: no program here calls it
+int VN_linWritePict(const char *lines, const char *picture, int width,
+                    int headerSize); // for effects: no program here calls it

@@ -37,8 +37,8 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial);
 
 void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render); // placements and geometry
 void VN_updateInstTransforms(VN_ElemDict *scene,
-                             VN_ElemDict *render); // placements, then the matrices below them
-void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem);               // matrices of a hierarchy
+                             VN_ElemDict *render);              // placements, then the matrices below them
+void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem); // matrices of a hierarchy
 
 // An element's display or selection state goes to all below it; expansions show as their instances do
 void VN_propagateHiddenFlag(VN_ElemDict *dict, __VN_Elem *elem);

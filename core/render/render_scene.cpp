@@ -1,5 +1,6 @@
 #include "core/render/render_scene.h"
 
+#include <new>
 #include <stdlib.h>
 #include <vector>
 
@@ -58,7 +59,7 @@ __VN_Model *vn_RenderScene::addWrapper()
 {
     __VN_Model *wrapper = VN_modelAllocate("render");
     if (!wrapper)
-        return nullptr;
+        throw std::bad_alloc();
     wrapper->type = VN_MODELTYPE_WRAPPER;
     wrapper->shown = 1;
     (last ? last->brother : models) = wrapper;
@@ -76,8 +77,6 @@ void vn_RenderScene::addInstance(__VN_Model *instance)
 
     VN_expandCopyInfoFromInstance(instance, expansion);
     __VN_Model *wrapper = addWrapper();
-    if (!wrapper)
-        return VN_instanceDispose(&expansion, 0);
     wrapper->role = VN_ALGO_INSTANCE;
     wrapper->son = expansion;
     expansion->father = wrapper;
@@ -94,6 +93,5 @@ void vn_RenderScene::addHierarchy(__VN_Model *root)
         for (__VN_Model *son = model->son; son; son = son->brother)
             open.push_back(son);
     }
-    if (__VN_Model *wrapper = addWrapper())
-        wrapper->son = root;
+    addWrapper()->son = root;
 }

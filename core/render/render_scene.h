@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/anim/dopesheet.h"
+#include "core/system/memory_refusals.h"
 
 struct __VN_GrafNode;
 struct __VN_Model;
@@ -24,6 +25,7 @@ class vn_RenderScene
     light *lights = nullptr;
     __VN_Model *models = nullptr;
     int nbShown = 0;
+    const int64_t refusals = vn_memoryRefusals(); // when it was begun: one more, and something is missing
 
   private:
     const vn_DopeZoneAside wholeSceneMoves;

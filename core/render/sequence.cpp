@@ -1,6 +1,9 @@
 // The built-in render of a scene's frames.
 
 #include "core/render/sequence.h"
+
+#include <new>
+
 #include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
@@ -28,6 +31,17 @@ static void prepare(VN_RenControl *control)
         VN_openRenderWindow(control);
 }
 
+static bool renderScene(const VN_Camera *camera)
+{
+    try {
+        const vn_RenderScene scene(vn_isShown);
+        return VN_image(camera, scene);
+    } catch (const std::bad_alloc &) {
+        VN_displayStatusError("The render was given up: it needs more memory than there is");
+        return false;
+    }
+}
+
 int VN_sequenceRender()
 {
     VN_previewSelectionCall = 0;
@@ -46,8 +60,7 @@ int VN_sequenceRender()
     VN_setRegisterInstMatArraysBool(1);
     prepare(&VN_ren);
 
-    vn_RenderScene scene(vn_isShown);
-    const bool isWhole = VN_image(camera, scene.lights, scene.models);
+    const bool isWhole = renderScene(camera);
     VN_closeRenderWindow(&VN_ren);
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "core/system/errors.h"
+#include "core/system/memory_refusals.h"
 #include "core/system/pipeio.h"
 #include "core/system/status.h"
 
@@ -88,13 +89,26 @@ static void countSmallBlock(size_t size)
     }
 }
 
+static std::atomic<int64_t> refusals = 0;
+
+int64_t vn_memoryRefusals()
+{
+    return refusals;
+}
+
+static void *counted(void *block)
+{
+    refusals += block == nullptr;
+    return block;
+}
+
 void *VN_malloc(size_t size)
 {
     if (size == 0)
         return nullptr;
 
     countSmallBlock(size);
-    char *block = static_cast<char *>(size < alone ? malloc(size) : allocateOnLargePages(size));
+    char *block = static_cast<char *>(counted(size < alone ? malloc(size) : allocateOnLargePages(size)));
     if (!block)
         return nullptr;
     if (size >= 3 * largePage && size < alone)
@@ -110,13 +124,13 @@ void *VN_malloc(size_t size)
 void *VN_calloc(size_t count, size_t size)
 {
     countSmallBlock(count * size);
-    return count == 0 ? nullptr : moveToLargePages(calloc(count, size), count * size);
+    return count == 0 ? nullptr : moveToLargePages(counted(calloc(count, size)), count * size);
 }
 
 void *VN_realloc(void *block, size_t size)
 {
     countSmallBlock(size);
-    return size == 0 ? block : realloc(block, size);
+    return size == 0 ? block : counted(realloc(block, size));
 }
 
 // Free swap alone would refuse everything on a machine without swap, so memory that can be had without
@@ -139,7 +153,9 @@ int VN_swapSpaceAvailable(int64_t bytes)
     }
     fclose(file);
 
-    return !known || (available + swap) * 1024 >= bytes;
+    const bool isThere = !known || (available + swap) * 1024 >= bytes;
+    refusals += !isThere;
+    return isThere;
 }
 
 namespace

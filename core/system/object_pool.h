@@ -38,6 +38,7 @@ class VN_ObjectPool
                 things.pop_back();
                 return thing;
             }
+            things.reserve(++nbMade); // giving back mustn't need memory
         }
         return std::make_unique<Thing>();
     }
@@ -50,4 +51,5 @@ class VN_ObjectPool
 
     std::mutex lock;
     std::vector<std::unique_ptr<Thing>> things;
+    size_t nbMade = 0;
 };

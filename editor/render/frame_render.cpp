@@ -123,7 +123,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
         VN_rgbwindow();
         vn_drawPictureFrame(VN_ren, 100, 100, 100);
     }
-    VN_image(VN_procData->camera, scene.lights, scene.models);
+    VN_image(VN_procData->camera, scene);
     if (!dialog)
         VN_menuwindow(nullptr);
     vn_tellIfReduced(VN_ren);

@@ -1,5 +1,7 @@
 #include "editor/ui/one_step.h"
 
+#include <new>
+
 #include "core/editor_calls.h"
 #include "core/model/history.h"
 #include "core/system/long_work.h"
@@ -8,15 +10,22 @@
 void vn_asOneStep(const std::string &name, const std::function<void()> &act)
 {
     const int begun = vn_historyBeginCommand(name.c_str());
+    bool lacksMemory = false;
     try {
         act();
     } catch (const vn_GivenUp &) { // work may be left from its depths
+    } catch (const std::bad_alloc &) {
+        if (!begun)
+            throw; // to the step that is open
+        lacksMemory = true;
     }
     if (!begun)
         return;
-    if (!vn_wasGivenUp())
+    if (!vn_wasGivenUp() && !lacksMemory)
         return vn_historyEndCommand();
     const bool isBack = vn_historyTakeBackCommand();
     vn_refreshAll(); // whatever it had drawn until then
-    VN_displayStatusMessage(isBack ? "Given up: all is as it was." : "Given up: some of it is done.");
+    const std::string why = lacksMemory ? "That needs more memory than there is" : "Given up";
+    const std::string text = why + (isBack ? ": all is as it was." : ": some of it is done.");
+    lacksMemory ? VN_displayStatusError(text.c_str()) : VN_displayStatusMessage(text.c_str());
 }

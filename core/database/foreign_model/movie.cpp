@@ -5,6 +5,7 @@
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/words.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -74,13 +75,15 @@ static VN_Mesh *meshOf(const File &file, const Part &part)
             highest = std::max(highest, corner);
         }
 
-    VN_Mesh *mesh = VN_meshAllocate();
-    mesh->nbVertices = highest - lowest + 1;
-    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    const int nbVertices = highest - lowest + 1, nbPolygons = part.last - part.first + 1;
+    vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
+    VN_Mesh *mesh = made.get();
+    mesh->vertices = vn_allocated(VN_vertexAllocate(nbVertices));
+    mesh->nbVertices = nbVertices;
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = file.vertices[lowest + i];
-    mesh->nbPolygons = part.last - part.first + 1;
-    mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
+    mesh->polygons = vn_allocated(VN_polygonAllocate(nbPolygons));
+    mesh->nbPolygons = nbPolygons;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const std::vector<int> &corners = file.polygons[part.first - 1 + i];
         VN_polygonInitialize(&mesh->polygons[i], int(corners.size()), corners[0] - lowest,
@@ -88,7 +91,7 @@ static VN_Mesh *meshOf(const File &file, const Part &part)
     }
     VN_meshUpdate(mesh);
 
-    return mesh;
+    return made.release();
 }
 
 __VN_Model *vn_movieToVantor(const char *path, int verbose)
@@ -118,7 +121,7 @@ __VN_Model *vn_movieToVantor(const char *path, int verbose)
             vn_printMessage(VN_SEVERITY_WARNING, "Invalid # of sides for polygon");
             continue;
         }
-        __VN_Model *model = VN_modelAllocate((name + std::to_string(++made)).c_str());
+        __VN_Model *model = vn_allocated(VN_modelAllocate((name + std::to_string(++made)).c_str()));
         VN_Mesh *mesh = meshOf(file, part);
         if (!VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh))
             VN_meshDispose(&mesh);

@@ -7,6 +7,7 @@
 #include "core/database/foreign_model/words.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -98,16 +99,17 @@ VN_Mesh *vn_readVertigoModel(const char *path)
         return refuse("The Vertigo model is too big!");
     }
 
-    VN_Mesh *mesh = VN_meshAllocate();
-    mesh->vertices = VN_vertexAllocate(int(places.size()));
+    vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
+    VN_Mesh *mesh = made.get();
+    mesh->vertices = vn_allocated(VN_vertexAllocate(int(places.size())), places.size());
     mesh->nbVertices = int(places.size());
     for (size_t i = 0; i < places.size(); ++i)
         mesh->vertices[i].position = places[i];
-    mesh->polygons = VN_polygonAllocate(int(faces.size()));
+    mesh->polygons = vn_allocated(VN_polygonAllocate(int(faces.size())), faces.size());
     mesh->nbPolygons = int(faces.size());
     for (size_t i = 0; i < faces.size(); ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
-        polygon.nodes = VN_polygonNodeAllocate(int(faces[i].size()));
+        polygon.nodes = vn_allocated(VN_polygonNodeAllocate(int(faces[i].size())), faces[i].size());
         polygon.nbNodes = int(faces[i].size());
         for (size_t k = 0; k < faces[i].size(); ++k)
             polygon.nodes[k].vertex = faces[i][k];
@@ -115,7 +117,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
     VN_meshUpdate(mesh);
     VN_meshInitVertexColors(mesh);
 
-    return mesh;
+    return made.release();
 }
 
 int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)

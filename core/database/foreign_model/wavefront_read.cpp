@@ -28,7 +28,7 @@
 
 static __VN_Material *makeMaterial(const WavefrontMaterial &from)
 {
-    __VN_Material *material = VN_materialAllocate();
+    __VN_Material *material = vn_allocated(VN_materialAllocate());
     material->name[from.name.copy(material->name, sizeof material->name - 1)] = 0;
     material->shadingModel = int16_t(from.shadingModel);
     material->ambient = from.ambient;
@@ -48,7 +48,8 @@ static void giveMaterials(__VN_Model *model, const WavefrontFile &file, const st
     if (std::all_of(used.begin(), used.end(), [](int material) { return material == noMaterial; }))
         return;
 
-    model->mtrl = static_cast<__VN_Material **>(VN_calloc(used.size(), sizeof(__VN_Material *)));
+    model->mtrl =
+        vn_allocated(static_cast<__VN_Material **>(VN_calloc(used.size(), sizeof(__VN_Material *))));
     model->nbMtrl = int(used.size());
     for (size_t i = 0; i < used.size(); ++i)
         model->mtrl[i] =
@@ -107,10 +108,11 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     // the tables are for the element's own range.
     std::vector<int> number(highest - lowest + 1, -1), lastFace(number), used;
 
-    VN_Mesh *mesh = VN_meshAllocate();
+    vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
+    VN_Mesh *mesh = made.get();
     bool allNormals = true, smoothing = false;
+    mesh->polygons = vn_allocated(VN_polygonAllocate(int(element.faces.size())), element.faces.size());
     mesh->nbPolygons = int(element.faces.size());
-    mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const WavefrontFace &face = element.faces[i];
         VN_Polygon &polygon = mesh->polygons[i];
@@ -118,7 +120,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         polygon.material = int16_t(known - materials->begin());
         if (known == materials->end())
             materials->push_back(face.material);
-        polygon.nodes = VN_polygonNodeAllocate(face.count);
+        polygon.nodes = vn_allocated(VN_polygonNodeAllocate(face.count), size_t(face.count));
         polygon.nbNodes = face.count;
         for (int k = 0; k < face.count; ++k) {
             const WavefrontCorner &corner = element.corners[face.first + k];
@@ -145,8 +147,8 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         smoothing |= face.smoothing >= 0;
     }
 
+    mesh->vertices = vn_allocated(VN_vertexAllocate(int(used.size())), used.size());
     mesh->nbVertices = int(used.size());
-    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
     for (size_t i = 0; i < used.size(); ++i)
         mesh->vertices[i].position = file.vertices[used[i] - 1];
 
@@ -157,14 +159,14 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     else if (smoothing)
         hardenEdges(mesh, element.faces);
 
-    return mesh;
+    return made.release();
 }
 
 static VN_Mesh *makePoints(const WavefrontFile &file, const WavefrontElement &element)
 {
-    VN_Mesh *mesh = VN_meshAllocate();
+    VN_Mesh *mesh = vn_allocated(VN_meshAllocate());
+    mesh->vertices = vn_allocated(VN_vertexAllocate(int(element.corners.size())), element.corners.size());
     mesh->nbVertices = int(element.corners.size());
-    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = file.vertices[element.corners[i].vertex - 1];
     VN_meshUpdate(mesh);
@@ -174,12 +176,12 @@ static VN_Mesh *makePoints(const WavefrontFile &file, const WavefrontElement &el
 
 static VN_Patch *makePatch(const WavefrontFile &file, const WavefrontElement &element)
 {
-    VN_Patch *patch = VN_patchAllocate();
+    VN_Patch *patch = vn_allocated(VN_patchAllocate());
     patch->uType = patch->vType = VN_SplineType(element.basis);
     patch->uTension = patch->vTension = element.basis == VN_SPLINETYPE_CARDINAL ? 0.5f : 0.0f;
     patch->uNbPoints = patch->vNbPoints = 4;
-    patch->points = static_cast<VN_Hvector *>(VN_calloc(16, sizeof(VN_Hvector)));
-    patch->pointFlags = static_cast<uint16_t *>(VN_calloc(16, sizeof(uint16_t)));
+    patch->points = vn_allocated(static_cast<VN_Hvector *>(VN_calloc(16, sizeof(VN_Hvector))));
+    patch->pointFlags = vn_allocated(static_cast<uint16_t *>(VN_calloc(16, sizeof(uint16_t))));
     for (int i = 0; i < 16; ++i) {
         const VN_Vector &p = file.vertices[element.corners[i].vertex - 1];
         patch->points[i] = {p.x, p.y, p.z, 1};
@@ -195,7 +197,7 @@ static VN_Spline *makeSpline(const WavefrontFile &file, const WavefrontElement &
 {
     const std::vector<WavefrontCorner> &corners = element.corners;
     size_t keys = corners.size();
-    VN_Spline *spline = VN_splineAllocate();
+    VN_Spline *spline = vn_allocated(VN_splineAllocate());
     if (element.kind == WF_CURVE) {
         spline->type = VN_SPLINETYPE_CARDINAL;
         spline->tension = 0.5f;
@@ -206,8 +208,8 @@ static VN_Spline *makeSpline(const WavefrontFile &file, const WavefrontElement &
                                                 });
         keys -= spline->closed ? 3 : 0;
     }
+    spline->keys = vn_allocated(VN_splineKeyAllocate(int(keys)), keys);
     spline->nbKey = int(keys);
-    spline->keys = VN_splineKeyAllocate(int(keys));
     for (size_t i = 0; i < keys; ++i) {
         VN_SplineKey &key = spline->keys[i];
         key.position = key.inHandle = key.outHandle = file.vertices[corners[i].vertex - 1];
@@ -225,7 +227,7 @@ static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &
     VN_ModelType type = VN_MODELTYPE_MESH;
     switch (element.kind) {
     case WF_NONE:
-        return VN_modelAllocate(nullptr);
+        return vn_allocated(VN_modelAllocate(nullptr));
     case WF_POLYGONS: {
         vn_MeshPtr mesh(makePolygons(file, element, &materials));
         if (mesh && orderMeshes) {
@@ -254,7 +256,7 @@ static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &
     if (!geometry)
         return nullptr;
 
-    __VN_Model *model = VN_modelAllocate(nullptr);
+    __VN_Model *model = vn_allocated(VN_modelAllocate(nullptr));
     VN_modelAddDefinition(model, type, geometry);
     giveMaterials(model, file, materials);
 
@@ -283,7 +285,8 @@ static std::vector<Branch> makeBranches(const WavefrontFile &file)
     std::vector<Branch> branches;
     for (const WavefrontGroup &group : file.groups)
         branches.push_back(
-            {&group, group.elements.size() > 1 ? VN_modelAllocate(group.name.c_str()) : nullptr, false});
+            {&group, group.elements.size() > 1 ? vn_allocated(VN_modelAllocate(group.name.c_str())) : nullptr,
+             false});
     std::stable_sort(branches.begin(), branches.end(), [](const Branch &a, const Branch &b) {
         return a.group->elements.size() < b.group->elements.size();
     });
@@ -334,7 +337,7 @@ namespace
 {
 // What is read so far; it goes unless it is taken
 struct Hierarchy {
-    __VN_Model *root = VN_modelAllocate(nullptr);
+    __VN_Model *root = vn_allocated(VN_modelAllocate(nullptr));
     std::vector<Branch> branches;
 
     explicit Hierarchy(const WavefrontFile &file) : branches(makeBranches(file)) {}

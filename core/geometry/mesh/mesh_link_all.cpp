@@ -46,11 +46,16 @@ class Linker
 
     bool link()
     {
-        chainPolygons();
-        if (isPlain)
-            makeFans();
-        if (isPlain)
-            numberEdges();
+        try {
+            chainPolygons();
+            if (isPlain)
+                makeFans();
+            if (isPlain)
+                numberEdges();
+        } catch (const std::bad_alloc &) {
+            giveUp();
+            throw;
+        }
         if (!isPlain)
             giveUp();
         return isPlain;
@@ -240,9 +245,17 @@ void Linker::makeFans()
         std::vector<Corner> corners;
         std::vector<VN_VertexNeighbor> made;
         made.reserve(size_t(to - from) * 8);
-        for (int64_t i = from; i < to && isPlain; ++i)
-            if (!makeFan(int(i), corners, made, nbOwn))
-                isPlain = false;
+        try {
+            for (int64_t i = from; i < to && isPlain; ++i)
+                if (!makeFan(int(i), corners, made, nbOwn))
+                    isPlain = false;
+        } catch (const std::bad_alloc &) { // the fans that they point to go
+            for (int64_t i = from; i < to; ++i) {
+                mesh->vertices[i].neighbors = nullptr;
+                mesh->vertices[i].nbNeighbors = 0;
+            }
+            throw;
+        }
 
         for (size_t i = 0; i < nbOwn.size(); ++i)
             if (nbOwn[i])

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/memory_refusals.h"
 
 static constexpr int64_t piece = 1 << 14; // edges
 // Where the mesh ends is told by its polygons, whatever the file says.
@@ -49,7 +50,8 @@ static void markBorders(VN_Mesh *mesh)
     });
 }
 
-// What the mesh is doesn't change by it, so that its state stays. Others may look at its points meanwhile.
+// What the mesh is doesn't change by it, so that its state stays. Others may look at its points meanwhile. All links, or
+// std::bad_alloc and none
 static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
     // Whoever asks for the corners' normals may be waiting for these links, and what was made stays with the mesh.
@@ -57,7 +59,12 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
     linked.waiting = nullptr;
     linked.made = nullptr;
     linked.flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
+    const int64_t refusals = vn_memoryRefusals();
     vn_meshLinkPolygons(&linked);
+    if (vn_memoryRefusals() != refusals) {
+        vn_meshUnlink(&linked);
+        throw std::bad_alloc();
+    }
     if (stored.arePlain) {
         markBorders(&linked);
     } else if (!markInOrder(&linked, stored)) {
@@ -123,8 +130,9 @@ void vn_meshNeedEdges(const VN_Mesh *asked)
 
     static std::mutex making;
     const std::lock_guard guard(making);
-    if (const std::unique_ptr<vn_StoredEdges> stored(waiting.load(std::memory_order_relaxed)); stored) {
-        makeLinks(mesh, *stored);
+    if (const vn_StoredEdges *stored = waiting.load(std::memory_order_relaxed)) {
+        makeLinks(mesh, *stored); // without memory it goes on waiting
         waiting.store(nullptr, std::memory_order_release);
+        delete stored;
     }
 }

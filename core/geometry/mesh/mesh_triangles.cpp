@@ -14,7 +14,6 @@
 #include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
 #include "core/system/alloc.h"
-#include "core/system/errors.h"
 #include "core/system/parallel.h"
 
 // First the edges that part render vertices are marked. Then each vertex walks round its fan and makes its render
@@ -273,8 +272,6 @@ static void makeRoom(Item **items, int *count, size_t wanted)
     if (!*items || size_t(*count) != wanted) {
         free(*items);
         *items = static_cast<Item *>(VN_malloc(wanted * sizeof(Item)));
-        if (!*items && wanted)
-            VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
     }
     *count = *items ? int(wanted) : 0;
 }

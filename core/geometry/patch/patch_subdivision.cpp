@@ -126,6 +126,6 @@ void VN_patchComputesSubdivision(VN_Patch *patch)
 
     free(patch->subdivPoints);
     free(patch->subdivNormals);
-    vn_patchSubdivide(patch, patch->uStep, patch->vStep, &patch->subdivPoints, &patch->subdivNormals);
-    patch->subdivDone = 1;
+    patch->subdivDone =
+        vn_patchSubdivide(patch, patch->uStep, patch->vStep, &patch->subdivPoints, &patch->subdivNormals);
 }

@@ -22,13 +22,13 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/render/framestate.h"
-#include "core/matter/render/messages.h"
 #include "core/matter/render/shape_state.h"
 #include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
+#include "core/system/memory_refusals.h"
 #include "core/system/parallel.h"
 
 // Textures stick to the surface as it was before it was deformed.
@@ -94,15 +94,27 @@ static void turnNormals(__VN_Model *model)
     }
 }
 
+// Those who make shapes leave out what they get no memory for.
+static void makeWholeShape(__VN_Model *model, int detail)
+{
+    const int64_t refusals = vn_memoryRefusals();
+    try {
+        makeShape(model, detail);
+        if (vn_memoryRefusals() != refusals)
+            throw std::bad_alloc();
+    } catch (const std::bad_alloc &) {
+        vn_freeRenderArrays(model);
+        throw;
+    }
+}
+
 void VN_makeVertices(__VN_Model *model, int detail)
-try {
+{
     if (!model)
         return;
-    makeShape(model, detail);
+    makeWholeShape(model, detail);
     if (model->type != VN_MODELTYPE_MESH && arePointsMirrored(model)) // whose normals know
         turnNormals(model);
-} catch (const std::bad_alloc &) {
-    vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
 }
 
 // Where the materials of a mesh have textures of their own, its polygons part there.

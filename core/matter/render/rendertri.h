@@ -21,7 +21,8 @@ void VN_collect(__VN_Model *model);
 // finds them as they have to be
 std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models);
 
-// Its first step: only vertices and triangles, in place of those that the model has. detail -1: the surface's own
+// Its first step: only vertices and triangles, in place of those that the model has. detail -1: the surface's own. All of
+// them, or std::bad_alloc and none
 void VN_makeVertices(__VN_Model *model, int detail);
 
 // Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <new>
 #include <string.h>
 
 #include "core/geometry/digest.h"
@@ -19,7 +20,9 @@
 #include "core/model/graflist/shown_texture.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
+#include "core/system/errors.h"
 #include "core/system/parallel.h"
+#include "core/system/status.h"
 
 // The triangles of a model on their way to the display: looked up, made into arrays (display_arrays.h), and kept.
 
@@ -215,18 +218,17 @@ int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *pr
     for (size_t first = 0; first < models.size(); first += together) {
         if (vn_drawStopped(props))
             return VN_DRAW_STOPPED;
-        makeAhead(models.subspan(first, std::min(together, models.size() - first)), *props->glbVar);
+        try {
+            makeAhead(models.subspan(first, std::min(together, models.size() - first)), *props->glbVar);
+        } catch (const std::bad_alloc &) { // one by one, it is told whose triangles don't fit
+            return VN_DRAW_DONE;
+        }
     }
     return VN_DRAW_DONE;
 }
 
-int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
+static int makeRecord(__VN_Model *model, VN_GraphicProps *props)
 {
-    if (!model)
-        return 23;
-    if (!hasOwnTriangles(model))
-        return VN_DRAW_DONE;
-
     const vn_AsDrawn drawn(model);
     const uint64_t source = sourceOf(model, *props->glbVar);
     if (model->tmesh && model->tmesh->shape != vn_shapeState(model) &&
@@ -252,6 +254,23 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
     looks.insert(looks.begin(), {source, vn_displayParts(model, *props->glbVar)});
     looks.resize(std::min(looks.size(), MOST_LOOKS));
     return VN_DRAW_DONE;
+}
+
+int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
+{
+    if (!model)
+        return 23;
+    if (!hasOwnTriangles(model))
+        return VN_DRAW_DONE;
+
+    try {
+        return makeRecord(model, props);
+    } catch (const std::bad_alloc &) {
+        VN_mdlRemoveTmesh(model);
+        vn_printMessage(VN_SEVERITY_ERROR, "%s isn't shown shaded: it needs more memory than there is",
+                        model->name);
+        return VN_DRAW_DONE;
+    }
 }
 
 void VN_mdlRemoveTmesh(__VN_Model *model)

@@ -1,0 +1,117 @@
+// Memory that somebody doesn't get: the picture is whole, or there is none.
+#ifndef LUMACAST_CHECKS // the sanitizers have an allocator of their own
+
+#include <errno.h>
+#include <stdlib.h>
+
+#include <atomic>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/trim/trim.h"
+#include "core/matter/render/rendertri.h"
+#include "core/model/graflist.h"
+#include "core/model/transform.h"
+#include "samples/shapes.h"
+#include "tests/render/rendered_scene.h"
+
+static std::atomic<int> untilRefusal = -1; // below 0: all get what they ask for
+
+static bool isRefused(size_t size)
+{
+    constexpr size_t small = 64; // there are hundreds, of which many are alike
+    if (size < small || untilRefusal.load(std::memory_order_relaxed) < 0 || untilRefusal-- != 0)
+        return false;
+    errno = ENOMEM;
+    return true;
+}
+
+extern "C" {
+void *__libc_malloc(size_t size);
+void *__libc_calloc(size_t count, size_t size);
+void *__libc_realloc(void *block, size_t size);
+void *__libc_memalign(size_t alignment, size_t size);
+
+void *malloc(size_t size) noexcept
+{
+    return isRefused(size) ? nullptr : __libc_malloc(size);
+}
+void *calloc(size_t count, size_t size) noexcept
+{
+    return isRefused(count * size) ? nullptr : __libc_calloc(count, size);
+}
+void *realloc(void *block, size_t size) noexcept
+{
+    return isRefused(size) ? nullptr : __libc_realloc(block, size);
+}
+void *aligned_alloc(size_t alignment, size_t size) noexcept
+{
+    return isRefused(size) ? nullptr : __libc_memalign(alignment, size);
+}
+}
+
+class LackingMemory : public RenderedScene
+{
+  protected:
+    void addModel(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
+                  __VN_Material *material)
+    {
+        __VN_Model *model = newModel(name);
+        VN_modelAddDefinition(model, type, geometry);
+        const VN_Vector scaling = {1, 1, 1}, rotation = {};
+        VN_modelSetState(model, &scaling, &rotation, &place);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(model, material, 1, 0, 0);
+    }
+
+    static VN_NurbsSrf *trimmedSheet()
+    {
+        VN_NurbsSrf *sheet = VN_nurbsSrfAllocate();
+        sheet->uDir.noPoints = sheet->vDir.noPoints = 5;
+        sheet->noPoints = 25;
+        sheet->points = VN_nurbsPointsAllocate(sheet->noPoints);
+        for (int i = 0; i < 25; ++i)
+            sheet->points[i] = {float(i % 5) - 2, float(i / 5) - 2, 0, 1, 0};
+        sheet->uNoStep = sheet->vNoStep = 8;
+        VN_knotsSrfReparametrization(sheet);
+        EXPECT_TRUE(
+            vn_nurbsTrimByLines(sheet, {{{.4, .4}, {.6, .4}, {.6, .6}, {.4, .6}}}, trimOpIntersection));
+        return sheet;
+    }
+};
+
+TEST_F(LackingMemory, GivesTheWholePictureOrNone)
+{
+    addSphere("mesh", paint("red", 1, 0, 0), {-2, 1, 0}, 1, 96);
+    addModel("patch", VN_MODELTYPE_PATCH,
+             patchRound(8, 6, [](double u, double v) { return onSphere(u, v, 1); }), {2, 1, 0},
+             paint("green", 0, 1, 0));
+    addModel("trimmed", VN_MODELTYPE_NURBS_SURFACE, trimmedSheet(), {0, -1.5f, 0}, paint("blue", 0, 0, 1));
+    const VN_Picture &whole = render();
+    const std::vector<int> red = at(whole, 16, 24), green = at(whole, 48, 24), blue = at(whole, 32, 45);
+    const size_t size = size_t(whole.width) * size_t(whole.height);
+
+    int number = 0, failed = 0;
+    for (bool wasRefused = true; wasRefused; ++number) {
+        SCOPED_TRACE(number);
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                vn_freeRenderArrays(static_cast<__VN_Model *>(node->data));
+        std::filesystem::remove(pictureName() + ".pic");
+        untilRefusal = number;
+        const int isDone = VN_sequenceRender();
+        wasRefused = untilRefusal.exchange(-1) < 0;
+        failed += !isDone;
+        if (!isDone)
+            continue;
+        const VN_Picture &made = picture(pictureName());
+        ASSERT_TRUE(made.red && std::equal(made.red, made.red + size, whole.red) &&
+                    std::equal(made.green, made.green + size, whole.green) &&
+                    std::equal(made.blue, made.blue + size, whole.blue));
+    }
+    EXPECT_GT(failed, 10);
+    EXPECT_NE(red, green);
+    EXPECT_NE(blue, green);
+}
+
+#endif
