@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "core/picture/image.h"
+#include "core/picture/image_modules.h"
 #include "core/picture/png.h"
 #include "host/job.h"
 
@@ -40,7 +41,8 @@ static std::unique_ptr<VN_ImageFile> openPicture(const std::string &path)
     VN_ImageInit();
     checkAccess(path);
     if (!VN_ImageFileFormat::whichFormat(path.c_str(), nullptr))
-        throw Failure("The picture " + path + " has no format that is known here: " + knownFormats() + ".");
+        throw Failure("The picture " + path + " has no format that is known here: " + knownFormats() + "." +
+                      VN_lostImageModules());
 
     std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path.c_str(), nullptr));
     if (!file || !file->readHeader())
@@ -143,9 +145,13 @@ static void multiplyByAlpha(VN_ImageABGR &pixels, int width, int height)
 static void writeFile(const std::string &path, VN_ImageABGR &pixels, int width, int height, bool alpha)
 {
     const std::unique_ptr<VN_ImageFile> file(VN_ImageCreateFile(path.c_str(), nullptr));
-    if (!file)
-        throw Failure(
-            path + " can't be written: its ending names no format that can be, or there is no such place.");
+    if (!file) {
+        const std::string reason = strerror(errno);
+        VN_ImageFileFormat *format = VN_ImageFileFormat::findByExtension(path.c_str());
+        throw Failure(path + " can't be written: " +
+                      (format && format->writeEnabled() ? reason : "its ending names no format that can be") +
+                      ".");
+    }
     file->setWidth(width);
     file->setHeight(height);
     file->setPhotoMetric(alpha ? 2 : 1);

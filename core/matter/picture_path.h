@@ -1,6 +1,8 @@
 #pragma once
 
+#include <errno.h>
 #include <string>
+#include <unistd.h>
 
 #include "core/matter/texture2d.h"
 #include "core/system/latin.h"
@@ -11,12 +13,17 @@ inline constexpr char vn_noPicture[] = "NO_NAME";
 
 // Told by the load of a scene and again by its render; who hears both shows it once
 inline constexpr char vn_pictureIsMissing[] = "The picture %s is missing: a default one takes its place";
+inline constexpr char vn_pictureIsForbidden[] =
+    "The picture %s can't be read (Permission denied): a default one takes its place";
 
 inline bool vn_tellsMissingPicture(const std::string &text)
 {
-    const std::string sentence = vn_pictureIsMissing;
-    const size_t name = sentence.find("%s");
-    return text.starts_with(sentence.substr(0, name)) && text.ends_with(sentence.substr(name + 2));
+    for (const std::string sentence : {vn_pictureIsMissing, vn_pictureIsForbidden}) {
+        const size_t name = sentence.find("%s");
+        if (text.starts_with(sentence.substr(0, name)) && text.ends_with(sentence.substr(name + 2)))
+            return true;
+    }
+    return false;
 }
 
 inline const char *vn_textureInWords(const __VN_LclMap &texture)
@@ -33,4 +40,11 @@ inline std::string vn_picturePath(const std::string &name)
     return VN_diskPath(
         name.starts_with('/') ? name : std::string(VN_texturePath ? VN_texturePath : ".") + "/" + name,
         ".pic");
+}
+
+// Which of the two sentences fits
+inline const char *vn_whyNoPicture(const std::string &name)
+{
+    const bool isForbidden = access((vn_picturePath(name) + ".pic").c_str(), R_OK) != 0 && errno == EACCES;
+    return isForbidden ? vn_pictureIsForbidden : vn_pictureIsMissing;
 }

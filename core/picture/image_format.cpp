@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "core/picture/image.h"
+#include "core/picture/image_modules.h"
 #include "core/system/alloc.h"
 #include "core/system/installation.h"
 #include "core/system/read_file.h"
@@ -238,6 +239,13 @@ VN_ImageFileFormat *VN_ImageFileFormat::whichFormat(const char *fileName, const 
 
 // --- modules
 
+static std::string lostModules;
+
+const std::string &VN_lostImageModules()
+{
+    return lostModules;
+}
+
 // "xyTga.so" is started by VN_Tgaregister.
 static void startModule(const std::string &folder, const std::string &fileName)
 {
@@ -245,8 +253,10 @@ static void startModule(const std::string &folder, const std::string &fileName)
     if (dot == fileName.npos || fileName.substr(dot) != ".so" || fileName.size() < 3)
         return;
     void *module = dlopen((folder + "/" + fileName).c_str(), RTLD_LAZY);
-    if (!module)
+    if (!module) {
+        lostModules += std::string(" A module of formats can't be loaded: ") + dlerror() + ".";
         return;
+    }
 
     const std::string kind = fileName.substr(2, fileName.find('.', 2) - 2);
     void *start = dlsym(module, ("VN_" + kind + "register").c_str());

@@ -28,7 +28,7 @@ float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
     const int64_t kilobytes = VN_diskSpaceLeft(path);
     if (kilobytes < 0) {
         VN_setItemTitle(dialog, item, "unknown");
-        return 0;
+        return -1;
     }
     const float megabytes = float(kilobytes) * 0.001f;
     char text[64];

@@ -25,7 +25,8 @@ VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, i
 void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
                                   VN_Textlist **list, int flat);
 
-float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item); // free megabytes, also shown
+float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog,
+                          int item); // free megabytes, also shown; -1 unknown
 
 // While the user types, the names stand there as those of files will be: "night/lamp" is no lamp in a folder. After each
 // event of the dialog
@@ -33,6 +34,7 @@ void vn_showNamesAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem);
 
 // ---- Texts
 
-void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label, const char *title); // title may be null
-int VN_dialogShowStatus(const char *path); // the lines of a text file; 0 shown, 1 it can't be opened
-void vn_dialogShowMessages();              // of this run, the last ones in view
+void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label,
+                          const char *title); // title may be null
+int VN_dialogShowStatus(const char *path);    // the lines of a text file; 0 shown, 1 it can't be opened
+void vn_dialogShowMessages();                 // of this run, the last ones in view

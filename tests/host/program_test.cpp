@@ -265,7 +265,12 @@ TEST_F(HostProgram, ConvertsPictures)
         ASSERT_EQ(lumahost("--convert " + second + suffix + " " + second + "png").status, 0) << suffix;
         EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png")) << suffix;
     }
-    EXPECT_EQ(lumahost("--convert " + source + " " + first + "nothing").status, 1);
+    for (const auto &[target, reason] : {std::pair(first + "nothing", "its ending names no format"),
+                                         {folder + "/nowhere/first.pic", "No such file or directory"}}) {
+        const Outcome run = lumahost("--convert " + source + " " + target);
+        EXPECT_EQ(run.status, 1);
+        EXPECT_NE(run.output.find(reason), std::string::npos) << run.output;
+    }
 
     // What gets lost on the way is told.
     const uint32_t half = 0x80FFFFFF;

@@ -265,17 +265,19 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
     EXPECT_EQ(changed(view, before, after), 0);
 }
 
-// With Escape, pressed while the command works
-TEST_F(Vant, TakesBackWhatIsGivenUp)
+// By Escape, pressed while the command works, or for lack of memory
+TEST_F(Vant, TakesBackWhatIsLeftInTheMiddle)
 {
-    static constexpr VN_ModuleCommand commands[] = {{"delete all", [](VN_Event **) {
+    static constexpr VN_ModuleCommand givenUp[] = {{"delete all", [](VN_Event **) {
+                                                        vn_addNewModel(VN_modelAllocate("half"));
+                                                        qenter(ESCKEY, 1);
+                                                        const vn_LongWork work("Working");
+                                                        EXPECT_TRUE(vn_isGivenUp());
+                                                    }}};
+    static constexpr VN_ModuleCommand tooLarge[] = {{"delete all", [](VN_Event **) {
                                                          vn_addNewModel(VN_modelAllocate("half"));
-                                                         qenter(ESCKEY, 1);
-                                                         const vn_LongWork work("Working");
-                                                         EXPECT_TRUE(vn_isGivenUp());
+                                                         throw std::bad_alloc();
                                                      }}};
-    static int32_t mode;
-    const VN_ModuleClient client = {VN_ModuleKind(VN_active), commands, {}, &mode, nullptr};
     const auto objects = [] {
         int count = 0;
         for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
@@ -283,13 +285,17 @@ TEST_F(Vant, TakesBackWhatIsGivenUp)
         return count;
     };
     const int before = objects(), steps = vn_historySteps();
-    vn_pushQE(VN_EVENT_MENU, 40, 1, 0, 0, nullptr);
-    VN_Event *event = nullptr;
-    play({});
-    vn_clientRun(client, &event);
-    EXPECT_EQ(objects(), before);
-    EXPECT_EQ(vn_historySteps(), steps);
-    EXPECT_FALSE(vn_isGivenUp()) << "the next one has its own";
+    for (const auto &commands : {givenUp, tooLarge}) {
+        static int32_t mode;
+        const VN_ModuleClient client = {VN_ModuleKind(VN_active), {commands, 1}, {}, &mode, nullptr};
+        vn_pushQE(VN_EVENT_MENU, 40, 1, 0, 0, nullptr);
+        VN_Event *event = nullptr;
+        play({});
+        vn_clientRun(client, &event);
+        EXPECT_EQ(objects(), before);
+        EXPECT_EQ(vn_historySteps(), steps);
+        EXPECT_FALSE(vn_isGivenUp()) << "the next one has its own";
+    }
 }
 
 // With all axes of the panel's translation lit: the panel follows, and undo brings all back.

@@ -237,8 +237,9 @@ void Linker::makeFans()
     // Memory that isn't used costs nothing.
     const int64_t most = 2 * nbCorners;
     mesh->fans = static_cast<VN_VertexNeighbor *>(VN_malloc(size_t(most) * sizeof(VN_VertexNeighbor)));
-    mesh->nbFans = mesh->fans ? most : 0;
-    isPlain = isPlain && (mesh->fans || most == 0);
+    if (!mesh->fans && most > 0)
+        throw std::bad_alloc(); // one by one they wouldn't fit either
+    mesh->nbFans = most;
     std::atomic<int64_t> used = 0;
     VN_parallelFor(isPlain ? mesh->nbVertices : 0, piece, [&](int64_t from, int64_t to) {
         std::vector<int32_t> nbOwn(nbEdges.size());

@@ -313,7 +313,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
         return 1;
     }
     if (!copyMode && texture->anim == VN_T2D_STILL) // frames of a sequence may come later
-        vn_printMessage(VN_SEVERITY_ERROR, vn_pictureIsMissing, name.c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, vn_whyNoPicture(name), name.c_str());
     return 0;
 }
 

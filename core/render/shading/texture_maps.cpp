@@ -303,7 +303,7 @@ static PictureFile openPicture(glb_map *map)
             return picture;
         vn_printMessage(VN_SEVERITY_ERROR,
                         isThere ? "The picture %s can't be shown: a default one takes its place"
-                                : vn_pictureIsMissing,
+                                : vn_whyNoPicture(name),
                         name.c_str());
     }
     if (!picture.openDefault())
