@@ -362,7 +362,8 @@ void vn_envelopeAttach(VN_Event *event)
     placeBehindFirst(envelope);
     vn_envelopeBind(envelope, VN_ENV_LOCAL, skeleton, levels, method);
     finish();
-    VN_displayStatusMessage("Done");
+    VN_displayStatusMessage(
+        vn_isKeyedBelowParent(envelope) ? "Done. The envelope's keys count from the skeleton." : "Done");
 }
 
 // ---- A tube round a chain
