@@ -130,6 +130,8 @@ class ParticleSettings : public State
   public:
     bool isIdle() const override
     {
+        if (saved.UseCount <= 0 && VN_particleSetupDefault())
+            return true; // they are only what the dialog shows next time
         const VN_ParticleStatus now = withLinksOf(vn_particleStatus, saved);
         return isText(vn_particleStatus.Name, name.c_str()) && memcmp(&now, &saved, sizeof now) == 0;
     }

@@ -210,6 +210,10 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
 
 void VN_particleAnimation()
 {
-    if (vn_dialogParticle(&vn_particleStatus) > 0 && vn_particleGetMeshes(&vn_particleStatus) > 0)
-        vn_particleMakeAll(&vn_particleStatus);
+    const int uses = vn_particleStatus.UseCount;
+    const bool isMade = vn_dialogParticle(&vn_particleStatus) > 0 &&
+                        vn_particleGetMeshes(&vn_particleStatus) > 0 &&
+                        vn_particleMakeAll(&vn_particleStatus);
+    if (!isMade)
+        vn_particleStatus.UseCount = uses; // no scene is saved with how they would have been made
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "core/kinematics/particle.h"
 #include "dialogs/particles.h"
 #include "editor/kinematics/particle.h"
@@ -52,4 +54,10 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
     EXPECT_EQ(1, setup.Sample);
     EXPECT_EQ(1, setup.SourceVert);
     EXPECT_EQ(uses + 1, setup.UseCount);
+
+    // Nobody picks the models: the scene has nothing new to be saved.
+    user.dialogs = {{DialogUser::typed(NUMBER, "7"), {OK}}};
+    VN_particleAnimation();
+    EXPECT_EQ(7, std::exchange(vn_particleStatus.Number, 10)) << "the next time it is there";
+    EXPECT_TRUE(VN_particleSetupDefault());
 }
