@@ -61,7 +61,7 @@ static uint32_t joinSums(uint32_t first, uint32_t second, size_t secondSize)
 // A piece of a deflate stream. It ends with a whole byte and needs none of the others, so all cores can make them.
 static Bytes deflate(Bytes &rows, bool isLast)
 {
-    const std::unique_ptr<uint8_t[]> memory(new uint8_t[ISAL_DEF_LVL1_DEFAULT]);
+    const auto memory = std::make_unique<uint8_t[]>(ISAL_DEF_LVL1_DEFAULT); // empty, so that a picture has one file
     isal_zstream stream;
     isal_deflate_init(&stream);
     stream.level = 1;
