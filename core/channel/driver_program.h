@@ -172,9 +172,9 @@ class ChannelDriver
     {
         for (;;) {
             timespec until;
-            clock_gettime(CLOCK_REALTIME, &until);
+            clock_gettime(CLOCK_MONOTONIC, &until);
             until.tv_sec += 1;
-            if (sem_timedwait(semaphore, &until) == 0)
+            if (sem_clockwait(semaphore, CLOCK_MONOTONIC, &until) == 0)
                 return true;
             if ((errno != ETIMEDOUT && errno != EINTR) || getppid() != parent)
                 return false;
