@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+#include "core/matter/light/settings.h"
+#include "core/matter/settings_list.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -51,7 +53,7 @@ void vn_lightInitialize(light *lig, int kind)
     lig->type = int16_t(kind);
     lig->colour = {1, 1, 1, 0};
 
-    lig->position = kind >= VN_LIGHT_POINT && kind <= VN_LIGHT_SUN ? vn_lightKind(kind).place : former;
+    lig->position = vn_isLightType(kind) ? vn_lightKind(kind).place : former;
 
     lig->cone = 0.5235988f;    // 30 degrees
     lig->spread = 0.08726646f; // 5
@@ -97,7 +99,7 @@ void VN_lightDispose(light *lig)
 light *VN_newLight(int kind)
 {
     light *made = VN_lightAllocate(kind);
-    if (made && kind >= VN_LIGHT_POINT && kind <= VN_LIGHT_SUN)
+    if (made && vn_isLightType(kind))
         VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 0);
     return made;
 }
@@ -134,34 +136,13 @@ light *VN_lightCopy(light *source)
 
     // What isn't copied here belongs to the source's place in the scene, or to a frame
     *copy = VN_defaultLight;
+    vn_copySettings(vn_lightSettings, *source, *copy);
     memcpy(copy->name, source->name, sizeof copy->name);
-    copy->type = source->type;
-    copy->colour = source->colour;
     copy->position = source->position;
     copy->interest = source->interest;
-    copy->cone = source->cone;
-    copy->spread = source->spread;
-    copy->start = source->start;
-    copy->end = source->end;
-
-    copy->shadowType = source->shadowType;
-    copy->umbra = source->umbra;
-    copy->mapResolution = source->mapResolution;
-    copy->filterSize = source->filterSize;
-    copy->filterStep = source->filterStep;
-    copy->penumbra = source->penumbra;
     copy->filterFactor = source->filterFactor;
-
     copy->pathFlag = source->pathFlag;
-    copy->selective = source->selective;
-    copy->include = source->include;
-
-    copy->area = source->area;
-    copy->areaType = source->areaType;
-    copy->areaSamplesU = source->areaSamplesU;
-    copy->areaSamplesV = source->areaSamplesV;
     copyAreaShape(source, copy);
-    copy->areaRelative = source->areaRelative;
     copy->areaScaling = source->areaScaling;
     copy->areaRotation = source->areaRotation;
     copy->areaSelected = source->areaSelected;

@@ -1,16 +1,25 @@
 #include "core/matter/light/kinds.h"
 
+#include <iterator>
+
 #include "core/database/relation_types.h"
 #include "core/matter/light_types.h"
 #include "core/model/graflist.h"
 
+// From VN_LIGHT_POINT on
+static constexpr vn_LightKind kinds[] = {{"light", VN_GRAF_POINT, {0, 0, 0}},
+                                         {"spot", VN_GRAF_SPOT, {0, 0, 1}},
+                                         {"inf_light", VN_GRAF_INFINITE, {1, 1, 1}},
+                                         {"sun", VN_GRAF_SUN, {1, 1, 1}}};
+
+bool vn_isLightType(int number)
+{
+    return number >= VN_LIGHT_POINT && number < VN_LIGHT_POINT + int(std::size(kinds));
+}
+
 const vn_LightKind &vn_lightKind(int type)
 {
-    static constexpr vn_LightKind kinds[] = {{"light", VN_GRAF_POINT, {0, 0, 0}},
-                                             {"spot", VN_GRAF_SPOT, {0, 0, 1}},
-                                             {"inf_light", VN_GRAF_INFINITE, {1, 1, 1}},
-                                             {"sun", VN_GRAF_SUN, {1, 1, 1}}};
-    return kinds[(type >= VN_LIGHT_POINT && type <= VN_LIGHT_SUN ? type : VN_LIGHT_SPOT) - VN_LIGHT_POINT];
+    return kinds[(vn_isLightType(type) ? type : VN_LIGHT_SPOT) - VN_LIGHT_POINT];
 }
 
 bool vn_lightHas(int type, int attribute)

@@ -12,6 +12,7 @@ struct vn_LightKind {
     VN_GrafType node; // by which it is shown
     VN_Vector place;  // of a new one; where one shines from everywhere, the direction
 };
+bool vn_isLightType(int number);
 const vn_LightKind &vn_lightKind(int type); // VN_LightType; any other is shown as a spot
 
 // attribute: an animated one, or the relation with a path (core/database/relation_types.h)

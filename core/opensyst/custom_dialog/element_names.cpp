@@ -15,6 +15,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
+#include "core/matter/light_types.h"
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/system/text.h"
@@ -193,6 +194,7 @@ void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader)
 static bool offersLights(const char *symbol, const char *kind)
 {
     static constexpr const char *kinds[] = {".point", ".spot", ".infinite", ".sun"};
+    static_assert(std::size(kinds) == VN_LIGHT_SUN);
     const std::string_view rest = symbol;
     const auto isNamed = [=](const char *one) { return rest.find(one) != rest.npos; };
     return isNamed(kind) || std::none_of(std::begin(kinds), std::end(kinds), isNamed);

@@ -10,6 +10,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/matter/light.h"
+#include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
@@ -41,7 +42,7 @@ class ElementChoice
 
     __VN_Dialog *const dialog;
     VN_DbPane pane;
-    const int (&kinds)[4]; // from VN_LIGHT_POINT on
+    const int (&kinds)[VN_LIGHT_SUN]; // from VN_LIGHT_POINT on
 };
 } // namespace
 
@@ -52,7 +53,7 @@ bool ElementChoice::isOffered(const __VN_Elem *elem) const
     if (pane.chapter != VN_cid.id[VN_CHAP_LIGHTS] || !shown)
         return true;
     const int kind = shown->type - VN_LIGHT_POINT;
-    return kind >= 0 && kind < 4 && kinds[kind] && (shown->type != VN_LIGHT_SPOT || elem->hierLevel > 0);
+    return vn_isLightType(shown->type) && kinds[kind] && (shown->type != VN_LIGHT_SPOT || elem->hierLevel > 0);
 }
 
 bool ElementChoice::ask()

@@ -5,9 +5,7 @@
 #include <algorithm>
 #include <iterator>
 #include <string>
-#include <type_traits>
 #include <utility>
-#include <variant>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -19,8 +17,10 @@
 #include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light/kinds.h"
+#include "core/matter/light/settings.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/matter/settings_list.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -87,18 +87,6 @@ static Fields fieldsOf(light *lig)
             {RESOLUTION, &lig->mapResolution},
             {FILTER_SIZE, &lig->filterSize},
             {FILTER_STEP, &lig->filterStep}};
-}
-
-static void copyFields(light *from, light *to)
-{
-    const Fields source = fieldsOf(from), target = fieldsOf(to);
-    for (size_t i = 0; i < source.size(); ++i)
-        std::visit(
-            [&](auto *value) {
-                *value = *std::get<std::remove_reference_t<decltype(value)>>(source[i].value);
-            },
-            target[i].value);
-    to->colour = from->colour;
 }
 
 // ---- What counts for a light of its kind
@@ -286,7 +274,7 @@ bool LightDialog::apply()
     if (!edited)
         return true;
 
-    copyFields(work, edited);
+    vn_copySettings(vn_lightSettings, *work, *edited);
     copySun(work, edited);
     vn_udfHandOver(edited, VN_cid.id[VN_CHAP_LIGHTS], &edited->shader, &work->shader);
     VN_lightValidateSelective(edited);
@@ -302,9 +290,10 @@ void LightDialog::handle(int item)
 {
     if (VN_udfUiHandleAction(dialog, &shader, 1, item))
         return;
+    const int16_t former = work->type;
     if (vn_recordClick(dialog, fields, item)) {
         store();
-        if (item >= INFINITE && item <= SUN && vn_typedText(dialog, NAME) == proposed) {
+        if (work->type != former && vn_typedText(dialog, NAME) == proposed) {
             proposed = newName(work->type);
             VN_setTexed(dialog, NAME, proposed.c_str());
         }

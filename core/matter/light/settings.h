@@ -1,0 +1,12 @@
+#pragma once
+
+#include <tuple>
+
+#include "core/matter/light.h"
+
+// What the user sets of a light beside its name and its place. Copies and the dialog go by this list.
+constexpr std::tuple vn_lightSettings{
+    &light::type,          &light::selective,    &light::include,    &light::start,    &light::end,
+    &light::cone,          &light::spread,       &light::area,       &light::areaType, &light::areaSamplesU,
+    &light::areaSamplesV,  &light::areaRelative, &light::shadowType, &light::umbra,    &light::penumbra,
+    &light::mapResolution, &light::filterSize,   &light::filterStep, &light::colour};
