@@ -17,6 +17,7 @@
 #include <optional>
 #include <sstream>
 #include <string>
+#include <system_error>
 #include <utility>
 #include <vector>
 
@@ -307,7 +308,12 @@ int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)
         return 0;
     }
 
-    const int done = Run(parms).carryOut();
+    int done = 0;
+    try {
+        done = Run(parms).carryOut();
+    } catch (const std::system_error &error) { // no more threads
+        vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer can't be run: %s", error.what());
+    }
     VN_mutexDestroy(&parms->mutex);
     return done;
 }
