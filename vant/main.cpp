@@ -1,5 +1,8 @@
 #include <stdio.h>
 #include <stdlib.h>
+#include <unistd.h>
+
+#include <new>
 
 #include "core/database/dbdir.h"
 #include "core/model/unsaved.h"
@@ -79,8 +82,13 @@ int main(int count, char **arguments)
     vn_noteAllSaved(); // nothing is there yet
     bool quit = false;
     try {
-        if (!loadRescued())
-            loadScene(options);
+        try {
+            if (!loadRescued())
+                loadScene(options);
+        } catch (const std::bad_alloc &) { // a part of a scene is worth no session, nor a copy
+            fprintf(stderr, "vant: The scene needs more memory than there is.\n");
+            _exit(1);
+        }
         quit = runModules();
     } catch (const gl::NoInput &) { // the display went away; the scene is kept below
     }
