@@ -19,6 +19,7 @@
 #include "core/matter/material.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
+#include "core/model/parenting.h"
 #include "core/model/unsaved.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
@@ -247,6 +248,13 @@ static const Edit edits[] = {
              vn_itemSetShapeKey(firstOfType(type), VN_GRAF_MODEL, findModel("crate"));
      },
      false},
+
+    {"a metaball goes, and its son stays",
+     [] { VN_modelCreateParent(nodeOf(firstOfType(VN_MODELTYPE_METABALL)), nodeOf(findModel("plate")), 0); },
+     [] {
+         __VN_GrafNode *ball = nodeOf(firstOfType(VN_MODELTYPE_METABALL));
+         VN_graflistDeleteNode(vn_currentGrafList(), ball, 0);
+     }},
 
     pointBesideCluster("a vertex beside a keyed cluster", "crate"),
     pointBesideCluster("a key of a spline beside one", "wire"),

@@ -16,8 +16,10 @@ vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBal
         const auto found = std::ranges::find(records, group);
         return found != records.end() ? int(found - records.begin()) : -1;
     };
-    for (const VN_Metaball *ball : balls)
+    for (const VN_Metaball *ball : balls) {
+        owners.push_back(ball->owner);
         groupOf.push_back(numberOf(ball->group));
+    }
     for (const metaUnblend *pair = system->unblends; pair; pair = pair->next)
         if (const auto [a, b] = std::minmax({numberOf(pair->a), numberOf(pair->b)}); a >= 0 && a != b)
             apart.insert({a, b});
@@ -43,12 +45,12 @@ void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
     VN_metaballTouch(nullptr, system);
 }
 
-std::map<const VN_Metaball *, int> vn_MetaGrouping::members() const
+std::map<const __VN_Model *, int> vn_MetaGrouping::members() const
 {
-    std::map<const VN_Metaball *, int> found;
+    std::map<const __VN_Model *, int> found;
     for (size_t i = 0; i < balls.size(); ++i)
         if (groupOf[i] >= 0)
-            found.emplace(balls[i], groupOf[i]);
+            found.emplace(owners[i], groupOf[i]);
     return found;
 }
 
@@ -59,12 +61,12 @@ bool vn_MetaGrouping::isSame(const vn_MetaGrouping &other) const
 
 void vn_MetaGrouping::giveBackTo(VN_MetaSystem *system) const
 {
-    const std::map<const VN_Metaball *, int> former = members();
+    const std::map<const __VN_Model *, int> former = members();
     vn_MetaGrouping given = *this;
     given.balls = vn_metaBallsOf(system);
     given.groupOf.clear();
     for (const VN_Metaball *ball : given.balls) {
-        const auto found = former.find(ball);
+        const auto found = former.find(ball->owner);
         given.groupOf.push_back(found != former.end() ? found->second : -1);
     }
     given.storeIn(system);

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+struct __VN_Model;
 struct VN_Metaball;
 struct VN_MetaSystem;
 
@@ -13,7 +14,8 @@ struct VN_MetaSystem;
 // stored
 struct vn_MetaGrouping {
     std::vector<VN_Metaball *> balls;
-    std::vector<int> groupOf; // of each ball; -1 none
+    std::vector<const __VN_Model *> owners; // of the balls, which may have gone since and come back as others
+    std::vector<int> groupOf;               // of each ball; -1 none
     std::vector<std::string> groups;
     std::set<std::pair<int, int>> apart; // the groups that don't blend; the lower number first
     int current = -1;                    // group; -1 none
@@ -31,5 +33,5 @@ struct vn_MetaGrouping {
     bool isApart(int group) const;
 
   private:
-    std::map<const VN_Metaball *, int> members() const; // with their groups
+    std::map<const __VN_Model *, int> members() const; // with their groups
 };

@@ -498,15 +498,31 @@ class Ball : public State
     {
         __VN_Model *model = object.model();
         VN_Metaball *ball = model && model->type == VN_MODELTYPE_METABALL ? ballOf(model) : nullptr;
-        if (!ball)
+        if (!model || (!ball && (!isThere || model->nbdef > 0)))
             return true;
+        changes.geometry = true;
+        if (!isThere) {
+            saved = *ball;
+            isThere = true;
+            VN_metaballTouch(ball, nullptr);
+            VN_modelDeleteDefinition(model, 0);
+            VN_updateGnFunc(object.node());
+            return true;
+        }
+        if (!ball) {
+            ball = VN_metaballAllocate(model);
+            if (!ball)
+                return true;
+            VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, ball);
+            isThere = false;
+            VN_updateGnFunc(object.node());
+        }
         std::swap(ball->matrix, saved.matrix);
         std::swap(ball->ratio, saved.ratio);
         std::swap(ball->weight, saved.weight);
         std::swap(ball->exponents, saved.exponents);
         VN_metaballTouch(ball, nullptr);
         VN_modelTouchGeometry(model);
-        changes.geometry = true;
         return true;
     }
 
@@ -515,6 +531,7 @@ class Ball : public State
 
     Object object;
     VN_Metaball saved;
+    bool isThere = true; // saved; false: the model has none, as one that was deleted and stays for its sons
 };
 
 // Of a system of metaballs its settings: the surface follows from them.
