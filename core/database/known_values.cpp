@@ -82,7 +82,10 @@ struct Place {
         for (int axis = 0; axis < 3; ++axis) // a flat thing may be very wide
             visit(axis, &model->scal.x + axis, 1, 0);
         visit(3, &model->vrot.x, 3, ANGLE);
-        visit(6, &model->trans.x, 3, reachOf(*model));
+        for (int axis = 0; !model->father && axis < 3; ++axis) // a small step is one far away, too
+            visit(6 + axis, &model->trans.x + axis, 1, 0);
+        if (model->father)
+            visit(6, &model->trans.x, 3, reachOf(*model));
         visit(9, model->pathParam, 2, ANGLE);
         visit(11, &model->cComp[0].x, 3, ANGLE);
         visit(14, &model->cComp[1].x, 3, ANGLE);

@@ -144,6 +144,13 @@ static void scale(const char *name, VN_Vector size)
     VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, 0);
 }
 
+static void place(const char *name, VN_Vector where)
+{
+    __VN_Model *model = findModel(name);
+    VN_modelSaveHistoryTransform(nodeOf(model), 1, 0, VN_TRSFTARGET_MODEL);
+    VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, 0);
+}
+
 static void tag(const char *name, std::initializer_list<int> points)
 {
     for (const int point : points) {
@@ -283,6 +290,14 @@ static const Edit edits[] = {
      },
      [] {
          scale("lid", {1000, 0.011f, 1000});
+     }},
+
+    {"a small step far away",
+     [] {
+         place("crate", {9000, 0.01f, 0});
+     },
+     [] {
+         place("crate", {9000, 0.02f, 0});
      }},
 
     {"one more key in one curve of an effect, a straight one", addWash,
