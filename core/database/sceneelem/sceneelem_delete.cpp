@@ -14,10 +14,11 @@
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
-static void sortAgain(VN_ElemDict *dict, int chapter)
+// An element has come or gone. Scenes come back model by model: only what hangs below this one is counted anew
+static void sortAgain(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
-        VN_elemdictUpdateModelHierarchy(dict);
+        vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
     else if (chapter == VN_cid.id[VN_CHAP_ANIMATION])
         vn_elemlistHierChanged(&dict->chapters[chapter]);
 }
@@ -40,7 +41,7 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     if (isModel)
         vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, roots);
     else
-        sortAgain(dict, chapter);
+        sortAgain(dict, chapter, elem);
 }
 
 static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data, __VN_GrafNode *node)
@@ -77,7 +78,7 @@ void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int cha
                                      void *data, __VN_GrafNode *node, int freeSlot)
 {
     if (changeState(dict, elem, chapter, index, del, data, node, freeSlot))
-        sortAgain(dict, chapter);
+        sortAgain(dict, chapter, elem);
 }
 
 void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
@@ -116,7 +117,7 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
     }
 }
 
-static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root)
+static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *top)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
     __VN_GrafNode *node = root->next;
@@ -134,7 +135,7 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root)
             VN_edLinkModel(parent, node);
     }
     if (root->nbSub > 0)
-        sortAgain(dict, models);
+        sortAgain(dict, models, top);
 }
 
 // The spot light's own element comes back behind its interest's.
@@ -161,7 +162,7 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
 static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
 {
     if (vn_graftypeIsModel(node->type)) {
-        restoreSubModels(dict, node);
+        restoreSubModels(dict, node, VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], index));
         auto *model = static_cast<__VN_Model *>(node->data);
         if (model)
             vn_edModelTakeBackAppearance(model);

@@ -121,12 +121,11 @@ class MaterialExistence : public State
     {
         isGone = true;
         ++material->deletedUsers;
-        const VN_GrafList *list = vn_currentGrafList();
-        for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            if (const __VN_Model *model = vn_grafnodeModel(node);
-                model && std::count(model->mtrl, model->mtrl + model->nbMtrl, material) &&
-                !stepDressed(model)) // which looks through the whole step
-                wearers.emplace_back(node, material);
+        if (const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr))
+            for (__VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+                if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+                    node && !stepDressed(model))
+                    wearers.emplace_back(node, material);
         keepTies(material, VN_GRAF_MATERIAL);
         for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
             keepTies(texture, VN_GRAF_TEXTURE2D);
