@@ -5,6 +5,7 @@
 #include <stdio.h>
 
 #include <array>
+#include <optional>
 #include <string>
 
 #include "core/database/playctrl.h"
@@ -211,13 +212,16 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     BallItems ball(dialog, model);
     const Shape before = ball.shape();
     const int wasLive = isLive;
+    std::optional<Shape> keyed; // its keys give it that, also when the dialog is cancelled
     VN_setStateItem(dialog, LIVE, isLive);
     while (const int item = page.next()) {
         const bool changed = ball.follow();
         if (item == LIVE)
             isLive = vn_flipItem(dialog, LIVE);
-        if (item == APPLY)
+        if (item == APPLY) {
             VN_metaballSaveInternalParameters(static_cast<VN_Metaball *>(model->definition), VN_frameCurrent);
+            keyed = ball.shape();
+        }
         if ((changed && isLive) || item == APPLY)
             vn_refreshViews();
     }
@@ -226,9 +230,9 @@ void vn_dialogMetaballInfo(__VN_Model *model)
 
     if (page.accepted)
         ball.follow();
-    const Shape after = ball.shape();
+    const Shape after = page.accepted ? ball.shape() : keyed.value_or(before);
     ball.give(before);
-    if (page.accepted) {
+    if (page.accepted || keyed) {
         const int opened = VN_historyOpenCluster();
         VN_modelSaveHistoryTransform(node, 0, 0, VN_TRSFTARGET_MODEL);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
@@ -236,8 +240,8 @@ void vn_dialogMetaballInfo(__VN_Model *model)
             VN_historyCloseCluster();
         ball.give(after);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    } else {
-        isLive = wasLive;
     }
+    if (!page.accepted)
+        isLive = wasLive;
     vn_refreshAll();
 }

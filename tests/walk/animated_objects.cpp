@@ -30,6 +30,7 @@
 #include "core/system/thread.h"
 #include "core/system/vector.h"
 #include "samples/bodies.h"
+#include "tests/database/sample_models.h"
 #include "tests/walk/scene.h"
 
 namespace
@@ -144,13 +145,27 @@ void addLooks(const std::string &pictures)
     puppet->matteMode = 1;
     puppet->renderFlags = 3;
     puppet->renderMode = 1;
-    puppet->pathParam[0] = 0.5f;
     addNotes(puppet);
     keyAll(puppet);
     keyAll(dress, VN_edGetElemFromMaterial, VN_CHAP_MATERIALS);
     keyAll(cloth, VN_edGetElemFromTexture2D, VN_CHAP_TEXTURES2D);
     keyAll(grain, VN_edGetElemFromTexture3D, VN_CHAP_TEXTURES3D);
     keyAll(cloud, VN_edGetElemFromTexture3D, VN_CHAP_TEXTURES3D);
+}
+
+// A cluster of some points that move away
+void keyCluster(__VN_Model *model)
+{
+    int16_t on = 1;
+    for (const int point : {1, 2})
+        VN_ctrlVertexGetSetTagged(model, point, 0, &on);
+    kluster *cluster = VN_klusterAddToList(model, strdup("grip"), 1);
+    vn_klusterSetFromTagged(model, cluster);
+    for (const float time : {0.0f, 0.5f})
+        vn_clusterInsertKey(model, cluster, time);
+    const int numbers = vn_clusterKeyFloats(model->type);
+    for (int i = 1; i < 2 * numbers; i += numbers)
+        vn_clusterKey(cluster, 1)->entries[i] += 0.25f;
 }
 
 // Each on a model of its own, since one kind of keys keeps those of others from working
@@ -180,8 +195,18 @@ void addDeformations()
 
     const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
     const auto sheet = [](double round, double up) { return turned(round, 1 + up, 2 * up); };
+    keyCluster(show(newModel("reed", VN_MODELTYPE_SPLINE, splineThrough(points), {-14, 9, 0})));
+    keyCluster(show(newModel("sleeve", VN_MODELTYPE_PATCH, patchRound(6, 5, sheet), {-17, 9, 0})));
+    keyCluster(show(newModel("strand", VN_MODELTYPE_NURBS_CURVE, sampleCurve(), {-14, 12, 0})));
+    keyCluster(show(newModel("hood", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, sheet), {-17, 12, 0})));
+
     __VN_Model *line = show(newModel("groove", VN_MODELTYPE_SPLINE, splineThrough(points), {-3, 9, 0}));
     __VN_Model *shell = show(newModel("shell", VN_MODELTYPE_PATCH, patchRound(6, 5, sheet), {2, 9, 0}));
+    __VN_Model *twofold = box("twofold", {5, 9, 0});
+    VN_Lattice *cage = vn_latticeAround(twofold, 0, cells, kinds);
+    cage->points[0].x -= 0.5f;
+    vn_modelPutIntoLattice(twofold, 0, cage);
+    vn_modelFitToCurve(twofold, line, 0);
     for (const int branch : {0, 1}) {
         __VN_Model *curled = box(branch ? "curled_branch" : "curled", {-2, 9, 0});
         vn_modelFitToCurve(curled, line, branch);

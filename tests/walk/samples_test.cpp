@@ -31,14 +31,13 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "tests/built.h"
+#include "tests/walk/positions.h"
 #include "tests/walk/program.h"
 
 namespace fs = std::filesystem;
 
 namespace
 {
-
-using Places = std::map<std::string, std::vector<float>>;
 
 void at(int frame)
 {
@@ -64,46 +63,6 @@ void eachObject(Visit visit)
                 visit(kind, list.elems[i]->data.object,
                       std::string(list.name) + " " + list.elems[i]->listNode->name);
     }
-}
-
-void add(std::vector<float> &numbers, std::initializer_list<VN_Vector> vectors)
-{
-    for (const VN_Vector &vector : vectors)
-        numbers.insert(numbers.end(), {vector.x, vector.y, vector.z});
-}
-
-Places places()
-{
-    Places found;
-    eachObject([&](VN_ChapKind kind, void *object, const std::string &name) {
-        std::vector<float> &numbers = found[name];
-        if (kind == VN_CHAP_MODELS) {
-            const auto &model = *static_cast<__VN_Model *>(object);
-            add(numbers, {model.scal, model.vrot, model.trans, model.gtrs});
-        } else if (kind == VN_CHAP_CAMERAS) {
-            const auto &camera = *static_cast<VN_Camera *>(object);
-            add(numbers, {camera.position, camera.interest, camera.rotation});
-        } else {
-            const auto &lamp = *static_cast<light *>(object);
-            add(numbers, {lamp.position, lamp.interest});
-        }
-    });
-    return found;
-}
-
-std::string differing(const Places &a, const Places &b)
-{
-    std::string names;
-    for (const auto &[name, numbers] : a) {
-        const auto other = b.find(name);
-        for (size_t i = 0; i < numbers.size(); ++i)
-            if (other == b.end() ||
-                std::fabs(numbers[i] - other->second[i]) > 1e-3f * (1 + std::fabs(numbers[i]))) {
-                names += " " + name;
-                break;
-            }
-    }
-    return names;
 }
 
 enum Change { MOVE, TURN, SCALE };
@@ -200,14 +159,14 @@ TEST_P(Samples, KeepWhatTheUserChanges)
                   visitOtherFrames();
                   if (vn_hasUnsavedWork())
                       text << "asks after it was played\n";
-                  const Places before = places();
+                  const Positions before = positions();
                   eachObject([&](VN_ChapKind kind, void *object, const std::string &name) {
                       for (const Change how : {MOVE, TURN, SCALE}) {
                           const std::string told = toldByChild([&](std::ostream &fault) {
                               change(kind, object, how);
                               at(frame);
                               visitOtherFrames();
-                              const Places changed = places();
+                              const Positions changed = positions();
                               const std::string what = differing(changed, before);
                               if (what.empty())
                                   return;
@@ -215,7 +174,8 @@ TEST_P(Samples, KeepWhatTheUserChanges)
                                   fault << " isn't asked about:" << what;
                               if (!save() || vn_hasUnsavedWork() || !loadAgain())
                                   fault << " isn't saved";
-                              else if (const std::string lost = differing(changed, places()); !lost.empty())
+                              else if (const std::string lost = differing(changed, positions());
+                                       !lost.empty())
                                   fault << " is lost by a save:" << lost;
                           });
                           if (!told.empty())

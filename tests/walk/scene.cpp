@@ -296,6 +296,8 @@ static void dropSignsOfZeros()
             continue;
         for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
             drop(vector);
+        for (float &turn : model->pathParam)
+            turn += 0.0f;
         int next = 0;
         while (void *geometry =
                    model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr) {

@@ -2,6 +2,7 @@
 
 #include <string.h>
 
+#include <fstream>
 #include <stdexcept>
 
 #include "core/anim/path.h"
@@ -37,6 +38,7 @@
 #include "core/model/edited_models.h"
 #include "core/model/instance.h"
 #include "core/model/named_selection.h"
+#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/manipulation.h"
@@ -44,6 +46,7 @@
 #include "editor/deform/stretch_models.h"
 #include "samples/bodies.h"
 #include "sceneapi/element.h"
+#include "sceneapi/meanwhile.h"
 #include "tests/walk/scene.h"
 
 namespace
@@ -92,6 +95,11 @@ void addBodies()
 
     makeBody(cube("pebble", -11, -4)); // nothing of it is simulated yet
 
+    // A skeleton that moves, and what can become its skin
+    animate(VN_modelRoot(newChain(vector(-20, -4, 0), 10, {1, 1})[0]), VN_FCV_MODEL_TRANSLATION_X,
+            VN_INTERP_LINEAR, {{1, -20}, {20, -18}});
+    cube("stocking", -20, -5);
+
     // A skeleton whose models follow as a whole, and one with a skin
     for (const int role : {VN_ENV_RIGID, VN_ENV_GLOBAL}) {
         const float y = role == VN_ENV_RIGID ? -8.0f : -11.0f;
@@ -111,7 +119,14 @@ void addConstraints()
     const auto tie = [](__VN_Model *model, __VN_Model *to, int relation) {
         VN_itemSetConstraint(model, VN_GRAF_MODEL, to, VN_GRAF_MODEL, relation);
     };
-    tie(cube("looking", -8, 5), a, VN_REL_DIRECTION_CONSTRAINT);
+    __VN_Model *looking = cube("looking", -8, 5);
+    looking->pathParam[0] = 0.5f; // its own roll
+    tie(looking, a, VN_REL_DIRECTION_CONSTRAINT);
+    __VN_Model *flower = cube("flower", -8, 7);
+    for (const auto &[type, most] :
+         {std::pair(VN_FCV_MODEL_ROTATION_X, 40.0f), {VN_FCV_MODEL_ROTATION_Z, 90.0f}})
+        animate(flower, type, VN_INTERP_LINEAR, {{1, 0}, {20, most}});
+    tie(flower, a, VN_REL_DIRECTION_CONSTRAINT);
     tie(cube("following", -7, 5), b, VN_REL_POSITION_CONSTRAINT);
     tie(cube("sized", -10, 5), c, VN_REL_SCALING_CONSTRAINT);
     tie(cube("bound", -11, 5), a, VN_REL_BOUND_PLANE);
@@ -293,8 +308,60 @@ void addSolids()
 
 // ---- Waves, effects, devices, particles
 
-void addEffects()
+// An effect whose values have curves of all kinds: other times and other numbers of keys, straight lines, a colour
+void addSignal(const std::string &folder)
 {
+    std::ofstream(folder + "/signal.cus") << R"(Menu 21
+Dialog
+1, "Signal", 11, 1, 8, 0, 0, 320, 175
+1, 2, "OK", 10, 10, 100, 30, 0
+2, 2, "Cancel", 110, 10, 200, 30, 0
+3, 2, "Set key", 10, 45, 85, 65, 0
+4, 2, "Next", 90, 45, 145, 65, 0
+5, 2, "Previous", 150, 45, 235, 65, 0
+6, 2, "Delete", 240, 45, 310, 65, 0
+7, 5, "1", 70, 75, 140, 95, 2, 0, MAX, 0
+8, 0, "Frame", 10, 79, 65, 95, 0
+9, 5, "30", 215, 110, 310, 130, 1, 0, 180, 0
+10, 5, "2", 215, 140, 310, 160, 1, 0.1, MAX, 0
+11, 13, "Lamp", 10, 105, 190, 165, 0, 0, 0, 1, 0, 1, 0.5, 0.25, 0
+_SYMBOLS
+angle 9
+pause 10
+lamp 11
+_END
+_EXCLUSIVE
+_END
+Icon mast EFFECT_ICON
+Data values
+)";
+    {
+        const Meanwhile here(VN_cusModel.folders, folder.c_str());
+        VN_cusScan(&VN_cusModel);
+    }
+    custom_effect_list_struct *effect = nullptr;
+    if (vn_cusApply("Model", "signal", nullptr, 0, &effect) <= 0 || !effect)
+        throw std::runtime_error("no signal");
+    const auto key = [effect](const char *name, int part, VN_Interpolation interpolation,
+                              std::initializer_list<std::pair<int, float>> keys) {
+        custom_value_struct *value = effect->dialog.values.next;
+        while (strcmp(value->name, name) != 0)
+            value = value->next;
+        fcurve *&curve = value->fcv[part];
+        if (!curve)
+            curve = VN_fcurveAllocate(0, value);
+        for (const auto &[frame, number] : keys)
+            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, number, 0, 0, interpolation));
+    };
+    key("angle", 0, VN_INTERP_LINEAR, {{1, 0}, {20, 45}});
+    key("pause", 0, VN_INTERP_SPLINE, {{1, 2}, {7, 3}, {20, 1}});
+    for (int part = 0; part < 4; ++part)
+        key("lamp", part, VN_INTERP_SPLINE, {{1, 0.25f}, {20, 0.75f}});
+}
+
+void addEffects(const std::string &pictures)
+{
+    addSignal(pictures);
     const auto square = [](double round, double up) { return turned(round, 0.7, 2 * up); };
     __VN_Model *column =
         show(newModel("column", VN_MODELTYPE_MESH, meshOver(8, 6, true, square), {12, -4, 0}));
@@ -349,7 +416,7 @@ void makeTiedScene(const std::string &pictures)
     addBodies();
     addConstraints();
     addSolids();
-    addEffects();
+    addEffects(pictures);
     addAnimatedObjects(pictures);
     box("target", {1.5f, 1.5f, 0.5f}, {0, 0, 3}); // where the walk clicks
     VN_uniqueNameFlag = formerUnique;

@@ -62,6 +62,8 @@ static bool isButton(const VN_Scroll &item)
 
 static std::string titleOf(const VN_Scroll &item)
 {
+    if (item.type == VN_ITEM_AREA)
+        return "drawing";
     const auto *title = isButton(item) ? vn_dataOf<VN_TitleData>(&item) : nullptr;
     return title && title->title ? title->title : "";
 }
@@ -214,6 +216,19 @@ static Steps changeAll(const __VN_Dialog &dialog)
     return all;
 }
 
+static Steps changeNumbers(const __VN_Dialog &dialog)
+{
+    Steps all;
+    for (int i = 0; i < dialog.nitems; ++i) {
+        const VN_Scroll &item = dialog.items[i];
+        const auto *edit = vn_dataOf<VN_TextEdit>(&item);
+        if (!waysToUse(item).empty() && edit ? edit->fieldType != VN_FIELD_TEXT
+                                             : item.type == VN_ITEM_COLSLIDERS)
+            add(all, use(item, -1));
+    }
+    return all;
+}
+
 // A button mostly works on what is chosen in the lists beside it, and takes what is typed into empty fields.
 static Steps prepare(const __VN_Dialog &dialog)
 {
@@ -240,11 +255,20 @@ Steps Visitor::answer(const __VN_Dialog &dialog)
             for (const int row : waysToUse(item))
                 offers.insert({dialog.number, i + 1, row, titleOf(item)});
     }
+    if (last.dialog == dialog.number)
+        staying.insert(last);
+    last = {};
+    if (done < touches.size() && touches[done].dialog == dialog.number && touches[done].item == 0) {
+        ++done;
+        if (Steps all = changeNumbers(dialog); !all.empty())
+            return all;
+    }
     if (done < touches.size()) {
         const Touch &next = touches[done];
         const VN_Scroll *item = next.dialog == dialog.number ? vn_dialogItem(&dialog, next.item) : nullptr;
         if (item && isWithinReach(*item) && titleOf(*item) == next.title) {
             ++done;
+            last = next;
             Steps steps = isButton(*item) ? prepare(dialog) : Steps();
             add(steps, use(*item, next.row));
             return steps;

@@ -15,7 +15,7 @@ struct VN_Scroll;
 
 // One thing that can be done in a dialog: a button is pressed, a value changed, a row chosen
 struct Touch {
-    int dialog, item;  // from 1
+    int dialog, item;  // from 1; 0: each number becomes another one
     int row = -1;      // of a list
     std::string title; // of a button: questions share their numbers
     auto operator<=>(const Touch &) const = default;
@@ -49,6 +49,7 @@ class Visitor
     std::set<Touch> offers;        // what else he could have done in the dialogs that he saw
     std::string prompt;            // of the mode in which he clicked first
     size_t done = 0;               // of the touches
+    std::set<Touch> staying;       // of the touches: buttons after which their dialog was still open
     std::set<std::string> pressed; // by which he left dialogs, behind their numbers
 
   private:
@@ -62,4 +63,5 @@ class Visitor
     bool drags;
     int idle = 0;
     std::set<int> changed; // dialogs
+    Touch last = {};
 };

@@ -8,6 +8,9 @@
 // with what comes of it, and one object of each kind is clicked that the prompt asks for. WALK=all, and a command by name,
 // also change each field, each alone, and run at another frame.
 //
+// After a button that leaves its dialog open, such as "Key", all numbers change once more, and then comes each way out.
+// Undo, redo and a load are looked at in two frames. Rows of random commands follow, undone and redone step by step.
+//
 // Commands that may take long are also given up in the middle.
 //
 // There are two scenes: WALK_SCENE=tied has what moves, follows and drives others, and WALK_SCENE=DATABASE:SCENE walks a
@@ -16,7 +19,7 @@
 // exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
 // WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these;
 // WALK_TRIAL="crate, confirmed, picks 2/no_name-ball" only that trial, by the name that failures give it, with those that lead
-// to it; WALK_LOG=1 tells of each trial as it ends.
+// to it; WALK_PART=3/12 tries each twelfth command; WALK_LOG=1 tells of each trial as it ends.
 
 #include <gtest/gtest.h>
 
@@ -35,10 +38,12 @@
 #include <fstream>
 #include <iostream>
 #include <map>
+#include <random>
 #include <regex>
 #include <set>
 #include <sstream>
 
+#include "core/anim/dopesheet_rows.h"
 #include "core/anim/updlist.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
@@ -58,6 +63,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/model/history/curves_of_element.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
 #include "core/model/view.h"
@@ -66,6 +72,7 @@
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/told.h"
+#include "editor/dopesheet/draw.h"
 #include "editor/schematic.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -83,6 +90,7 @@
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 #include "tests/walk/meant_objects.h"
+#include "tests/walk/positions.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
 #include "tests/walk/visitor.h"
@@ -119,6 +127,7 @@ struct Trial {
     std::vector<Touch> touches = {}; // what is done in its dialogs
     std::string picked = "";         // what is clicked in its mode
     int frame = 1;
+    unsigned seed = 0; // of a row of commands in place of this one; 0: none
 };
 
 // ---- The promises
@@ -217,6 +226,21 @@ std::string unmarked(const Written &now, const Written &then)
     return text;
 }
 
+// What "Exit" would ask about: elements, or what ties them
+std::string unsaved()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const vn_SceneDigest now = vn_sceneDigest(dict), &saved = *vn_savedState(dict).digest;
+    std::string text = now.ties == saved.ties ? "" : " ties";
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                now.of(chapter, i) != saved.of(chapter, i))
+                text += std::string(" ") + dict->chapters[chapter].name + "/" +
+                        (elem->listNode ? nameInScene(elem) : std::to_string(i));
+    return text;
+}
+
 // Views whose pixels a complete redraw changes, in the buffer that is seen and in the other one
 std::string unlikeRedraw()
 {
@@ -273,12 +297,63 @@ Written withoutNumbers(Written written)
     static const std::regex numbers("^ *[0-9]+ ([0-9]+ (?=[0-9]))?|ELEM [0-9]+");
     std::string line;
     while (getline(text, line))
-        written["'" + std::regex_replace(line, numbers, "") + "'"] += "+";
+        if (line.find(" ENAME ") == line.npos) // an effect's relations also have them in their data
+            written["'" + std::regex_replace(line, numbers, "") + "'"] += "+";
+    static const std::regex inData(" [0-9]+");
+    for (auto &[name, content] : written)
+        if (name.starts_with("TIE ") && content.find(" ENAME ") != content.npos)
+            content = std::regex_replace(content, inData, "");
     return written;
 }
 
-// What a scene is after a save that isn't there after a load
-std::string lostBySaving()
+constexpr int otherFrame = 10;
+
+int anotherThan(int frame)
+{
+    return frame == otherFrame ? 1 : otherFrame;
+}
+
+// At the current frame and at another one
+struct Views {
+    Positions here, there;
+};
+
+std::string difference(const Views &a, const Views &b)
+{
+    const std::string here = differing(a.here, b.here), there = differing(a.there, b.there);
+    return (here.empty() ? "" : " here:" + here) + (there.empty() ? "" : " at another frame:" + there);
+}
+
+// Another frame and back: what a hand has given to animated objects lasts no longer, nor does a file keep it
+Positions leaveFrame()
+{
+    vn_dopeHideZone(); // outside of which nothing moves
+    const int frame = std::exchange(VN_frameCurrent, anotherThan(VN_frameCurrent));
+    evaluate();
+    Positions there = positions();
+    VN_frameCurrent = frame;
+    evaluate();
+    return there;
+}
+
+// The edges of a mesh are counted anew by a load, and a zero may get the other sign. Where points are is compared besides.
+void takeOrder(Written &written, const Written &other)
+{
+    const auto sorted = [](std::string text) {
+        static const std::string negative("\x80\0\0\0", 4);
+        for (size_t at = 0; (at = text.find(negative, at)) != text.npos;)
+            text[at] = 0;
+        std::sort(text.begin(), text.end());
+        return text;
+    };
+    for (auto &[name, content] : written)
+        if (const auto same = other.find(name);
+            name.starts_with("MODELS/") && same != other.end() && sorted(content) == sorted(same->second))
+            content = same->second;
+}
+
+// What a scene is after a save that isn't there after a load, whose places are `loaded`
+std::string lostBySaving(Views &loaded)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_elemdictCheckSetupElem(dict);                            // as the save command does
@@ -286,13 +361,19 @@ std::string lostBySaving()
     std::string lost = " refused";
     if (VN_dbSaveScene(VN_pDbiout, dict, 0, 0, nullptr, 0)) {
         const std::string name = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
-        evaluate();
-        const Written saved = writtenScene();
+        const int frame = VN_frameCurrent;
+        Positions there = leaveFrame();
+        const Views seen = {positions(), std::move(there)};
+        const Written saved = withoutNumbers(writtenScene());
         VN_deleteAll();
         VN_standaloneRenderer = former; // a load asks nothing
         lost = VN_dbLoadScene(dict, VN_pDbiin, name.c_str()) ? "" : " can't be loaded";
-        evaluate();
-        lost += difference(withoutNumbers(writtenScene()), withoutNumbers(saved));
+        VN_frameCurrent = frame;
+        loaded.there = leaveFrame();
+        loaded.here = positions();
+        Written again = withoutNumbers(writtenScene());
+        takeOrder(again, saved);
+        lost += difference(again, saved) + difference(seen, loaded);
     }
     VN_standaloneRenderer = former;
     return lost;
@@ -394,10 +475,10 @@ void giveUp(const Trial &trial, std::ostream &broken)
         broken << "LEAVES:" << difference(after, before) << "; " << vn_historySteps() << " steps\n";
 }
 
-// What would be written, and what is seen
+// What would be written, and what is seen, also at another frame
 struct Seen {
     Written written, shown;
-    bool operator==(const Seen &) const = default;
+    Positions later;
 };
 
 // What has an icon, and under which names files are
@@ -416,11 +497,17 @@ void addNames(Written &shown)
                     "+";
 }
 
-Seen present()
+// looksFurther: also at the other frame, which takes a process of its own
+Seen present(bool looksFurther = false)
 {
     evaluate();
-    Seen seen = {writtenScene(), shownScene()};
+    Seen seen;
+    if (looksFurther)
+        seen.later = positionsAt(anotherThan(VN_frameCurrent));
+    seen.written = writtenScene();
+    seen.shown = shownScene();
     addNames(seen.shown);
+    evaluate(); // what was read may come into the next evaluation anew, and hide what a step has forgotten
     return seen;
 }
 
@@ -428,7 +515,7 @@ Seen present()
 Seen presentAt(int frame)
 {
     const int current = std::exchange(VN_frameCurrent, frame);
-    Seen seen = present();
+    Seen seen = present(true);
     VN_frameCurrent = current;
     evaluate();
     return seen;
@@ -436,11 +523,13 @@ Seen presentAt(int frame)
 
 std::string difference(const Seen &now, const Seen &then)
 {
-    const std::string text = difference(now.written, then.written);
-    return text.empty() ? " seen:" + difference(now.shown, then.shown) : text;
+    const std::string text = difference(now.written, then.written),
+                      shown = text.empty() ? difference(now.shown, then.shown) : "";
+    return !text.empty()    ? text
+           : !shown.empty() ? " seen:" + shown
+                            : " at another frame:" + differing(now.later, then.later);
 }
 
-constexpr int otherFrame = 10;
 Command curveChoice;                 // with which the curves of a model come into the f-curve editor
 std::map<std::string, Place> places; // of what can be clicked, by name
 bool isPlainScene;             // the other one is larger: there pixels aren't compared, and nothing is loaded
@@ -454,7 +543,8 @@ bool isSame(const Written &now, const Written &then)
 
 bool isSame(const Seen &now, const Seen &then)
 {
-    return now.shown == then.shown && isSame(now.written, then.written);
+    return now.shown == then.shown && isSame(now.written, then.written) &&
+           (now.later.empty() || then.later.empty() || differing(now.later, then.later).empty());
 }
 
 // One step may take back what the one before did: each has to do something.
@@ -462,42 +552,49 @@ int emptySteps(Seen after)
 {
     int count = 0;
     while (vn_historySteps() > 0 && VN_historyUndoRedo(0))
-        if (Seen before = present(); before == after)
+        if (Seen before = present(); before.written == after.written && before.shown == after.shown)
             ++count;
         else
             after = std::move(before);
     return count;
 }
 
-// Each step goes back and forth by itself, twice, and leaves the scene as it was between these steps.
-void undoAndRedo(const Seen &before, const Seen &after, std::ostream &broken)
+// Each step goes back and forth by itself, twice, and leaves the scene as it was between these steps: as `between` has it by
+// the number of steps, which knows the first and the last at least.
+void undoAndRedo(std::map<int, Seen> between, std::ostream &broken)
 {
     const int steps = vn_historySteps();
-    std::vector<Seen> between(size_t(steps) + 1);
-    between.front() = before;
-    between.back() = after;
     for (const bool isAgain : {false, true}) {
         for (int i = steps; i-- > 0;) {
             VN_historyUndoRedo(0);
-            const Seen now = present();
-            if ((i == 0 || isAgain) && !isSame(now, between[size_t(i)])) {
-                broken << (isAgain ? "SECOND UNDO:" : "UNDO:") << difference(now, between[size_t(i)]) << "\n";
+            const Seen now = present(!isAgain);
+            if (const auto former = between.find(i);
+                former != between.end() && !isSame(now, former->second)) {
+                broken << (isAgain ? "SECOND UNDO:" : "UNDO:") << difference(now, former->second) << "\n";
                 return;
             }
-            between[size_t(i)] = now;
+            between.insert({i, now});
         }
         if (!isAgain && vn_hasUnsavedWork()) {
-            broken << "ASKS: all is undone\n";
+            broken << "ASKS: all is undone:" << unsaved() << "\n";
             return;
         }
         for (int i = 1; i <= steps; ++i) {
             VN_historyUndoRedo(1);
-            if (const Seen now = present(); !isSame(now, between[size_t(i)])) {
-                broken << (isAgain ? "SECOND REDO:" : "REDO:") << difference(now, between[size_t(i)]) << "\n";
+            if (const Seen now = present(!isAgain); !isSame(now, between[i])) {
+                broken << (isAgain ? "SECOND REDO:" : "REDO:") << difference(now, between[i]) << "\n";
                 return;
             }
         }
     }
+}
+
+// Models stay where they are. What places a model goes on doing so when its placement is frozen.
+bool keepsPlaces(const std::string &command)
+{
+    static const std::regex those("Deform, .*Freeze|Effect, (Merge|Waves, Freeze|Freeze, Construction).*|"
+                                  "Envelope, Select.*|Parent|Cut");
+    return std::regex_match(command, those);
 }
 
 // In the process of the trial. One line for each broken promise
@@ -531,7 +628,9 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (trial.escapes)
         return giveUp(trial, broken);
     // Some views add their settings to the scene when they open.
-    const Seen before = command.presses.empty() ? unchanged.at(trial.frame) : present();
+    Seen before = unchanged.at(trial.frame);
+    if (!command.presses.empty())
+        before = {present().written, before.shown, before.later};
     vn_noteAllSaved();
     vn_statusUserGoesOn();
     const Image window = looks ? image(VN_sysid) : Image();
@@ -549,8 +648,12 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "OFFER: " << textOf(offer) << "\n";
     if (visitor.gestures > 0 && command.presses.empty())
         broken << "MODE: " << visitor.prompt << "\n";
-    if (visitor.done < trial.touches.size())
+    const bool goesOn =
+        !trial.touches.empty() && trial.touches[0].item == 0; // what it changes may rule out the rest
+    if (visitor.done < trial.touches.size() && !goesOn)
         broken << "MISSED: " << textOf(trial.touches[visitor.done]) << "\n";
+    else if (trial.touches.size() == 1 && !goesOn && !trial.touches[0].title.empty())
+        broken << (visitor.staying.empty() ? "CLOSES: " : "STAYS: ") << textOf(trial.touches[0]) << "\n";
     if (!isOver)
         return;
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
@@ -568,8 +671,9 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (const std::string now = mouseLine(); now != mouse && command.presses.empty())
         broken << "MOUSE: " << mouse << " <- " << now << "\n";
     const Written raw = writtenScene();
-    const Seen after = present();
-    if (raw != after.written)
+    Seen after = present();
+    if (raw != after.written &&
+        visitor.staying.empty()) // without a key, what was keyed goes back to its curves
         broken << "EVALUATED:" << difference(raw, after.written) << "\n";
     if (VN_currentMsg && strstr(VN_currentMsg, "lease wait"))
         broken << "MESSAGE: " << VN_currentMsg << "\n";
@@ -579,7 +683,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const bool asks = vn_hasUnsavedWork();
     if (there.written == before.written) {
         if (asks)
-            broken << "ASKS: a save would write what is there\n";
+            broken << "ASKS: a save would write what is there:" << unsaved() << "\n";
         if (there.shown != before.shown)
             broken << "ONLY SHOWN:" << difference(there.shown, before.shown) << "\n";
         // What went back to its curves was changed all the same (EVALUATED).
@@ -592,7 +696,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     broken << "CHANGED:" << difference(there, before) << "; " << steps << " steps\n";
     if (!asks && !isSame(there.written, before.written))
         broken << "EXIT:" << difference(there, before) << "\n";
-    if (visitor.hasCancelled)
+    if (visitor.hasCancelled && visitor.staying.empty())
         broken << "CANCEL:" << difference(there, before) << "\n";
     if (const std::string forgotten = unmarked(there.written, before.written); !forgotten.empty())
         broken << "SAVE:" << forgotten << "\n";
@@ -600,13 +704,76 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "NO STEP:" << difference(there, before) << "\n";
         return;
     }
+    after.later = positionsAt(anotherThan(VN_frameCurrent));
     std::ostringstream wrong;
-    undoAndRedo(before, after, wrong);
+    undoAndRedo({{0, before}, {steps, after}}, wrong);
     broken << wrong.str();
-    if (!isPlainScene || !wrong.str().empty())
+    if (!wrong.str().empty())
         return;
-    if (const std::string lost = lostBySaving(); !lost.empty())
+    Views loaded;
+    if (const std::string lost = lostBySaving(loaded); !lost.empty())
         broken << "LOAD:" << lost << "\n";
+    if (keepsPlaces(command.name)) {
+        // At another frame it may follow what it has been given to, or stand still once its deformation is frozen.
+        const std::string gone = strayed(loaded.here, unchanged.at(anotherThan(frame)).later,
+                                         command.name.starts_with("Effect, Merge"));
+        if (!gone.empty())
+            broken << "MOVES:" << gone << "\n";
+    }
+}
+
+// ---- Rows of commands
+
+std::vector<Command> rowCommands;             // those whose steps promise all
+std::vector<std::vector<std::string>> movers; // what has keys, and metaballs
+
+// Several commands, one after the other, on what is animated
+void tryRow(unsigned seed, std::ostream &broken)
+{
+    std::mt19937 random(seed);
+    const auto any = [&random](const auto &all) { return all[random() % all.size()]; };
+    std::vector<std::string> clickable;
+    for (const auto &[name, place] : places)
+        clickable.push_back(name);
+    evaluate();
+    clearMarks();
+    VN_historyDispose();
+    vn_historySetLevels(100);
+    std::map<int, Seen> between = {{0, unchanged.at(VN_frameCurrent)}};
+    vn_noteAllSaved();
+
+    std::string row;
+    for (size_t count = 3 + random() % 5; count > 0; --count) {
+        const Command command = any(rowCommands);
+        Selections meant = meantFor(command.name);
+        if (meant.empty() || random() % 3 == 0)
+            meant = movers;
+        const std::vector<std::string> selected = any(meant);
+        const std::string picked = any(clickable);
+        const Reaction reaction = random() % 2 ? CHANGES : CONFIRMS;
+        const std::string told = command.name + " (" + (selected.empty() ? "nothing" : selected[0]) + ", " +
+                                 reactions[reaction] + ", picks " + picked + "); ";
+        std::cerr << told; // in case it is the last one
+        row += told;
+        enterAgain(command.module);
+        select(selected);
+        Visitor visitor(reaction, {}, places.at(picked));
+        if (!act(command, visitor))
+            return;
+        enterAgain(command.module);
+        between[vn_historySteps()] = present(true);
+    }
+
+    std::ostringstream wrong;
+    if (vn_historySteps() > 0)
+        wrong << "CHANGED: " << vn_historySteps() << " steps\n";
+    undoAndRedo(between, wrong);
+    Views loaded;
+    if (const std::string lost = lostBySaving(loaded); !lost.empty())
+        wrong << "LOAD:" << lost << "\n";
+    std::istringstream lines(wrong.str());
+    for (std::string line; getline(lines, line);)
+        broken << line << " [" << row << "]\n";
 }
 
 // ---- The walk
@@ -714,6 +881,17 @@ struct Walk : testing::Test {
                 commands.push_back(
                     {std::string(kind.name) + ", " + gadget.label, VN_MODULE_MOTION, -1, -1, presses});
             });
+            if (kind.slot == VN_SLOT_DOPESHEET) { // beside its keys, each row can be switched off
+                vn_windowCameraMenuSet(&changingView(), kind.slot);
+                const int x = changingView().viewport.xmin - frame.xmin - vn_dopeStateWidth / 2;
+                vn_windowCameraMenuSet(&changingView(), VN_SLOT_SCHEMATIC);
+                for (int y = -40; y > -160; y -= 20)
+                    commands.push_back({"Dope sheet, switch at " + std::to_string(y),
+                                        VN_MODULE_MOTION,
+                                        -1,
+                                        -1,
+                                        {{kind.slot, {x, y}}}});
+            }
             constexpr int columns = 5, rows = 3;
             for (int i = 0; i < columns * rows; ++i)
                 for (const auto &[button, how] :
@@ -804,6 +982,9 @@ struct Exceptions {
     std::set<std::pair<std::string, std::string>> rows;
 };
 
+// Who needn't keep these isn't tried together with others.
+const char *const promisesOfSteps[] = {"WALK", "NO STEP", "EVALUATED", "UNDO", "LOAD", "ROWS"};
+
 struct Running {
     int number; // from 0, as they were started
     Trial trial;
@@ -814,6 +995,8 @@ struct Running {
 
 std::string situationOf(const Trial &trial)
 {
+    if (trial.seed)
+        return "seed " + std::to_string(trial.seed);
     std::string text;
     for (const std::string &name : trial.selected)
         text += (text.empty() ? "" : "+") + name;
@@ -903,7 +1086,7 @@ class Trials
         setrlimit(RLIMIT_CPU, &most);
         alarm(120); // what waits for others
         std::ostringstream text;
-        tryOut(trial, text);
+        trial.seed ? tryRow(trial.seed, text) : tryOut(trial, text);
         const std::string said = text.str();
         for (size_t done = 0; done < said.size();) {
             const ssize_t count = write(output, said.data() + done, said.size() - done);
@@ -985,6 +1168,8 @@ class Trials
             return touchFurther(trial, touchOf(rest.substr(1)));
         if (what == "MODE")
             return pickEach(trial, rest);
+        if (what == "STAYS" || what == "CLOSES")
+            return goOn(trial, touchOf(rest.substr(1)), what == "STAYS");
         if (what == "DIALOG")
             answerOtherwise(trial);
         broken[{trial.command.name, what}].push_back("(" + situationOf(trial) + ")" + rest);
@@ -1017,6 +1202,34 @@ class Trials
             more.push_back(trial);
             more.back().picked = each;
         }
+        if (!isOneOfMany) { // metaballs are models without a geometry of their own
+            more.push_back(trial);
+            more.back().selected = {"meta"};
+        }
+    }
+
+    // After a button that leaves its dialog open, all is changed once more, and then comes each way out.
+    void goOn(const Trial &trial, const Touch &touch, bool stays)
+    {
+        Buttons &buttons = buttonsOf[{trial.command.name, touch.dialog}];
+        (stays ? buttons.staying : buttons.closing).push_back({trial, touch});
+        const Touch numbers = {touch.dialog, 0, -1, ""};
+        const auto leave = [&](const Trial &begun, const Touch &button, std::vector<Touch> way,
+                               Reaction reaction) {
+            more.push_back(begun);
+            more.back().reaction = reaction;
+            more.back().touches = {numbers, button, numbers};
+            more.back().touches.insert(more.back().touches.end(), way.begin(), way.end());
+        };
+        if (!stays)
+            for (const auto &[begun, button] : buttons.staying)
+                leave(begun, button, {touch}, CONFIRMS);
+        else
+            for (const auto &[begun, button] : buttons.closing)
+                leave(trial, touch, {button}, CONFIRMS);
+        if (stays)
+            for (const Reaction reaction : {CONFIRMS, CANCELS})
+                leave(trial, touch, {}, reaction);
     }
 
     // Without a dialog there is nothing to answer.
@@ -1078,6 +1291,10 @@ class Trials
     std::set<std::string> answered, asked;
     std::map<std::string, int> askedBy; // by prompt: how many commands
     std::set<std::pair<std::string, Touch>> offered;
+    struct Buttons {
+        std::vector<std::pair<Trial, Touch>> staying, closing;
+    };
+    std::map<std::pair<std::string, int>, Buttons> buttonsOf; // by command and dialog
 };
 
 // Kinds of objects, and several together
@@ -1224,6 +1441,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
     Trials trials(home, all || !one.empty());
     size_t number = 0;
     int module = -1;
+    const char *part = getenv("WALK_PART");
+    const size_t parts = part && strchr(part, '/') ? size_t(std::max(atoi(strchr(part, '/') + 1), 1)) : 1;
     const bool isThorough = all || !one.empty();
     const Selections kinds = isPlainScene ? selections : oneOfEachKind();
     const auto menuOf = [](const Command &command) { return command.name.substr(0, command.name.find(',')); };
@@ -1238,6 +1457,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
             for (const int frame : {otherFrame, VN_frameCurrent})
                 unchanged[frame] = presentAt(frame);
         }
+        if (part && number % parts != size_t(atoi(part)) % parts)
+            continue;
         if (one.empty() ? exceptions.has(command.name, "WALK") : !(command.name + ",").starts_with(one))
             continue;
         Selections those = meantFor(command.name);
@@ -1268,7 +1489,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
         changes += what.second == "CHANGED" ? situations.size() : 0;
     std::cout << changes << " changed the scene\n";
     for (const auto &[what, situations] : trials.broken)
-        if (what.second == "DIALOG" || (what.second == "CHANGED" && one.empty()))
+        if (what.second == "DIALOG" || what.second == "STAYS" || what.second == "CLOSES" ||
+            (what.second == "CHANGED" && one.empty()))
             continue;
         else if (!one.empty() || !exceptions.has(what.first, what.second)) {
             std::string text;
@@ -1276,6 +1498,49 @@ TEST_F(Walk, FindsNoBrokenPromise)
                 text += "\n    " + situations[i].substr(0, one.empty() ? 400 : 3000);
             ADD_FAILURE() << what.second << ": " << what.first << " in " << situations.size() << text;
         }
+}
+
+// What one command leaves behind, the next one meets. WALK_SEED=17 tries that row alone.
+TEST_F(Walk, FindsNoBrokenPromiseInRows)
+{
+    nice(10);
+    const char *wanted = getenv("WALK"), *only = getenv("WALK_SEED");
+    const bool all = wanted && strcmp(wanted, "all") == 0;
+    if (wanted && !all && !only)
+        GTEST_SKIP() << "one command is asked for";
+    const Exceptions exceptions(project);
+    for (const Command &command : commands)
+        if (command.presses.empty() &&
+            std::none_of(std::begin(promisesOfSteps), std::end(promisesOfSteps),
+                         [&](const char *promise) { return exceptions.has(command.name, promise); }))
+            rowCommands.push_back(command);
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        bool moves = model && model->type == VN_MODELTYPE_METABALL;
+        history::eachCurve(VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr),
+                           [&](const VN_ARelation &, const fcurve *) { moves = true; });
+        if (moves)
+            movers.push_back({nameOfIcon(node)});
+    }
+    enter(VN_MODULE_MODEL);
+    for (const int frame : {otherFrame, VN_frameCurrent})
+        unchanged[frame] = presentAt(frame);
+
+    Trials trials(home, true);
+    const unsigned first = only ? unsigned(atoi(only)) : 1, count = only ? 1 : all ? 1000 : 100;
+    for (unsigned seed = first; seed < first + count; ++seed) {
+        Trial trial = {{"Row", VN_MODULE_MODEL, -1, -1}, {}};
+        trial.seed = seed;
+        trials.start(trial);
+    }
+    trials.finish();
+    const std::pair<std::string, std::string> changed = {"Row", "CHANGED"};
+    std::cout << trials.count << " rows, " << trials.broken[changed].size() << " changed the scene\n";
+    EXPECT_GT(trials.broken[changed].size(), trials.count / 3);
+    trials.broken.erase(changed);
+    for (const auto &[what, situations] : trials.broken)
+        for (const std::string &situation : situations)
+            ADD_FAILURE() << what.second << ": " << situation.substr(0, 3000);
 }
 
 // With objects that they change

@@ -1,0 +1,149 @@
+#include "tests/walk/positions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+
+#include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/dopesheet_rows.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/scene_info.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/history/curves_of_element.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect.h"
+#include "tests/walk/program.h"
+
+static void add(std::vector<float> &numbers, std::initializer_list<VN_Vector> vectors)
+{
+    for (const VN_Vector &vector : vectors)
+        numbers.insert(numbers.end(), {vector.x, vector.y, vector.z});
+}
+
+static constexpr char POINTS[] = "points of ";
+
+Positions positions()
+{
+    Positions found;
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES,
+                                   VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {
+        const VN_ElemList &list = vn_chapterOfKind(vn_currentDict(), kind);
+        for (int i = 0; i < list.nbElems; ++i) {
+            const __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState != VN_ELEM_LIVE || !elem->data || !elem->listNode)
+                continue;
+            const std::string name = std::string(list.name) + " " + elem->listNode->name;
+            std::vector<float> &numbers = found[name];
+            if (kind == VN_CHAP_MODELS) {
+                auto *model = static_cast<__VN_Model *>(elem->data.object);
+                add(numbers, {model->scal, model->vrot, model->trans, model->gtrs});
+                void *points = &found[POINTS + name];
+                VN_modelTraverseCVs(
+                    model,
+                    [](VN_Vector *point, int, void **data) {
+                        add(*static_cast<std::vector<float> *>(*data), {*point});
+                    },
+                    &points, 0);
+            } else if (kind == VN_CHAP_CAMERAS) {
+                const auto &camera = *static_cast<VN_Camera *>(elem->data.object);
+                add(numbers, {camera.position, camera.interest, camera.rotation});
+            } else if (kind == VN_CHAP_LIGHTS) {
+                const auto &lamp = *static_cast<light *>(elem->data.object);
+                add(numbers, {lamp.position, lamp.interest});
+            }
+            history::eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
+                const vn_CurveTarget *target = vn_curveTarget(relation.id, curve->type);
+                if (const void *record = target ? target->table->recordOf(elem->data.object) : nullptr)
+                    numbers.push_back(vn_curveValue(*target, record));
+            });
+        }
+    }
+    const custom_effect_list_struct *effects = VN_cusModel.sceneEffects;
+    for (const custom_effect_list_struct *effect = effects ? effects->next : nullptr; effect;
+         effect = effect->next)
+        for (const custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+            for (const fcurve *curve : value->fcv)
+                if (curve && curve->nbKeys > 0) {
+                    fcurve probe = *curve; // reading leaves marks
+                    found[std::string("effect ") + effect->name].push_back(
+                        VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
+                }
+    return found;
+}
+
+Positions positionsAt(int frame)
+{
+    std::istringstream told(toldByChild([=](std::ostream &text) {
+        vn_dopeHideZone(); // outside of which nothing moves
+        VN_frameCurrent = frame;
+        VN_sceneUpdate(VN_frameToSec(frame));
+        for (const auto &[name, numbers] : positions()) {
+            text << name << '\n' << numbers.size() << '\n';
+            text.write(reinterpret_cast<const char *>(numbers.data()),
+                       std::streamsize(numbers.size() * sizeof(float)));
+        }
+    }));
+    Positions found;
+    size_t count = 0;
+    for (std::string name; getline(told, name); name.clear()) {
+        std::vector<float> &numbers = found[name];
+        if (!(told >> count)) // it ended early, and that was why
+            break;
+        told.get();
+        numbers.resize(count);
+        told.read(reinterpret_cast<char *>(numbers.data()), std::streamsize(count * sizeof(float)));
+    }
+    return found;
+}
+
+static bool isNear(float a, float b)
+{
+    return std::fabs(a - b) <= 1e-3f * (1 + std::fabs(a)) || (std::isnan(a) && std::isnan(b));
+}
+
+std::string differing(const Positions &a, const Positions &b)
+{
+    std::string names;
+    for (const auto &[name, numbers] : a)
+        if (const auto other = b.find(name);
+            other == b.end() ||
+            !std::equal(numbers.begin(), numbers.end(), other->second.begin(), other->second.end(), isNear))
+            names += " " + name;
+    return names;
+}
+
+std::string strayed(const Positions &now, const Positions &then, bool joined)
+{
+    const auto isPoints = [](const std::string &name) { return name.starts_with(POINTS); };
+    const auto hasPoint = [](const std::vector<float> &numbers, const float *point) {
+        for (size_t i = 0; i + 2 < numbers.size(); i += 3)
+            if (isNear(point[0], numbers[i]) && isNear(point[1], numbers[i + 1]) &&
+                isNear(point[2], numbers[i + 2]))
+                return true;
+        return false;
+    };
+    std::string names;
+    for (const auto &[name, numbers] : then) {
+        const auto same = now.find(name);
+        if (!isPoints(name) || (same == now.end() && !joined))
+            continue;
+        for (size_t i = 0; i + 2 < numbers.size(); i += 3) {
+            const bool isThere = same != now.end()
+                                     ? hasPoint(same->second, &numbers[i])
+                                     : std::any_of(now.begin(), now.end(), [&](const auto &each) {
+                                           return isPoints(each.first) && hasPoint(each.second, &numbers[i]);
+                                       });
+            if (!isThere) {
+                names += " " + name;
+                break;
+            }
+        }
+    }
+    return names;
+}
