@@ -55,11 +55,11 @@ static std::vector<float> readDepths(const std::string &path, const DK_IRect2 &w
     return depths;
 }
 
-void moveDepths(DK_Tool &tool, float time, const std::string &place)
+std::string moveDepths(DK_Tool &tool, float time, const std::string &place)
 {
     const std::string path = tool.depthsFile();
     if (path.empty())
-        return;
+        return "";
 
     // They are those of a part, as its picture, or of the whole frame, as the external ray tracer writes them.
     const DK_IRect2 whole = tool.defaultRect(time);
@@ -67,7 +67,7 @@ void moveDepths(DK_Tool &tool, float time, const std::string &place)
     const bool areAll =
         std::filesystem::file_size(path, unreadable) == sizeof(float) * whole.width() * whole.height();
     if (areAll && rename(path.c_str(), place.c_str()) == 0)
-        return;
+        return place;
 
     const std::vector<float> depths =
         readDepths(path, whole, areAll ? whole : partOf(whole, tool.wantedPart));
@@ -77,4 +77,5 @@ void moveDepths(DK_Tool &tool, float time, const std::string &place)
     if (!file.keep())
         throw Failure(place + " can't be written: " + strerror(errno) + ".");
     unlink(path.c_str());
+    return place;
 }

@@ -10,5 +10,5 @@ class DK_Tool;
 DK_Image renderFrame(DK_Tool &tool, float time);
 
 // Puts the depths of that frame, the last one, there: a row for each of the picture's, from the top down. Nothing when the
-// tool has written none. Failure: they can't be written
-void moveDepths(DK_Tool &tool, float time, const std::string &place);
+// tool has written none. Answers where they are. Failure: they can't be written
+std::string moveDepths(DK_Tool &tool, float time, const std::string &place);

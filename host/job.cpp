@@ -5,6 +5,9 @@
 #include <climits>
 #include <filesystem>
 #include <map>
+#include <regex>
+
+#include "host/pictures.h"
 
 const char helpText[] =
     R"(Renders an animated scene into numbered PNG pictures.
@@ -121,6 +124,19 @@ void setLines(Job &job, const std::string &value)
     job.settings.push_back({"_renderMethod", method->second, "--lines"});
 }
 
+void setOutput(Job &job, const std::string &value)
+{
+    std::error_code unreadable;
+    const bool isFolder = value.ends_with('/') || std::filesystem::is_directory(value, unreadable);
+    const std::string name = std::filesystem::path(value).filename();
+    std::smatch number;
+    if (!isFolder && std::regex_search(name, number, std::regex("%[0-9]*d")))
+        refuse("--output has #### where the number of a frame stands, not " + number.str() + ".");
+    if (!isFolder)
+        checkEnding(name);
+    job.output = value;
+}
+
 std::pair<std::string, std::string> splitPair(const std::string &option, const std::string &value)
 {
     const size_t sign = value.find('=');
@@ -138,7 +154,8 @@ void addInput(Job &job, const std::string &value)
 void addSetting(Job &job, const std::string &value)
 {
     const auto [name, wanted] = splitPair("--set", value);
-    job.settings.push_back({name, wanted, "--set"});
+    const bool isFolder = name == "_outputFilePath"; // a project may be rendered from another one
+    job.settings.push_back({name, isFolder ? std::filesystem::absolute(wanted).string() : wanted, "--set"});
 }
 
 struct Option {
@@ -152,7 +169,7 @@ const std::map<std::string, Option> options = {
     {"--size", {setSize}},
     {"--antialias", {setAntialias}},
     {"--lines", {setLines}},
-    {"--output", {[](Job &job, const std::string &value) { job.output = value; }, "a folder or a file"}},
+    {"--output", {setOutput, "a folder or a file"}},
     {"--input", {addInput, "a file", true}},
     {"--set", {addSetting, "a value", true}},
     {"--save", {[](Job &job, const std::string &value) { job.saveAs = value; }, "a file"}},
@@ -190,15 +207,18 @@ void checkSize(int width, int height)
 Job readArguments(int count, char **arguments)
 {
     Job job;
-    std::vector<std::string> names;
+    std::vector<std::string> names, given;
     for (int i = 1; i < count; i++) {
         const std::string argument = arguments[i];
         const size_t sign = argument.find('=');
         const auto option = options.find(argument.substr(0, sign));
         const auto flag = switches.find(argument);
-        if (argument[0] != '-')
+        if (argument[0] != '-') {
             names.push_back(argument);
-        else if (flag != switches.end())
+            continue;
+        }
+        given.push_back(argument.substr(0, sign));
+        if (flag != switches.end())
             job.*flag->second = true;
         else if (option == options.end())
             refuse("There is no option " + argument + ".");
@@ -213,6 +233,9 @@ Job readArguments(int count, char **arguments)
     if (job.converts) {
         if (names.size() < 2 || names.size() > 3 || std::ranges::count(names, "") > 0 || !job.project.empty())
             refuse("--convert takes two files, or a database, a scene and a file.");
+        for (const std::string &option : given)
+            if (option != "--convert" && (option != "--frames" || names.size() == 2))
+                refuse("--convert doesn't go by " + option + ".");
         job.convertFrom = names.front();
         job.convertTo = names.back();
         if (names.size() == 3)

@@ -150,13 +150,17 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
     checkSize(whole.width(), whole.height());
     pictures.checkPlaces(first, last, step);
 
+    std::string firstDepths, lastDepths;
     watch.beginFrames(first, last, step);
     for (int frame = first; frame <= last; frame += step) {
         DK_Image image = renderFrame(tool, static_cast<float>(frame));
         if (!image.isFilled())
             throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
-        if (pictures.hasDepths())
-            moveDepths(tool, static_cast<float>(frame), pictures.nameOf(frame) + ".Zpic");
+        lastDepths = pictures.hasDepths()
+                         ? moveDepths(tool, static_cast<float>(frame), pictures.nameOf(frame) + ".Zpic")
+                         : tool.depthsFile();
+        if (frame == first)
+            firstDepths = lastDepths;
         pictures.write(frame, std::move(image), frame == last);
         watch.endFrame();
         if (watch.isStopped())
@@ -165,9 +169,12 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
     pictures.finish();
 
     watch.beSilent();
-    const std::string name = pictures.nameOf(first) + ".png";
-    const std::string others = first == last ? "" : " to " + pictures.nameOf(last) + ".png";
-    printf("Picture%s: %s%s, in %s\n", first == last ? "" : "s", name.c_str(), others.c_str(),
+    const auto range = [=](const std::string &from, const std::string &to) {
+        return first == last ? from : from + " to " + to;
+    };
+    const std::string names = range(pictures.nameOf(first) + ".png", pictures.nameOf(last) + ".png"),
+                      depths = lastDepths.empty() ? "" : ", depths: " + range(firstDepths, lastDepths);
+    printf("Picture%s: %s%s, in %s\n", first == last ? "" : "s", names.c_str(), depths.c_str(),
            watch.timeSpent().c_str());
 }
 
@@ -194,6 +201,9 @@ int run(Job job)
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);
         messages.beginFrames();
+        for (const Job::Setting &setting : job.settings)
+            if (setting.name == "_outputFilePath" && job.rendersFrames)
+                makeFolder(setting.value, "Depths");
         if (job.rendersFrames && !job.opensPanel)
             renderFrames(*tool,
                          {prepareOutput(job.output, scene), job.alsoPic,

@@ -3,9 +3,12 @@
 #include <stdio.h>
 #include <stdlib.h>
 
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 
 #include "core/system/latin.h"
+#include "core/system/temporary.h"
 #include "host/job.h"
 #include "host/places.h"
 #include "sceneapi/sceneapi.h"
@@ -85,6 +88,8 @@ void exportModels(const Job &job)
     const std::string &file = job.convertTo;
     if (!QLN_sceneExportTakes(file.c_str()))
         throw Failure("Scenes are written into .obj files, not " + file + ".", true);
+    if (!Temporary().makeFile(fs::absolute(file).parent_path()))
+        throw Failure(file + " can't be written: " + strerror(errno) + ".");
     const std::string name = findScene(job.convertFrom, job.convertScene);
     const int opened = openDatabase(job.convertFrom, false);
 

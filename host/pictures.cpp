@@ -130,6 +130,19 @@ static bool isPng(const std::string &path)
     return strcasecmp(std::filesystem::path(path).extension().c_str(), ".png") == 0;
 }
 
+void checkEnding(const std::string &path)
+{
+    static const std::set<std::string, std::less<>> others = {
+        ".avi", ".bmp", ".dpx", ".exr", ".gif", ".hdr", ".jpeg", ".jpg",  ".mkv", ".mov", ".mp4",
+        ".pic", ".psd", ".rgb", ".rla", ".sgi", ".tga", ".tif",  ".tiff", ".webm", ".webp"};
+    std::string ending = std::filesystem::path(path).extension();
+    std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return tolower(c); });
+    if (others.contains(ending))
+        throw Failure("Frames are written as PNG pictures, not as " + ending +
+                          ": `lumahost --convert` makes other pictures of them, and other programs films.",
+                      true);
+}
+
 // What is seen over black
 static void multiplyByAlpha(VN_ImageABGR &pixels, int width, int height)
 {

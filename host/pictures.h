@@ -22,6 +22,9 @@ void checkPictures(const std::string &path, int first, int last, int step);
 // A rendered picture as a PNG file. onAllCores: nothing else is left for them to do. Failure: it can't be written
 void writePicture(DK_Image image, const std::string &path, bool onAllCores = false);
 
+// Failure: such a name belongs to another format than frames have
+void checkEnding(const std::string &path);
+
 // From one format to another, which the ending of its name tells. Failure: one of them can't be read or written
 void convertPicture(const std::string &from, const std::string &to);
 

@@ -113,6 +113,16 @@ std::string findScene(const std::string &database, const std::string &name)
     return file;
 }
 
+void makeFolder(const std::string &folder, const std::string &forWhat)
+{
+    std::error_code reason;
+    fs::create_directories(folder, reason);
+    if (!reason && !Temporary().makeFile(folder))
+        reason = std::error_code(errno, std::generic_category());
+    if (reason)
+        throw Failure(forWhat + " can't be written to " + folder + ": " + reason.message() + ".");
+}
+
 std::string prepareOutput(const std::string &chosen, const std::string &name)
 {
     std::error_code reason;
@@ -125,12 +135,6 @@ std::string prepareOutput(const std::string &chosen, const std::string &name)
     if (names.filename().string().find('#') == std::string::npos)
         names += ".####";
 
-    const fs::path folder = names.has_parent_path() ? names.parent_path() : ".";
-    fs::create_directories(folder, reason);
-    if (!reason && !Temporary().makeFile(folder))
-        reason = std::error_code(errno, std::generic_category());
-    if (reason)
-        throw Failure("Pictures can't be written to " + folder.string() + ": " + reason.message() + ".");
-
+    makeFolder(names.has_parent_path() ? names.parent_path() : ".", "Pictures");
     return names;
 }

@@ -14,6 +14,9 @@ std::string findDatabaseList(const std::string &resources);
 // The file of a scene in its database (scene_files.h)
 std::string findScene(const std::string &database, const std::string &name);
 
+// For pictures or what else they are. Failure: nothing can be written there
+void makeFolder(const std::string &folder, const std::string &forWhat);
+
 // The names of the pictures, without their ending and with #### for the number: as chosen, or the name given in a chosen
 // folder. Makes the folder.
 std::string prepareOutput(const std::string &chosen, const std::string &name);

@@ -33,9 +33,12 @@ static bool isTraced(const Settings &s)
 
 static const Use uses[] = {
     {{"_frameStart", "_frameEnd", "_frameStep", "_repeatLastFrame", "_renderMethod", "_cameraType",
-      "_pixelRatio", "_outputFilePath", "_outputFileName", "_subregionActive", "_animStretchActive"},
+      "_pixelRatio", "_subregionActive", "_animStretchActive"},
      "",
      always},
+    {{"_outputFilePath", "_outputFileName"},
+     "_zChannelFlag=1, for the depths",
+     [](const Settings &s) { return (isTraced(s) && s._MRzpicFlag) || (hasSurfaces(s) && s._zChannelFlag); }},
     {{"_sfoLeft", "_sfoRight", "_sfoTop", "_sfoBottom"},
      "_subregionActive=1",
      [](const Settings &s) { return s._subregionActive != 0; }},
@@ -111,7 +114,22 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
                "_sfoBottom "
                "less than _sfoTop.";
 
-    const std::pair<const char *, float> sizes[] = {{"_pixelRatio", settings._pixelRatio},
+    // A render takes the nearest value that it knows.
+    const struct {
+        const char *name;
+        int value, least, most;
+    } ranges[] = {{"_cameraType", settings._cameraType, 0, 2},
+                  {"_antiAliasingMethod", settings._antiAliasingMethod, 0, 1},
+                  {"_filterValue", settings._filterValue, 2, 5}};
+    for (const auto &[name, value, least, most] : ranges)
+        if (key == name && (value < least || value > most))
+            return "The setting " + key + " goes from " + std::to_string(least) + " to " +
+                   std::to_string(most) + ".";
+
+    const std::pair<const char *, float> sizes[] = {{"_frameStep", float(settings._frameStep)},
+                                                    {"_shutterSpeed", settings._shutterSpeed},
+                                                    {"_MRshutterSpeed", settings._MRshutterSpeed},
+                                                    {"_pixelRatio", settings._pixelRatio},
                                                     {"_customXres", float(settings._customXres)},
                                                     {"_customYres", float(settings._customYres)},
                                                     {"_vantXres", float(settings._vantXres)},

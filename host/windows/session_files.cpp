@@ -159,6 +159,13 @@ std::string Session::askForPlace(FileDialog &dialog, const char *title, const st
             insist("The file needs a name");
             continue;
         }
+        try {
+            if (!ending.empty())
+                checkEnding(path);
+        } catch (const Failure &failure) {
+            insist(failure.what());
+            continue;
+        }
         if (!path.ends_with(ending))
             path += ending;
         const std::string question = path + " is there already. Replace it?";

@@ -50,6 +50,9 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"--frames none --save= db shot", 2, "--save wants a file."},
         {"--set _noiseAmount= db shot", 2, "--set wants a value."},
         {"--output '' db shot", 2, "--output wants a folder or a file."},
+        {"--output shot.jpg db shot", 2, "Frames are written as PNG pictures, not as .jpg"},
+        {"--output films/shot_####.TIF db shot", 2, "Frames are written as PNG pictures, not as .tif"},
+        {"--output shot_%04d.png db shot", 2, "#### where the number of a frame stands, not %04d."},
         {"'' shot", 2, "Name a database and a scene, or a project."},
         {"--convert '' other.png", 2, "--convert takes two files, or"},
         {"nothing shot", 1, "There is no scene database in nothing."},
@@ -61,6 +64,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"db day/shot", 1, "There is no scene day/shot in db."},
         {"--project picture.png", 1, "picture.png is no project."},
         {"--convert picture.png", 2, "--convert takes two files, or"},
+        {"--convert picture.png other.tga --size 8x8", 2, "--convert doesn't go by --size."},
         {"--convert picture.png other.tga", 1, "picture.png has no format that is known here: als, art,"},
         {"--convert none.png other.tga", 1, "The picture none.png can't be read: No such file or directory."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
@@ -89,6 +93,7 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
         {"still", "still.0009.png", "still.0010.png"},
         {"still.PNG", "still.0009.png", "still.0010.png"},
         {"version1.2", "version1.2.0009.png", "version1.2.0010.png"},
+        {"shot.v2", "shot.v2.0009.png", "shot.v2.0010.png"},
         {"shot.####.png", "shot.0009.png", "shot.0010.png"},
         {"#shot_#_left", "#shot_9_left.png", "#shot_10_left.png"},
         {"take#/shot", "take#/shot.0009.png", "take#/shot.0010.png"},
@@ -111,6 +116,19 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.output.find("The scene has no texture foo. It has ball, tiles."), std::string::npos)
         << run.output;
+
+    // What a render wouldn't do as it is told
+    const std::pair<std::string, std::string> refused[] = {
+        {"--set _frameStep=-1", "_frameStep has to be more than 0."},
+        {"--set _antiAliasingActive=1 --set _antiAliasingMethod=0 --set _filterValue=9",
+         "_filterValue goes from 2 to 5."},
+        {"--set _motionBlurActive=1 --set _shutterSpeed=0", "_shutterSpeed has to be more than 0."},
+        {"--set _outputFilePath=" + folder, "_outputFilePath matters only with _zChannelFlag=1"}};
+    for (const auto &[arguments, sentence] : refused) {
+        const Outcome run = lumahost(arguments + " " + database + " sample");
+        EXPECT_EQ(run.status, 2) << arguments;
+        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
+    }
 
     // A picture that an input replaces isn't missed.
     std::filesystem::remove(database + "/PICTURES/tiles.pic");
@@ -304,6 +322,9 @@ TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
     const std::string database = folder + "/db", file = folder + "/scene.obj";
     for (const char *sample : {"fountain", "bent_models"})
         ASSERT_EQ(system((built(sample) + " " + database + " >/dev/null").c_str()), 0);
+    const std::string nowhere = folder + "/none/scene.obj";
+    EXPECT_EQ("lumahost: " + nowhere + " can't be written: No such file or directory.\n",
+              lumahost("--convert " + database + " bent " + nowhere).output);
     for (const char *scene : {"fountain", "bent"}) {
         SCOPED_TRACE(scene);
         ASSERT_EQ(lumahost("--convert " + database + " " + scene + " " + file).status, 0);

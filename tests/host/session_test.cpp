@@ -387,6 +387,22 @@ TEST_F(Session, PutsDepthsBesideItsPictures)
         EXPECT_NE(each.path().extension(), ".Zpic");
 }
 
+TEST_F(Session, TellsWhereDepthsAre)
+{
+    const std::string render = "--set _zChannelFlag=1 --size 40x30 --frames 1-3/2 --output shot ";
+    Outcome run = lumahost(render + "--set _outputFilePath=new/depths --save project db sample");
+    EXPECT_EQ(run.status, 0);
+    const std::string depths = fs::current_path() / "new/depths/sample1-0.";
+    EXPECT_NE(run.output.find(", depths: " + depths + "1.Zpic to " + depths + "3.Zpic, in "),
+              std::string::npos)
+        << run.output;
+    EXPECT_TRUE(fs::exists(depths + "3.Zpic"));
+
+    run = lumahost(render + "--set _outputFilePath=db/SCENES/sample.1-0.dsc db sample");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.output.find("Depths can't be written to "), std::string::npos) << run.output;
+}
+
 class Signals : public Session
 {
   protected:
