@@ -4,6 +4,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect/effects.h"
 #include "core/system/vector.h"
 #include "tests/opensyst/installed_effects.h"
 
@@ -81,6 +82,35 @@ TEST_F(Programs, ThatFailsIsDetached)
             EXPECT_EQ(former.x, model->trans.x) << name;
         }
     }
+}
+
+TEST_F(Programs, EachFailureHasItsOwnMessage)
+{
+    static std::string told;
+    const VN_MessageHandler former =
+        VN_statusSetHandler([](int, const char *text) { told = *text ? text : told; });
+    const struct {
+        const char *name, *commands, *message;
+    } cases[] = {
+        // Without a screen each dialog is cancelled.
+        {"cancelled", "Process p talker\nDialog\n1, \"Ask\", 1, 1, 0, 0, 0, 90, 50\n1, 2, \"OK\", 5, 5, 50, 30, 0\n"
+                      "_SYMBOLS\n_END\n_EXCLUSIVE\n_END\n",
+         "Dialog canceled!"},
+        {"other_kind", "Select spline way\n", "Must select a spline."},
+        {"breaks_off", "Select model stone\nProcess p ends\nReplace stone p -srt\n",
+         "Unable to complete custom effect"},
+    };
+    put("talker", "#!/bin/sh\necho 1 1 1; read line");
+    put("ends", "#!/bin/sh\nexit 1");
+    for (const auto &[name, commands, message] : cases) {
+        custom_effect_list_struct *effect = install(name, commands);
+        const QLN_Elem picked = handleOf(model);
+        vn_CusPicks picks = {&picked, &picked + 1};
+        const Meanwhile chosen(vn_cusPicks, &picks);
+        EXPECT_GT(0, vn_cusRunNow(&VN_cusModel, effect, 1, nullptr)) << name;
+        EXPECT_EQ(message, told);
+    }
+    VN_statusSetHandler(former);
 }
 
 TEST_F(Programs, NoShellReadsTheirLines)

@@ -184,56 +184,73 @@ bool swapGeometry(__VN_Model *from, __VN_Model *to)
 
 // ---- What it works on
 
-bool fits(int command, VN_ModelType type, const char **reason)
+struct Wanted {
+    int command;
+    const char *kind;
+    VN_ModelType type, other;
+};
+
+// Null: any model will do
+const Wanted *wantedBy(const Command *command)
 {
-    switch (command) {
-    case VN_CUS_SELECT_SPLINE:
-        *reason = "Must select a spline.";
-        return type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_NURBS_CURVE;
-    case VN_CUS_SELECT_FACE:
-        *reason = "Must select a face.";
-        return type == VN_MODELTYPE_FACE;
-    case VN_CUS_SELECT_MESH:
-        *reason = "Must select a mesh.";
-        return type == VN_MODELTYPE_MESH;
-    case VN_CUS_SELECT_PATCH:
-        *reason = "Must select a patch.";
-        return type == VN_MODELTYPE_PATCH;
-    case VN_CUS_SELECT_NURBS_CURVE:
-        *reason = "Must select a nurbs curve.";
-        return type == VN_MODELTYPE_NURBS_CURVE;
-    case VN_CUS_SELECT_NURBS_SURFACE:
-        *reason = "Must select a nurbs surface.";
-        return type == VN_MODELTYPE_NURBS_SURFACE;
-    default:
-        return true;
-    }
+    static constexpr Wanted all[] = {
+        {VN_CUS_SELECT_SPLINE, "spline", VN_MODELTYPE_SPLINE, VN_MODELTYPE_NURBS_CURVE},
+        {VN_CUS_SELECT_FACE, "face", VN_MODELTYPE_FACE, VN_MODELTYPE_FACE},
+        {VN_CUS_SELECT_MESH, "mesh", VN_MODELTYPE_MESH, VN_MODELTYPE_MESH},
+        {VN_CUS_SELECT_PATCH, "patch", VN_MODELTYPE_PATCH, VN_MODELTYPE_PATCH},
+        {VN_CUS_SELECT_NURBS_CURVE, "nurbs curve", VN_MODELTYPE_NURBS_CURVE, VN_MODELTYPE_NURBS_CURVE},
+        {VN_CUS_SELECT_NURBS_SURFACE, "nurbs surface", VN_MODELTYPE_NURBS_SURFACE,
+         VN_MODELTYPE_NURBS_SURFACE}};
+    const auto *wanted = std::ranges::find(all, command->type, &Wanted::command);
+    return wanted == std::end(all) ? nullptr : wanted;
 }
 
-__VN_Model *pickModel()
+// A line before may tell it in the effect's own words.
+bool isAnnounced(const vn_CusRun &run, const Command *select)
 {
-    if (vn_cusPicks) {
-        if (vn_cusPicks->next == vn_cusPicks->end)
-            return nullptr;
-        const QLN_Elem *picked = vn_cusPicks->next++;
-        const __VN_Elem *elem = picked->chapid == VN_cid.id[VN_CHAP_MODELS]
-                                    ? VN_elemdictGetElem(vn_currentDict(), picked->chapid, picked->elemid)
-                                    : nullptr;
-        return elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const Command *before = &run.effect->commands;
+    while (before->next && before->next != select)
+        before = before->next;
+    return before->type == VN_CUS_MESSAGE || before->type == VN_CUS_MOUSE;
+}
+
+__VN_Model *pickInView(const vn_CusRun &run, const Command *command)
+{
+    const bool isOurs = !isAnnounced(run, command);
+    const Wanted *wanted = wantedBy(command);
+    if (isOurs) {
+        vn_printMessage(VN_SEVERITY_MODE, "Pick the %s for \"%s\"", wanted ? wanted->kind : "model",
+                        command->first ? command->first : "");
+        VN_statusDisplayMouse("Pick object", "", "Exit Custom Effect");
     }
     VN_Event *event = nullptr;
     const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
+    if (isOurs) {
+        VN_statusDisplayMouse("", "", "");
+        VN_displayStatus("");
+    }
     return node ? vn_grafnodeModel(node) : nullptr;
 }
 
-int select(Command *command)
+__VN_Model *nextPick()
 {
-    __VN_Model *model = pickModel();
-    const char *reason;
+    if (vn_cusPicks->next == vn_cusPicks->end)
+        return nullptr;
+    const QLN_Elem *picked = vn_cusPicks->next++;
+    const __VN_Elem *elem = picked->chapid == VN_cid.id[VN_CHAP_MODELS]
+                                ? VN_elemdictGetElem(vn_currentDict(), picked->chapid, picked->elemid)
+                                : nullptr;
+    return elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+}
+
+int select(const vn_CusRun &run, Command *command)
+{
+    __VN_Model *model = vn_cusPicks ? nextPick() : pickInView(run, command);
     if (!model)
         return fail("No model chosen.");
-    if (!fits(command->type, model->type, &reason))
-        return fail(reason);
+    const Wanted *wanted = wantedBy(command);
+    if (wanted && model->type != wanted->type && model->type != wanted->other)
+        return fail((std::string("Must select a ") + wanted->kind + ".").c_str());
     if (model->role == VN_ALGO_CUS_ICON)
         return fail("Must not select a custom icon!.");
     command->model = command->type == VN_CUS_SELECT_HIERARCHY ? VN_modelRoot(model) : model;
@@ -810,7 +827,7 @@ static int changeScene(const vn_CusRun &run, custom_command_list_struct *command
 int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command)
 {
     if (vn_cusIsSelect(command->type))
-        return select(command);
+        return select(run, command);
 
     switch (command->type) {
     case VN_CUS_ICON:

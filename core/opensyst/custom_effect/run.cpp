@@ -120,11 +120,13 @@ void vn_cusAbandonIcon(__VN_Model *icon)
 
 // ---- Effects with a program
 
-// A program that broke off, or said more than it was asked, can't be understood any more.
-static bool isInStep(const custom_effect_list_struct *effect)
+// A program that broke off can't be understood any more, nor one that said more than it was asked. After a command that failed, the
+// answers to those behind it may be there.
+static bool isInStep(const custom_effect_list_struct *effect, bool wasAskedAll)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-        if (command->program && (command->program->failed() || command->program->saidMore()))
+        if (command->program &&
+            (command->program->failed() || (wasAskedAll && command->program->saidMore())))
             return false;
     return true;
 }
@@ -153,8 +155,10 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
         VN_chnDrvDialogUpd(driver);
 
     int changed = 0;
-    int result = isInStep(effect) ? runCommands(module, effect, time, update, dialog, &changed, driver) : -1;
-    if (result >= 0 && !isInStep(effect))
+    int result =
+        isInStep(effect, true) ? runCommands(module, effect, time, update, dialog, &changed, driver) : -1;
+    const bool hasBrokenOff = !isInStep(effect, result >= 0);
+    if (hasBrokenOff)
         result = -1;
 
     if (update) {
@@ -169,7 +173,8 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
     }
 
     if (result < 0) {
-        VN_displayStatusError("Unable to complete custom effect");
+        if (hasBrokenOff) // other commands have told why they failed
+            VN_displayStatusError("Unable to complete custom effect");
         vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
     }
     const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, -1);
