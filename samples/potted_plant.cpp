@@ -3,6 +3,10 @@
 //
 //     potted_plant DATABASE
 //
+// In an installed folder it is made by
+//
+//     g++ -std=c++20 -Iinclude samples/potted_plant.cpp -o mine -L. -llumacast_core -Wl,-rpath,'$ORIGIN'
+//
 // The pictures lie among the RENDER_PICTURES of the database.
 
 #include <math.h>
