@@ -63,19 +63,18 @@ static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relat
 
     std::vector<VN_Vector> targets;
     const VN_RelList &relations = elem->forward.groups[VN_RELGR_TRANSFO];
-    for (int i = 0; i < relations.nbRels; ++i) {
-        const VN_ARelation *each = relations.rels[i];
+    for (const VN_ARelation &each : vn_relations(relations)) {
         const __VN_Elem *target =
-            each->id == relation ? VN_elemdictGetElem(dict, each->chapter, each->elem) : nullptr;
+            each.id == relation ? VN_elemdictGetElem(dict, each.chapter, each.elem) : nullptr;
         if (!target || !target->data)
             continue;
 
         VN_Vector place = VN_origin;
         const VN_GrafType type =
-            each->chapter == models ? VN_GRAF_MODEL : VN_dbChapter2GrafType(each->chapter, each->elem);
+            each.chapter == models ? VN_GRAF_MODEL : VN_dbChapter2GrafType(each.chapter, each.elem);
         VN_constrLocation(target->data, type, &place);
         if (first && targets.empty())
-            *first = each;
+            *first = &each;
         targets.push_back(place);
     }
     return targets;

@@ -100,12 +100,9 @@ int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
 
     const VN_ElemList &elements = vn_chapterOfKind(dict, VN_CHAP_MODELS);
     std::vector<__VN_Model *> models;
-    for (int i = 0; i < elements.nbElems; ++i) {
-        const __VN_Elem *elem = elements.elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->data && elem->grafNode &&
-            elem->grafNode->display != VN_SHOW_HIDDEN)
+    for (const __VN_Elem *elem : vn_liveElements(elements))
+        if (elem->data && elem->grafNode && elem->grafNode->display != VN_SHOW_HIDDEN)
             models.push_back(static_cast<__VN_Model *>(elem->data));
-    }
     int answer = vn_modelGlistsAhead(models, props);
     for (size_t i = 0; i < models.size() && answer != VN_DRAW_STOPPED; ++i)
         answer = VN_modelGlist(models[i], props);

@@ -37,10 +37,9 @@ using Text = std::unique_ptr<char, decltype(&free)>;
 static std::vector<VN_ARelation *> links(const VN_Relations &side)
 {
     std::vector<VN_ARelation *> found;
-    for (int group = 0; group < side.nbGroups; ++group)
-        for (int i = 0; i < side.groups[group].nbRels; ++i)
-            if (side.groups[group].rels[i]->id == VN_REL_EXPRESSION_LINK)
-                found.push_back(side.groups[group].rels[i]);
+    for (VN_ARelation &relation : vn_relations(side))
+        if (relation.id == VN_REL_EXPRESSION_LINK)
+            found.push_back(&relation);
     return found;
 }
 

@@ -224,21 +224,17 @@ int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute
 
 __VN_Elem *qln_fcurveOwner(const __VN_Elem *curve, int *chapter, int *relation)
 {
-    for (int group = 0; group < curve->backward.nbGroups; ++group) {
-        const VN_RelList &list = curve->backward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const VN_ARelation &rel = *list.rels[i];
-            __VN_Elem *owner = vn_isAnimFileRelation(rel.id)
-                                   ? nullptr
-                                   : VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
-            if (!owner)
-                continue;
-            if (chapter)
-                *chapter = rel.chapter;
-            if (relation)
-                *relation = rel.id;
-            return owner;
-        }
+    for (const VN_ARelation &rel : vn_relations(curve->backward)) {
+        __VN_Elem *owner = vn_isAnimFileRelation(rel.id)
+                               ? nullptr
+                               : VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
+        if (!owner)
+            continue;
+        if (chapter)
+            *chapter = rel.chapter;
+        if (relation)
+            *relation = rel.id;
+        return owner;
     }
     return nullptr;
 }
@@ -277,12 +273,9 @@ static int detachActivation(__VN_Elem *curve)
     if (!owner)
         return internalError(__LINE__);
 
-    for (int group = 0; group < owner->forward.nbGroups; ++group) {
-        const VN_RelList &list = owner->forward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i)
-            if (list.rels[i]->fcvElem == curve->index)
-                list.rels[i]->fcvElem = -1;
-    }
+    for (VN_ARelation &relation : vn_relations(owner->forward))
+        if (relation.fcvElem == curve->index)
+            relation.fcvElem = -1;
     refreshUpdate();
 
     return 0;

@@ -495,16 +495,15 @@ template <class Work>
 static void eachRelated(const VN_RelList &list, int relation, int repeats, int fcurves, Work work)
 {
     const VN_ARelation *last = nullptr;
-    for (int i = 0; i < list.nbRels; ++i) {
-        const VN_ARelation *rel = list.rels[i];
-        if (rel->id != relation)
+    for (const VN_ARelation &rel : vn_relations(list)) {
+        if (rel.id != relation)
             continue;
-        if (!repeats && last && last->chapter == rel->chapter && last->elem == rel->elem)
+        if (!repeats && last && last->chapter == rel.chapter && last->elem == rel.elem)
             continue;
-        if (!fcurves && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel->group == VN_RELGR_PARAM)
+        if (!fcurves && rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.group == VN_RELGR_PARAM)
             continue;
-        last = rel;
-        work(*rel);
+        last = &rel;
+        work(rel);
     }
 }
 

@@ -142,9 +142,8 @@ static void removeEffects()
 template <class Visit>
 static void eachElement(const VN_ElemList &list, Visit visit)
 {
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
-            visit(list.elems[i]);
+    for (__VN_Elem *elem : vn_liveElements(list))
+        visit(elem);
 }
 
 int QLN_sceneFreeze(const QLN_Scene *scene)

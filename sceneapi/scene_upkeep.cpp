@@ -37,10 +37,9 @@ int QLN_sceneOptimizeTexture2D(const QLN_Scene *scene, int *pictures, int *merge
         VN_elemDicts[scene->dictIndex]->chapters[scene->chapIds.id[VN_CHAP_TEXTURES2D]];
     std::vector<const __VN_LclMap *> shown; // the first texture of each picture
     int64_t bytes = 0;
-    for (int i = 0; i < chapter.nbElems; ++i) {
-        const __VN_Elem *elem = chapter.elems[i];
+    for (const __VN_Elem *elem : vn_liveElements(chapter)) {
         auto *texture = static_cast<__VN_LclMap *>(elem->data);
-        if (elem->deleteState != VN_ELEM_LIVE || !texture)
+        if (!texture)
             continue;
 
         const auto same = std::find_if(shown.begin(), shown.end(), [=](const __VN_LclMap *first) {
@@ -53,7 +52,7 @@ int QLN_sceneOptimizeTexture2D(const QLN_Scene *scene, int *pictures, int *merge
         int width, height;
         if (vn_txt2dPictureSize(texture, &width, &height))
             return VN_error(QLN_ERR_PICTURE, "Invalid Pic name");
-        texture->glTexId = i;
+        texture->glTexId = elem->index;
         shown.push_back(texture);
         bytes += pictureMemory(width, height);
     }

@@ -300,14 +300,10 @@ static int listArray(__VN_Elem *shader, __VN_UDF *instance, int chapter, int arr
 {
     if (!hasArray(instance, chapter, arrayId))
         return VN_error(VN_ERR_BAD_ARGUMENT, "shaderGetArrayElements(): arrayid:");
-    for (int group = 0; group < shader->forward.nbGroups; ++group) {
-        const VN_RelList &list = shader->forward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const VN_ARelation &relation = *list.rels[i];
-            if (relation.id == VN_REL_SHADER_REFERENCE && relation.serial == arrayId &&
-                relation.chapter == chapter)
-                found->push_back(relation.elem);
-        }
+    for (const VN_ARelation &relation : vn_relations(shader->forward)) {
+        if (relation.id == VN_REL_SHADER_REFERENCE && relation.serial == arrayId &&
+            relation.chapter == chapter)
+            found->push_back(relation.elem);
     }
     return 0;
 }

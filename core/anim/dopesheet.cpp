@@ -143,12 +143,10 @@ static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
 template <class Visit>
 static void eachShownRelation(const __VN_Elem *elem, Visit visit)
 {
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
-            if (reldictGetRelDopeDisp(&VN_RD, rel.id) && vn_dopeElem(rel.chapter, rel.elem))
-                visit(rel);
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        if (reldictGetRelDopeDisp(&VN_RD, rel.id) && vn_dopeElem(rel.chapter, rel.elem))
+            visit(rel);
+    }
 }
 
 static void sortRelations(vn_DopeItem *item)
@@ -188,7 +186,7 @@ class Builder
         if (!VN_edGetElemFromScene(&index))
             return;
         items.push_back({vn_DopeKind::SCENE, VN_cid.id[VN_CHAP_SCENES], index, true, false, false, {}, {}});
-        for (__VN_GrafNode *node = list.first; node; node = node->next)
+        for (__VN_GrafNode *node : vn_nodes(&list))
             if (isObject(node))
                 addObject(node, false);
         for (size_t i = 1; i < items.size(); ++i)
@@ -197,7 +195,7 @@ class Builder
 
     void buildSelection(const VN_GrafList &list)
     {
-        for (__VN_GrafNode *node = list.first; node; node = node->next) {
+        for (__VN_GrafNode *node : vn_nodes(&list)) {
             if (node->type == VN_GRAF_SELECTION && node->selected)
                 addSelection(node);
             else if (isObject(node) && node->selected == VN_SELECTED_NODE)
@@ -273,15 +271,12 @@ class Builder
         if (!elem)
             return;
         std::set<int> members;
-        for (int group = 0; group < elem->forward.nbGroups; ++group)
-            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-                const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
-                const __VN_Elem *member = rel.chapter == VN_cid.id[VN_CHAP_ANIMATION]
-                                              ? nullptr
-                                              : vn_dopeElem(rel.chapter, rel.elem);
-                if (member)
-                    members.insert(addElem(member, rel.chapter, rel.elem, false));
-            }
+        for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+            const __VN_Elem *member =
+                rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] ? nullptr : vn_dopeElem(rel.chapter, rel.elem);
+            if (member)
+                members.insert(addElem(member, rel.chapter, rel.elem, false));
+        }
         items.push_back({vn_DopeKind::SELECTION,
                          chapter,
                          index,
@@ -308,9 +303,8 @@ static void findActiveElems()
         const vn_DopeItem &item = vn_dopeItems[size_t(member)];
         activeElems.insert(keyOf(item.chapter, item.elem));
         const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
-        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-                const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
+        if (elem)
+            for (const VN_ARelation &rel : vn_relations(elem->forward)) {
                 if (vn_dopeIsPart(rel.id) || rel.id == VN_REL_CAMERA_PAIR || rel.id == VN_REL_LIGHT_PAIR)
                     activeElems.insert(keyOf(rel.chapter, rel.elem));
             }

@@ -112,7 +112,7 @@ static int componentColour(int type)
 
 static void addScanner()
 {
-    for (const __VN_GrafNode *node = VN_scngl->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(VN_scngl))
         if (node->type == VN_GRAF_SCANNER)
             return;
     VN_graflistAddData(VN_scngl, nullptr, VN_GRAF_SCANNER, 0);

@@ -11,8 +11,8 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
-#include "core/database/each_relation.h"
 #include "core/database/listnode.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -133,13 +133,13 @@ struct Stretch {
     {
         VN_elemdictActiveFcvOper(dict, elem, chapter, index, VN_FCVOPER_OFFSET_AND_SCALE, nullptr, start,
                                  pivot, end, offset, scale);
-        vn_eachRelation(elem, [this](const VN_ARelation &relation) {
+        for (const VN_ARelation &relation : vn_relations(elem->forward)) {
             const __VN_Elem *shader = vn_isShaderChapter(vn_chapterKind(relation.chapter))
                                           ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)
                                           : nullptr;
             if (shader && shader->data && reached.insert(shader).second)
                 applyToShader(static_cast<__VN_UDF *>(shader->data));
-        });
+        }
     }
 
     void applyToValues(const custom_value_struct *first) const
@@ -216,7 +216,7 @@ void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
         dict, VN_frameToSec(start), VN_frameToSec(pivot), VN_frameToSec(end), offset, scale, Reached()};
     if (all)
         return stretchAll(dict, stretch);
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT)
             stretchNode(node, stretch);
 }

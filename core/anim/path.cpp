@@ -163,7 +163,7 @@ std::vector<__VN_GrafNode *> vn_selectedPathItems()
 {
     const VN_GrafList *list = vn_currentGrafList();
     std::vector<__VN_GrafNode *> found;
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT && vn_pathItem(node->data, node->type))
             found.push_back(node);
     return found;
@@ -291,7 +291,7 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
     };
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
         look(VN_procData->camera, type);
-    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         look(node->data, node->type);
     return found;
 }

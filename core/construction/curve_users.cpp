@@ -98,7 +98,7 @@ static bool uses(const VN_SplFitting *fitting, const void *curve)
 // Whoever gave a model its curve without a word would leave an old picture of it.
 static bool isWhole(const VN_GrafList *list, const void *curve, const std::vector<__VN_Model *> &models)
 {
-    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         const __VN_Model *model = vn_grafnodeModel(node);
         if (model &&
             (model->definition == curve || uses(model->nodeSplFit, curve) ||
@@ -181,7 +181,7 @@ int VN_splineIsPath(__VN_Model *model)
         return 1;
 
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (isUsedBy(node, model))
             return 1;
     return 0;

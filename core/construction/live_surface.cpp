@@ -63,12 +63,12 @@ static vn_SurfaceNote *noteOf(const __VN_Elem *elem, int relation)
 {
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
     VN_ARelation *first = nullptr;
-    for (int i = 0; i < group.nbRels; ++i)
-        if (VN_ARelation *each = group.rels[i]; each->id == relation) {
-            if (each->data)
-                return noteIn(relation, each->data);
+    for (VN_ARelation &each : vn_relations(group))
+        if (each.id == relation) {
+            if (each.data)
+                return noteIn(relation, each.data);
             if (!first)
-                first = each;
+                first = &each;
         }
     if (!first || relation != VN_REL_FOUR_SIDED_SURFACE) // a patch needs none else
         return nullptr;
@@ -148,8 +148,8 @@ static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
         return surfaces;
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
     int last = 0;
-    for (int i = 0; i < group.nbRels; ++i)
-        if (const int relation = group.rels[i]->id; relation != last && isMadeFromOthers(relation)) {
+    for (VN_ARelation &one : vn_relations(group))
+        if (const int relation = one.id; relation != last && isMadeFromOthers(relation)) {
             last = relation;
             if (vn_SurfaceNote *left = noteOf(elem, relation))
                 surfaces.push_back({model, relation, left});

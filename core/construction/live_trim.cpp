@@ -51,11 +51,10 @@ static std::vector<VN_ARelation *> relationsTo(const __VN_Elem *from, const __VN
     if (!from || !to || vn_relCheck(&from->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
         return found;
     const VN_RelList &group = from->forward.groups[VN_RELGR_GEOM];
-    for (int i = 0; i < group.nbRels; ++i)
-        if (VN_ARelation *relation = group.rels[i]; relation->id == VN_REL_TRIM_OR_PROJECTION &&
-                                                    relation->elem == to->index &&
-                                                    relation->chapter == VN_cid.id[VN_CHAP_MODELS])
-            found.push_back(relation);
+    for (VN_ARelation &relation : vn_relations(group))
+        if (relation.id == VN_REL_TRIM_OR_PROJECTION && relation.elem == to->index &&
+            relation.chapter == VN_cid.id[VN_CHAP_MODELS])
+            found.push_back(&relation);
     return found;
 }
 
@@ -224,8 +223,7 @@ static std::vector<Cutter> cuttersOf(__VN_Model *trimmed, __VN_Model **source)
     if (!elem || vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
         return cutters;
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
-    for (int i = 0; i < group.nbRels; ++i) {
-        const VN_ARelation &relation = *group.rels[i];
+    for (const VN_ARelation &relation : vn_relations(group)) {
         const __VN_Elem *other = relation.id == VN_REL_TRIM_OR_PROJECTION
                                      ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
                                      : nullptr;

@@ -357,10 +357,10 @@ static std::vector<Zip> zipsOf(__VN_Model *zipped)
     if (!elem || elem->forward.nbGroups <= VN_RELGR_GEOM)
         return zips;
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
-    for (int i = 0; i < group.nbRels; ++i)
-        if (VN_ARelation *each = group.rels[i]; each->id == VN_REL_SURFACE_ZIP && each->data)
-            if (__VN_Model *support = modelAt(*each))
-                zips.push_back({support, zipped, each});
+    for (VN_ARelation &each : vn_relations(group))
+        if (each.id == VN_REL_SURFACE_ZIP && each.data)
+            if (__VN_Model *support = modelAt(each))
+                zips.push_back({support, zipped, &each});
     return zips;
 }
 

@@ -170,6 +170,45 @@ struct __VN_Elem {
     char *extension; // of a file in a foreign format, or null
 };
 
+// for (__VN_Elem *elem : vn_liveElements(chapter)): in the order of their places, without deleted and unwritten ones. None are in
+// a null chapter
+class vn_LiveElementRange
+{
+  public:
+    struct End {
+    };
+    explicit vn_LiveElementRange(const VN_ElemList *chapter) : chapter(chapter) { settle(); }
+
+    vn_LiveElementRange begin() const { return *this; }
+    End end() const { return {}; }
+    bool operator!=(End) const { return chapter && place < chapter->nbElems; }
+    __VN_Elem *operator*() const { return chapter->elems[place]; }
+    void operator++()
+    {
+        ++place;
+        settle();
+    }
+
+  private:
+    void settle()
+    {
+        while (*this != End() && chapter->elems[place]->deleteState != VN_ELEM_LIVE)
+            ++place;
+    }
+
+    const VN_ElemList *chapter;
+    int32_t place = 0;
+};
+
+inline vn_LiveElementRange vn_liveElements(const VN_ElemList *chapter)
+{
+    return vn_LiveElementRange(chapter);
+}
+inline vn_LiveElementRange vn_liveElements(const VN_ElemList &chapter)
+{
+    return vn_LiveElementRange(&chapter);
+}
+
 // copied and compared as a whole; no dictionary inside
 struct VN_ElemIdentity {
     int32_t chapter;

@@ -206,14 +206,11 @@ void vn_KnownValues::keepUp(const VN_ElemDict &dict)
     };
     std::vector<vn_KnownSetting> found;
     for (int chapter = 0; chapter < dict.nbChapters; ++chapter)
-        for (int i = 0; i < dict.chapters[chapter].nbElems; ++i) {
-            const __VN_Elem *elem = dict.chapters[chapter].elems[i];
-            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
-                for (int r = 0; r < elem->forward.groups[group].nbRels; ++r)
-                    if (const auto *target = targetOf(dict, *elem->forward.groups[group].rels[r]);
-                        target && !isOfPlace(chapter, elem, *target))
-                        found.push_back({{}, chapter, i, target});
-        }
+        for (const __VN_Elem *elem : vn_liveElements(dict.chapters[chapter]))
+            for (VN_ARelation &relation : vn_relations(elem->forward))
+                if (const auto *target = targetOf(dict, relation);
+                    target && !isOfPlace(chapter, elem, *target))
+                    found.push_back({{}, chapter, elem->index, target});
     std::ranges::sort(found, {}, order);
     const auto last = std::ranges::unique(found, {}, order).begin();
     std::vector<vn_KnownSetting> all;

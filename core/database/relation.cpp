@@ -229,8 +229,8 @@ class KnownGroup
         }
         if (count != list->nbRels) {
             ends.clear();
-            for (int i = 0; i < list->nbRels; ++i)
-                ends.insert(endOf(*list->rels[i]));
+            for (VN_ARelation &relation : vn_relations(*list))
+                ends.insert(endOf(relation));
             count = list->nbRels;
         }
         return true;
@@ -461,14 +461,10 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
 
 static void copyRenderRelations(VN_ElemDict *dict, VN_RelDict *rd, int chapter, const __VN_Elem *elem)
 {
-    for (int group = 0; group < elem->forward.nbGroups; ++group) {
-        const VN_RelList &relations = elem->forward.groups[group];
-        for (int i = 0; i < relations.nbRels; ++i) {
-            const VN_ARelation *rel = relations.rels[i];
-            if (VN_reldictGetRelRenderFlag(rd, rel->id))
-                VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel->chapter, elem->index, rel->elem,
-                                                 rel->id, 0, 0, nullptr, 1);
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        if (VN_reldictGetRelRenderFlag(rd, rel.id))
+            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, elem->index, rel.elem, rel.id, 0,
+                                             0, nullptr, 1);
     }
 }
 
@@ -476,9 +472,8 @@ void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_R
 {
     for (int chapter = 0; chapter < source->nbChapters; ++chapter) {
         const VN_ElemList &list = source->chapters[chapter];
-        for (int i = 0; i < list.nbElems; ++i)
-            if (list.elems[i]->deleteState == VN_ELEM_LIVE)
-                copyRenderRelations(dict, rd, chapter, list.elems[i]);
+        for (__VN_Elem *elem : vn_liveElements(list))
+            copyRenderRelations(dict, rd, chapter, elem);
     }
 }
 
@@ -737,26 +732,22 @@ int vn_relCount(const VN_Relations *side)
 // Another curve may get its place.
 static void forgetSwitch(VN_ElemDict *dict, const __VN_Elem *curve)
 {
-    for (int group = 0; group < curve->backward.nbGroups; ++group)
-        for (int i = 0; i < curve->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation *back = curve->backward.groups[group].rels[i];
-            const __VN_Elem *owner = back->id == VN_REL_ACTIVATION_CURVE
-                                         ? VN_elemdictGetElem(dict, back->chapter, back->elem)
-                                         : nullptr;
-            for (int side = 0; owner && side < owner->forward.nbGroups; ++side)
-                for (int k = 0; k < owner->forward.groups[side].nbRels; ++k)
-                    if (VN_ARelation *rel = owner->forward.groups[side].rels[k]; rel->fcvElem == curve->index)
-                        rel->fcvElem = -1;
-        }
+    for (const VN_ARelation &back : vn_relations(curve->backward)) {
+        const __VN_Elem *owner =
+            back.id == VN_REL_ACTIVATION_CURVE ? VN_elemdictGetElem(dict, back.chapter, back.elem) : nullptr;
+        if (owner)
+            for (VN_ARelation &rel : vn_relations(owner->forward))
+                if (rel.fcvElem == curve->index)
+                    rel.fcvElem = -1;
+    }
 }
 
 // Selections hold what is there, and need nothing.
 static int countUses(const VN_Relations &side)
 {
     int count = 0;
-    for (int group = 0; group < side.nbGroups; ++group)
-        for (int i = 0; i < side.groups[group].nbRels; ++i)
-            count += side.groups[group].rels[i]->id != VN_REL_SELECTION_MEMBER;
+    for (VN_ARelation &relation : vn_relations(side))
+        count += relation.id != VN_REL_SELECTION_MEMBER;
     return count;
 }
 
@@ -803,11 +794,9 @@ void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root)
         return;
 
     const VN_ElemList &list = dict->chapters[chapter];
-    for (int i = 0; i < list.nbElems; ++i) {
-        __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && (root == -1 || elem->hierRoot == root))
-            VN_elemdictSetDeleteElem(dict, chapter, elem, i, -1, 0, 1);
-    }
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (root == -1 || elem->hierRoot == root)
+            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
 }
 
 // The relation from a shader instance to an element that one of its parameters names, or null.

@@ -48,6 +48,45 @@ struct VN_ARelation {
     static void operator delete(void *rel);
 };
 
+// for (VN_ARelation &relation : vn_relations(elem->forward)): group by group, in their order. Nobody may add or remove any
+// meanwhile
+class vn_RelationRange
+{
+  public:
+    struct End {
+    };
+    vn_RelationRange(const VN_RelList *first, const VN_RelList *last) : group(first), last(last) { settle(); }
+
+    vn_RelationRange begin() const { return *this; }
+    End end() const { return {}; }
+    bool operator!=(End) const { return group != last; }
+    VN_ARelation &operator*() const { return *group->rels[place]; }
+    void operator++()
+    {
+        ++place;
+        settle();
+    }
+
+  private:
+    void settle()
+    {
+        for (; group != last && place >= group->nbRels; ++group)
+            place = 0;
+    }
+
+    const VN_RelList *group, *const last;
+    int32_t place = 0;
+};
+
+inline vn_RelationRange vn_relations(const VN_Relations &side)
+{
+    return {side.groups, side.groups + side.nbGroups};
+}
+inline vn_RelationRange vn_relations(const VN_RelList &group)
+{
+    return {&group, &group + 1};
+}
+
 // Record behind data, by id:
 //     VN_REL_POSITION_LIMIT         VN_RelPosLimData
 //     VN_REL_ROTATION_LIMIT         VN_RelRotLimData

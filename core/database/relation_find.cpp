@@ -162,9 +162,8 @@ std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *ele
         return related;
 
     const VN_RelList &list = side->groups[group];
-    for (int i = 0; i < list.nbRels; ++i) {
-        const VN_ARelation *rel = list.rels[i];
-        __VN_Elem *other = wanted.fits(rel) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
+    for (const VN_ARelation &rel : vn_relations(list)) {
+        __VN_Elem *other = wanted.fits(&rel) ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
         if (other)
             related.push_back(other);
     }
@@ -255,9 +254,9 @@ void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id)
     for (int group = 0; elem && group < elem->forward.nbGroups; ++group) {
         VN_RelList &list = elem->forward.groups[group];
         list.cursor = 0;
-        for (int i = 0; i < list.nbRels; ++i)
-            if (list.rels[i]->id == id)
-                list.rels[i]->current = 0;
+        for (VN_ARelation &relation : vn_relations(list))
+            if (relation.id == id)
+                relation.current = 0;
     }
 }
 
@@ -361,11 +360,10 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *, __VN_Elem *elem, int 
         const VN_RelList &list = elem->forward.groups[group];
         if (id != VN_REL_EXPRESSION_LINK && group != only)
             continue;
-        for (int i = 0; i < list.nbRels; ++i) {
-            VN_ARelation *rel = list.rels[i];
-            if (rel->id == id && rel->chapter == chapter && rel->elem == index &&
-                (serial < 0 || rel->serial == serial))
-                return rel;
+        for (VN_ARelation &rel : vn_relations(list)) {
+            if (rel.id == id && rel.chapter == chapter && rel.elem == index &&
+                (serial < 0 || rel.serial == serial))
+                return &rel;
         }
     }
 
@@ -374,18 +372,15 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *, __VN_Elem *elem, int 
 
 VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter)
 {
-    for (int group = 0; elem && group < elem->backward.nbGroups; ++group) {
-        const VN_RelList &list = elem->backward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const VN_ARelation *rel = list.rels[i];
-            VN_RelList *forward = groupOf(VN_elemdictGetElem(dict, rel->chapter, rel->elem), 1, rel->group);
-            const Wanted wanted = {rel->id, rel->id, chapter};
+    if (elem)
+        for (const VN_ARelation &rel : vn_relations(elem->backward)) {
+            VN_RelList *forward = groupOf(VN_elemdictGetElem(dict, rel.chapter, rel.elem), 1, rel.group);
+            const Wanted wanted = {rel.id, rel.id, chapter};
             for (VN_ARelation *copy = findFirst(dict, forward, wanted); copy;
                  copy = findNext(dict, forward, wanted))
                 if (VN_elemdictGetElem(dict, copy->chapter, copy->elem) == elem)
                     return copy;
         }
-    }
 
     return nullptr;
 }
@@ -394,9 +389,9 @@ int VN_elemdictRelationCheck(VN_ElemDict *, __VN_Elem *elem, int fwd, int id, in
 {
     const Wanted wanted = {id, id, chapter};
     const VN_Relations *side = elem ? sideOf(elem, fwd) : nullptr;
-    for (int group = 0; side && group < side->nbGroups; ++group)
-        for (int i = 0; i < side->groups[group].nbRels; ++i)
-            if (wanted.fits(side->groups[group].rels[i]))
+    if (side)
+        for (VN_ARelation &relation : vn_relations(*side))
+            if (wanted.fits(&relation))
                 return 1;
 
     return 0;
@@ -438,16 +433,13 @@ int VN_elemdictSerialRelCount(VN_ElemDict *, __VN_Elem *elem, int id, VN_ARelati
         *place = 0;
     int runs = 0;
     const VN_ARelation *last = nullptr;
-    for (int group = 0; group < elem->forward.nbGroups; ++group) {
-        const VN_RelList &list = elem->forward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            if (list.rels[i]->id != id || (last && last->serial == list.rels[i]->serial))
-                continue;
-            last = list.rels[i];
-            ++runs;
-            if (place && last == rel)
-                *place = runs;
-        }
+    for (VN_ARelation &relation : vn_relations(elem->forward)) {
+        if (relation.id != id || (last && last->serial == relation.serial))
+            continue;
+        last = &relation;
+        ++runs;
+        if (place && last == rel)
+            *place = runs;
     }
 
     return runs;
@@ -457,9 +449,9 @@ int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy)
 {
     for (int group = 0; elem && group < elem->backward.nbGroups; ++group) {
         const VN_RelList &list = elem->backward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const bool hierarchy = group == VN_RELGR_TRANSFO && (list.rels[i]->id == VN_REL_PARENT_LINK ||
-                                                                 list.rels[i]->id == VN_REL_MODEL_ENVELOPE);
+        for (VN_ARelation &relation : vn_relations(list)) {
+            const bool hierarchy = group == VN_RELGR_TRANSFO && (relation.id == VN_REL_PARENT_LINK ||
+                                                                 relation.id == VN_REL_MODEL_ENVELOPE);
             if (!ignoreHierarchy || !hierarchy)
                 return 1;
         }

@@ -16,7 +16,7 @@ int VN_sceneTriangleSize()
 {
     const VN_GrafList *list = vn_currentGrafList();
     int triangles = 0;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node))
             triangles += VN_modelNbTriangles(model);
     return triangles;

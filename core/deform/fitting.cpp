@@ -119,7 +119,7 @@ int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int update
 void VN_patchRemoveFitting(__VN_Model *surface)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (!vn_graftypeIsModel(node->type) || !node->data)
             continue;
         auto *model = static_cast<__VN_Model *>(node->data);

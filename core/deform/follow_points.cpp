@@ -417,7 +417,7 @@ static void eachOn(const __VN_Model *space, const Visit &visit)
 {
     const auto isThere = [=](const __VN_Model *carrier) { return carrier && carrier->latdep == space; };
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model)
             continue;
@@ -469,11 +469,10 @@ static void heldClustersFollow(__VN_Model *model, const Matrix &change)
         VN_matrixCopy((change.inverse() * Matrix(matrix)).m, matrix);
     });
     std::set<const __VN_Elem *> others;
-    for (int group = 0; group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-            if (const VN_ARelation &rel = *elem->backward.groups[group].rels[i];
-                rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.chapter == VN_cid.id[VN_CHAP_MODELS])
-                others.insert(VN_elemdictGetElem(dict, rel.chapter, rel.elem));
+    for (VN_ARelation &relation : vn_relations(elem->backward))
+        if (const VN_ARelation &rel = relation;
+            rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.chapter == VN_cid.id[VN_CHAP_MODELS])
+            others.insert(VN_elemdictGetElem(dict, rel.chapter, rel.elem));
     for (const __VN_Elem *other : others)
         if (other)
             eachHold(other, [&](const __VN_Elem *holder, float(&matrix)[4][4]) {
@@ -516,9 +515,8 @@ static const __VN_Model *liveTrimOf(__VN_Model *source)
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem =
         dict && source->type == VN_MODELTYPE_NURBS_SURFACE ? VN_edGetElemFromModel(source, nullptr) : nullptr;
-    for (int group = 0; elem && group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation &rel = *elem->backward.groups[group].rels[i];
+    if (elem)
+        for (const VN_ARelation &rel : vn_relations(elem->backward)) {
             const __VN_Elem *trimmed = rel.id == VN_REL_TRIM_OR_PROJECTION
                                            ? VN_elemdictGetElem(dict, rel.chapter, rel.elem)
                                            : nullptr;

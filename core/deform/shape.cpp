@@ -13,10 +13,9 @@ void VN_shapeCleanAll(VN_ElemDict *dict)
 {
     const int chapter = VN_cid.id[VN_CHAP_SHAPES];
     const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i) {
-        __VN_Elem *elem = models.elems[i];
+    for (__VN_Elem *elem : vn_liveElements(models)) {
         auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState != VN_ELEM_LIVE || !model)
+        if (!model)
             continue;
 
         __VN_Elem *shape = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_SHAPE_ANIMATION,

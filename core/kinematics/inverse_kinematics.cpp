@@ -102,9 +102,9 @@ int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
         return 0;
     const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
-    for (int i = 0; i < list.nbRels; ++i)
-        if (givesAPlace(list.rels[i]->id) &&
-            VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], list.rels[i]->id,
+    for (VN_ARelation &relation : vn_relations(list))
+        if (givesAPlace(relation.id) &&
+            VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], relation.id,
                                    checkActive, time))
             return 1;
     return 0;

@@ -27,7 +27,7 @@ std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk)
 {
     std::vector<__VN_GrafNode *> nodes;
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (node->selected && vn_grafnodeModel(node) &&
             (walk == VN_WALK_ALL || node->selected != VN_SELECTED_MEMBER))
             nodes.push_back(node);

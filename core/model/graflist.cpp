@@ -120,7 +120,7 @@ void VN_graflistClear(VN_GrafList *list)
     if (!list)
         return;
 
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         list->left.insert(node);
     vn_graflistFreeLeft(list);
     list->first = nullptr;

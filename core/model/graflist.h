@@ -47,6 +47,29 @@ struct __VN_GrafNode {
     __VN_GrafNode *next, *prev;
 };
 
+// for (__VN_GrafNode *node : vn_nodes(list)): a null list is empty. The next node is known once the body is done with one
+class vn_NodeRange
+{
+  public:
+    struct End {
+    };
+    explicit vn_NodeRange(__VN_GrafNode *first) : node(first) {}
+
+    vn_NodeRange begin() const { return *this; }
+    End end() const { return {}; }
+    bool operator!=(End) const { return node; }
+    __VN_GrafNode *operator*() const { return node; }
+    void operator++() { node = node->next; }
+
+  private:
+    __VN_GrafNode *node;
+};
+
+inline vn_NodeRange vn_nodes(const VN_GrafList *list)
+{
+    return vn_NodeRange(list ? list->first : nullptr);
+}
+
 // Order in the list: a root, then its sub-models depth first; an interest, then its camera or spot
 // light (same data). "The node it belongs to" is found by VN_graflistFindRoot, not stored.
 

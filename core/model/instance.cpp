@@ -152,7 +152,7 @@ __VN_Model *VN_findInstanceInHierarchy(__VN_Model *model, __VN_Model *context, i
 void VN_instanceInitializeVisit()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (!vn_graftypeIsModel(node->type))
             continue;
         auto *model = static_cast<__VN_Model *>(node->data);

@@ -137,7 +137,7 @@ int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int 
     Content content = {elem->index,
                        selection->type == VN_NSEL_USERTAG ? VN_REL_USER_TAG_MEMBER : VN_REL_SELECTION_MEMBER};
     if (kinds.nodes || kinds.clusters)
-        for (__VN_GrafNode *each = vn_currentGrafList()->first; each; each = each->next)
+        for (__VN_GrafNode *each : vn_nodes(vn_currentGrafList()))
             if (VN_grafNodeIsSelected(each) && canBeMember(each->type))
                 content.addNode(each, kinds.clusters);
     for (const __VN_GrafNode *each = kinds.curves && VN_scngl ? VN_scngl->first : nullptr; each;
@@ -169,11 +169,9 @@ struct Member {
 std::vector<Member> membersOf(const __VN_Elem *elem)
 {
     std::vector<Member> members;
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            members.push_back({rel->chapter, rel->elem});
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        members.push_back({rel.chapter, rel.elem});
+    }
     return members;
 }
 

@@ -108,7 +108,7 @@ static const char *faultOf(VN_ElemDict *dict, const VN_GrafList *list, int mostP
     if (const char *fault = VN_graflistFault(list))
         return fault;
 
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (const char *fault = nodeFault(dict, node, mostPoints)) {
             static thread_local std::string words;
             const char *type = VN_grafnodeTypeString(node->type), *name = VN_grafnodeGetName(node);

@@ -83,7 +83,7 @@ std::vector<__VN_GrafNode *> vn_selectedTaggable()
 {
     std::vector<__VN_GrafNode *> models;
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (model && node->selected && node->display != VN_SHOW_HIDDEN && vn_nbTaggable(model) > 0 &&
             (VN_modelLattice(model, nullptr) || !VN_isLatticeDeformed(model)))

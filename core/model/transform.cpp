@@ -200,7 +200,7 @@ static const __VN_Model *reference()
         return nullptr;
 
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node == VN_glbManip.refNode && vn_graftypeIsModel(node->type))
             return static_cast<__VN_Model *>(node->data);
 

@@ -25,7 +25,7 @@ void vn_noteAllSaved()
         vn_savedState(dict).values.noteSaved(*dict);
     }
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && node->data)
             static_cast<__VN_Model *>(node->data)->changed = 0; // a load leaves marks, too
     vn_noteSave();

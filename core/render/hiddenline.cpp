@@ -79,7 +79,7 @@ static bool isDrawn(const __VN_Model *model)
 static bool addModels(vn_LineScene *scene)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         VN_showActivity();
         if (VN_abortion())
             return false;

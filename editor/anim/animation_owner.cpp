@@ -45,10 +45,9 @@ static int animations()
 // The relation from the hierarchy that has the file, or null
 static const VN_ARelation *ownerOf(const __VN_Elem *file)
 {
-    for (int group = 0; group < file->backward.nbGroups; ++group)
-        for (int i = 0; i < file->backward.groups[group].nbRels; ++i)
-            if (vn_isAnimFileRelation(file->backward.groups[group].rels[i]->id))
-                return file->backward.groups[group].rels[i];
+    for (VN_ARelation &relation : vn_relations(file->backward))
+        if (vn_isAnimFileRelation(relation.id))
+            return &relation;
     return nullptr;
 }
 
@@ -241,7 +240,7 @@ void vn_animDialAssociate(VN_Event *event, int associate)
     }
 
     std::vector<__VN_GrafNode *> nodes;
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (isRootItem(node))
             nodes.push_back(node);
     const auto *anim = static_cast<const VN_HierAnim *>(file->data);
@@ -258,7 +257,7 @@ void vn_animDialAssociate(VN_Event *event, int associate)
 int vn_animOpCheck()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (isRootItem(node))
             return 1;
     VN_displayStatusMessage("You must select a root item first..");
@@ -274,7 +273,7 @@ __VN_Model *vn_modelActive()
     __VN_GrafNode *active = nullptr;
     int count = 0;
     if (list && list->multiSelect) {
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
+        for (__VN_GrafNode *node : vn_nodes(list))
             if (isModel(node) && VN_grafNodeIsSelected(node)) {
                 active = node;
                 ++count;

@@ -204,7 +204,7 @@ struct KeySearch {
 
 static void searchNodes(KeySearch &search, const VN_GrafList *list)
 {
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (node->selected == VN_SELECTED_NOT)
             continue;
         search.examined = true;
@@ -223,15 +223,15 @@ static void searchScene(KeySearch &search, VN_ElemDict *scene)
 {
     search.examined = true;
     const VN_ElemList &curves = vn_chapterOfKind(scene, VN_CHAP_ANIMATION);
-    for (int i = 0; i < curves.nbElems; ++i)
-        if (curves.elems[i]->deleteState == VN_ELEM_LIVE && curves.elems[i]->hierLevel > 0)
-            search.found |= vn_fcvNextBestKey(static_cast<fcurve *>(curves.elems[i]->data), search.next,
-                                              search.wrap, search.low, search.high, &search.best) != 0;
+    for (__VN_Elem *elem : vn_liveElements(curves))
+        if (elem->hierLevel > 0)
+            search.found |= vn_fcvNextBestKey(static_cast<fcurve *>(elem->data), search.next, search.wrap,
+                                              search.low, search.high, &search.best) != 0;
 }
 
 static bool hasSelection(const VN_GrafList *list)
 {
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT)
             return true;
     return false;

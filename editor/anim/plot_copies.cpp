@@ -18,7 +18,7 @@
 static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 {
     std::vector<__VN_GrafNode *> found;
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT && (vn_graftypeIsModel(node->type)))
             found.push_back(node);
     return found;

@@ -118,7 +118,7 @@ static std::vector<__VN_GrafNode *> selectedModels()
                                         "Light bulbs",  "Fcurves",         "Scanner"};
 
     std::vector<__VN_GrafNode *> models;
-    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (node->selected == VN_SELECTED_NOT)
             continue;
         if (const __VN_Model *model = vn_grafnodeModel(node)) {

@@ -507,7 +507,7 @@ void VN_dialogChnItemSetup()
 {
     VN_chnInitialisation();
     std::vector<__VN_GrafNode *> selected;
-    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (vn_chnMainNode(node) == node && vn_chnIsSelected(node))
             selected.push_back(node);
     if (selected.size() != 1)

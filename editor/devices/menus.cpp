@@ -91,7 +91,7 @@ void VN_chnCopySelection(VN_Event *event)
     vn_chnValidate(*vn_vantChn);
 
     int copied = 0;
-    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (vn_chnMainNode(node) == node && node != picked && vn_chnIsSelected(node))
             copied += copyConnections(picked, node);
     vn_chnValidate(*vn_vantChn);

@@ -10,12 +10,11 @@ struct VN_ARelation;
 template <class Visit>
 void vn_dopeEachInstance(const __VN_Elem *owner, const vn_DopeCurve &curve, Visit visit)
 {
-    for (int group = 0; owner && group < owner->forward.nbGroups; ++group)
-        for (int i = 0; i < owner->forward.groups[group].nbRels; ++i) {
-            VN_ARelation *rel = owner->forward.groups[group].rels[i];
-            if (rel->id == curve.relation && rel->serial == curve.serial &&
-                (rel->serial >= 0 || (rel->chapter == curve.chapter && rel->elem == curve.elem)))
-                visit(rel);
+    if (owner)
+        for (VN_ARelation &rel : vn_relations(owner->forward)) {
+            if (rel.id == curve.relation && rel.serial == curve.serial &&
+                (rel.serial >= 0 || (rel.chapter == curve.chapter && rel.elem == curve.elem)))
+                visit(&rel);
         }
 }
 

@@ -66,16 +66,14 @@ static void eachLinkedFcurve(Work work)
         const __VN_Elem *other = vn_dopeElem(models, i);
         if (!other || other->hierRoot != elem->hierRoot)
             continue;
-        for (int group = 0; group < other->forward.nbGroups; ++group)
-            for (int r = 0; r < other->forward.groups[group].nbRels; ++r) {
-                const VN_ARelation &rel = *other->forward.groups[group].rels[r];
-                fcurve *fcv = vn_dopeFcurve({rel.id, rel.chapter, rel.elem, rel.serial});
-                if (!fcv || vn_isAnimFileRelation(rel.id) || !kinds.count({rel.id, fcv->type}) ||
-                    !done.insert(fcv).second)
-                    continue;
-                VN_fcurveSaveHistory(vn_dopeElem(rel.chapter, rel.elem));
-                work(fcv);
-            }
+        for (const VN_ARelation &rel : vn_relations(other->forward)) {
+            fcurve *fcv = vn_dopeFcurve({rel.id, rel.chapter, rel.elem, rel.serial});
+            if (!fcv || vn_isAnimFileRelation(rel.id) || !kinds.count({rel.id, fcv->type}) ||
+                !done.insert(fcv).second)
+                continue;
+            VN_fcurveSaveHistory(vn_dopeElem(rel.chapter, rel.elem));
+            work(fcv);
+        }
     }
 }
 

@@ -30,7 +30,7 @@ static fcurve *selectedCurve(const __VN_GrafNode *node)
 static std::vector<fcurve *> curvesOfEditor(bool onlySelected)
 {
     std::vector<fcurve *> curves;
-    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
         auto *fcv = static_cast<fcurve *>(node->data);
         if (node->type == VN_GRAF_FCURVE && fcv && (node->selected || !onlySelected) &&
             std::find(curves.begin(), curves.end(), fcv) == curves.end())
@@ -129,7 +129,7 @@ vn_PickedKey vn_pickKey(const VN_Event *event, vn_Reach reach)
     vn_PickedKey picked;
     int usual, nearest = int(reach);
     VN_getHitSize(&usual);
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         fcurve *curve = selectedCurve(node);
         if (!curve)
             continue;

@@ -47,7 +47,7 @@ template <class Edit>
 static void editAllKeys(Undo undo, Edit edit)
 {
     bool isAny = false;
-    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
         fcurve *fcv = selectedCurve(node);
         if (!fcv)
             continue;

@@ -33,12 +33,10 @@ int32_t VN_showFcvGrps = 1;
 static bool holdsCurves(const __VN_GrafNode *node)
 {
     const __VN_Elem *elem = VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr);
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group) {
-        const VN_RelList &relations = elem->forward.groups[group];
-        for (int i = 0; i < relations.nbRels; ++i)
-            if (relations.rels[i]->chapter == VN_cid.id[VN_CHAP_ANIMATION])
+    if (elem)
+        for (VN_ARelation &relation : vn_relations(elem->forward))
+            if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
                 return true;
-    }
     return false;
 }
 
@@ -63,11 +61,11 @@ static std::vector<__VN_Textnode> &currentRows()
 {
     static std::vector<__VN_Textnode> rows;
     rows.clear();
-    for (__VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(VN_scngl))
         if (auto *fcv = static_cast<fcurve *>(node->data); fcv && node->type == VN_GRAF_FCURVE)
             rows.push_back(rowOf(node, fcv->name, !fcv->shown));
     const VN_GrafList *objects = VN_showFcvGrps ? vn_currentGrafList() : nullptr;
-    for (__VN_GrafNode *node = objects ? objects->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(objects))
         if (node->type == VN_GRAF_SELECTION && node->data && holdsCurves(node))
             rows.push_back(rowOf(node, static_cast<VN_NamedSelection *>(node->data)->name, false));
     std::reverse(rows.begin(), rows.end());

@@ -73,7 +73,7 @@ static std::vector<Item> selectedItems()
 {
     std::vector<Item> items;
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node), *chain = model;
         if (!model || (node->selected != VN_SELECTED_NODE && node->selected != VN_SELECTED_HEAD))
             continue;

@@ -206,7 +206,7 @@ static std::vector<__VN_GrafNode *> selectedNodes()
 {
     std::vector<__VN_GrafNode *> nodes;
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model || node->selected == VN_SELECTED_NOT)
             continue;
@@ -251,7 +251,7 @@ static std::vector<Item> itemsFor(const Page &page)
 static bool isAnythingSelected()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT)
             return true;
     return false;

@@ -262,7 +262,7 @@ __VN_Model *vn_dialogJointSelected()
     std::vector<__VN_GrafNode *> nodes;
     std::vector<std::string> names;
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
             model && vn_modelIsSkeletonPart(model)) {
             nodes.push_back(node);

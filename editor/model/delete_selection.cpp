@@ -54,7 +54,7 @@ static std::vector<Selected> selectedNodes()
 {
     std::vector<Selected> selected;
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (VN_grafNodeIsSelected(node))
             selected.push_back({node->data, node->type});
     return selected;

@@ -66,7 +66,7 @@ static bool userAgrees(const std::vector<__VN_GrafNode *> &models)
 static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode *> &models)
 {
     std::vector<__VN_GrafNode *> instances;
-    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model *model = vn_grafnodeModel(node);
         const __VN_Model *master = model ? VN_modelMasterFromInstance(model) : nullptr;
         if (master && std::any_of(models.begin(), models.end(), [=](const __VN_GrafNode *frozen) {

@@ -204,7 +204,7 @@ void VN_expandInstance(int all)
     // Collected first: each expansion changes the list.
     std::vector<__VN_Model *> instances;
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         const bool model = vn_graftypeIsModel(node->type);
         if (model && node->selected && static_cast<__VN_Model *>(node->data)->role == VN_ALGO_INSTANCE)
             instances.push_back(static_cast<__VN_Model *>(node->data));

@@ -123,18 +123,16 @@ void VN_dialogSetNamedSelection()
 static std::vector<std::string> rowsOf(const __VN_Elem *elem)
 {
     std::vector<std::string> rows;
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
-            const char *name = member && member->listNode ? member->listNode->fullName : nullptr;
-            char row[40];
-            snprintf(row, sizeof row, "%-17.17s %s", name ? name : "",
-                     rel->chapter == VN_cid.id[VN_CHAP_ANIMATION]  ? "FCV"
-                     : rel->chapter == VN_cid.id[VN_CHAP_CLUSTERS] ? "CLS"
-                                                                   : "");
-            rows.push_back(row);
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
+        const char *name = member && member->listNode ? member->listNode->fullName : nullptr;
+        char row[40];
+        snprintf(row, sizeof row, "%-17.17s %s", name ? name : "",
+                 rel.chapter == VN_cid.id[VN_CHAP_ANIMATION]  ? "FCV"
+                 : rel.chapter == VN_cid.id[VN_CHAP_CLUSTERS] ? "CLS"
+                                                              : "");
+        rows.push_back(row);
+    }
     return rows;
 }
 

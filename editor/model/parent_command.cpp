@@ -207,7 +207,7 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
 {
     std::vector<__VN_Model *> models;
     const __VN_Model *last = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
-    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (!VN_grafNodeIsSelected(node))
             continue;
         if (node->selected == VN_SELECTED_HEAD && last && last != vn_grafnodeModel(node) &&
@@ -250,7 +250,7 @@ void VN_doFather(VN_Event *event)
 
     const bool picksChild = event->code == gl::LEFTMOUSE;
     const int selected = VN_graflistCountSelected(list, nullptr);
-    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (VN_grafNodeIsSelected(node) && !vn_grafnodeModel(node)) {
             refuse("Some selected item cannot be part of a hierarchy");
             return;
@@ -287,7 +287,7 @@ void VN_cutSelected()
 {
     VN_GrafList *list = vn_currentGrafList();
     std::vector<__VN_Model *> models;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_SUBMODEL && VN_grafNodeIsSelected(node))
             models.push_back(vn_grafnodeModel(node));
 

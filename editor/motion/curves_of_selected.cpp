@@ -157,7 +157,7 @@ void vn_resetCurves(VN_Event *event)
     const int opened = VN_historyOpenCluster();
     for (const Animated &each : all) {
         vn_elementSaveHistoryCurves(each.elem, each.chapter);
-        for (const __VN_GrafNode *end = vn_currentGrafList()->first; end; end = end->next)
+        for (const __VN_GrafNode *end : vn_nodes(vn_currentGrafList()))
             if (end->data == each.node->data) // a camera's place and its interest may both follow a path
                 vn_itemSaveHistoryPath(end->data, end->type);
         curves.switchOn();

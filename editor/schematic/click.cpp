@@ -58,7 +58,7 @@ void VN_schemTurnOffOpnCls()
 void VN_schemSetDefaultColors()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         VN_schemSetDefaultColor(node);
     vn_refreshAll();
 }

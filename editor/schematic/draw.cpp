@@ -386,7 +386,7 @@ int vn_schematicComputeBounding(VN_GrafList *list, VN_Camera *camera, int allNod
     *min = {1e8f, 1e8f, 1e8f};
     *max = {-1e8f, -1e8f, -1e8f};
     int found = 0;
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         const vn_DrawnNode drawn =
             allNodes || node->selected ? vn_schematicDrawn(node, camera->schematicFlags) : vn_DrawnNode();
         if (!drawn.elem)

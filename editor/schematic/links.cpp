@@ -261,8 +261,8 @@ class Links
     void add(const VN_Relations &side)
     {
         for (int group = 0; group < side.nbGroups; ++group)
-            for (int i = 0; i < side.groups[group].nbRels; ++i)
-                add(*side.groups[group].rels[i], group);
+            for (VN_ARelation &relation : vn_relations(side.groups[group]))
+                add(relation, group);
     }
 
   private:
@@ -298,9 +298,9 @@ class Links
             return;
         const VN_Relations &side = attached->forward;
         for (int group = 0; group < side.nbGroups; ++group)
-            for (int i = 0; i < side.groups[group].nbRels; ++i)
-                if (vn_schematicIsAttachment(side.groups[group].rels[i]->id))
-                    add(*side.groups[group].rels[i], group);
+            for (VN_ARelation &relation : vn_relations(side.groups[group]))
+                if (vn_schematicIsAttachment(relation.id))
+                    add(relation, group);
     }
 
     const vn_DrawnNode &from;

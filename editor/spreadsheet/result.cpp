@@ -41,8 +41,7 @@ static void collectRelated(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, 
     const VN_Relations &side = group.forward || toCurves ? id.ptr->forward : id.ptr->backward;
     for (int g = 0; g < side.nbGroups; ++g) {
         std::vector<std::pair<int, int>> listed; // several relations may tie the same two
-        for (int i = 0; i < side.groups[g].nbRels; ++i) {
-            const VN_ARelation &rel = *side.groups[g].rels[i];
+        for (const VN_ARelation &rel : vn_relations(side.groups[g])) {
             const std::pair<int, int> other = {rel.chapter, rel.elem};
             const bool fits = toCurves ? rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.id >= 0 &&
                                              rel.id < VN_REL_MOD_ANIMATION

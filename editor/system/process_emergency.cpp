@@ -179,7 +179,7 @@ enum Outcome : int { SAVED, FAILED, NEEDLESS }; // also how the copy of the proc
 static bool hasObjects()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (vn_kindOfNode(node->type) != VN_CHAP_CAMERAS)
             return true;
     return false;

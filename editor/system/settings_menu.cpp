@@ -16,7 +16,7 @@ static void touchModels()
     const int list = VN_procData->grafIndex;
     if (list < 0 || list >= static_cast<int>(VN_grafLists.size()))
         return;
-    for (__VN_GrafNode *node = VN_grafLists[list].first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(&VN_grafLists[list]))
         if (vn_graftypeIsModel(node->type))
             VN_modelTouchGeometry(static_cast<__VN_Model *>(node->data));
 }

@@ -209,7 +209,7 @@ static VN_Vector middleOfSelection()
 {
     VN_Vector low = {1e10f, 1e10f, 1e10f}, high = {-1e10f, -1e10f, -1e10f};
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
         VN_Vector min = low, max = high;
         if (!model || !node->selected || node->display == VN_SHOW_HIDDEN ||

@@ -110,7 +110,7 @@ static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
     const Picture picture(camera);
     float nearest = INFINITY;
 
-    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model || node->display == VN_SHOW_HIDDEN || (onlySelected && !node->selected))
             continue;

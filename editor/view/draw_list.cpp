@@ -81,7 +81,7 @@ void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int, int drawSelec
             vn_drawField(view);
     }
 
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (node->type == VN_GRAF_SCANNER && viewType == VN_VIEW_FCURVES)
             drawNode(view, node, VN_select7WM, SOLID);
         else if (node->display == VN_SHOW_HIDDEN) {

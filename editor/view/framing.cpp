@@ -71,7 +71,7 @@ static void eachPoint(__VN_GrafNode *node, Visit &&visit)
 template <class Visit>
 static void eachFramed(VN_GrafList *list, int allNodes, const Visit &visit)
 {
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (node->display != VN_SHOW_HIDDEN && (allNodes || node->selected))
             visit(node);
 }

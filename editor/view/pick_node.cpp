@@ -36,7 +36,7 @@ static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, bool onlySelec
                                                const __VN_GrafNode *passedOver = nullptr)
 {
     std::vector<__VN_GrafNode *> nodes;
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if ((!onlySelected || node->selected) && node != passedOver)
             nodes.push_back(node);
 
@@ -231,8 +231,8 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int 
             break;
         }
     }
-    if (!found.empty())
-        return takeInTurn(view, found, x, y);
+    if (!found.empty()) // who asks for another one doesn't change whose turn it is
+        return passedOver ? found.front() : takeInTurn(view, found, x, y);
 
     const PartOfView part(view, area);
     const auto loose = std::find_if(nodes.begin(), nodes.end(), [&](__VN_GrafNode *node) {

@@ -297,7 +297,7 @@ void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, fl
 
     Nearest nearest = {*view->camera, x, y};
     const VN_GrafList *list = vn_viewGrafList(view);
-    for (__VN_GrafNode *each = list ? list->first : nullptr; each; each = each->next) {
+    for (__VN_GrafNode *each : vn_nodes(list)) {
         if (each->display == VN_SHOW_HIDDEN || !each->data)
             continue;
         __VN_Model *model = vn_grafnodeModel(each);
@@ -354,7 +354,7 @@ int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int 
 
     Nearest nearest = {*view->camera, x, y};
     const VN_GrafList *list = vn_viewGrafList(view);
-    for (__VN_GrafNode *each = list ? list->first : nullptr; each; each = each->next) {
+    for (__VN_GrafNode *each : vn_nodes(list)) {
         if (!each->data || !isSearched(each, *node, filter))
             continue;
         if (each->type == VN_GRAF_FCURVE) {

@@ -13,17 +13,13 @@ template <class Work>
 static int eachRelation(__VN_Elem *result, const QLN_Elem *operand, Work work)
 {
     int found = 0;
-    for (int group = 0; group < result->forward.nbGroups; ++group) {
-        const VN_RelList &list = result->forward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            VN_ARelation *relation = list.rels[i];
-            if (relation->id != VN_REL_ANIMATED_BOOLEAN || relation->chapter != operand->chapid ||
-                relation->elem != operand->elemid)
-                continue;
-            ++found;
-            if (const int status = work(relation))
-                return status;
-        }
+    for (VN_ARelation &relation : vn_relations(result->forward)) {
+        if (relation.id != VN_REL_ANIMATED_BOOLEAN || relation.chapter != operand->chapid ||
+            relation.elem != operand->elemid)
+            continue;
+        ++found;
+        if (const int status = work(&relation))
+            return status;
     }
     return found > 0 ? 0 : VN_error(VN_ERR_RELATION_INDEX, "Boolean:");
 }

@@ -44,14 +44,12 @@ static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, in
     int relation, relationGroup, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, static_cast<const fcurve *>(curve->data)->type, &relation,
                                 &relationGroup, &rule, &component);
-    for (int group = 0; group < curve->backward.nbGroups; ++group)
-        for (int i = 0; i < curve->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation &rel = *curve->backward.groups[group].rels[i];
-            __VN_Elem *owner = rel.id == relation ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
-            if (VN_ARelation *own =
-                    VN_elemdictGetRelationFromIds(dict, owner, relation, chapter, curve->index, -1))
-                vn_relationSetActive(owner, own, active);
-        }
+    for (const VN_ARelation &rel : vn_relations(curve->backward)) {
+        __VN_Elem *owner = rel.id == relation ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
+        if (VN_ARelation *own =
+                VN_elemdictGetRelationFromIds(dict, owner, relation, chapter, curve->index, -1))
+            vn_relationSetActive(owner, own, active);
+    }
 }
 
 int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

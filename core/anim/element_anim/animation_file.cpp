@@ -49,11 +49,9 @@ template <class Visit>
 static void forEachMember(VN_ElemDict *dict, const __VN_Elem *file, Visit visit)
 {
     const VN_ElemList *list = animationList(dict);
-    for (int i = 0; i < list->nbElems; ++i) {
-        __VN_Elem *elem = list->elems[i];
-        if (elem != file && elem->deleteState == VN_ELEM_LIVE && elem->hierRoot == file->index)
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem != file && elem->hierRoot == file->index)
             visit(elem);
-    }
 }
 
 // --- names
@@ -330,15 +328,11 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
 static bool animatesUnder(VN_ElemDict *dict, const __VN_Elem *curve, int root)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    for (int group = 0; group < curve->backward.nbGroups; ++group) {
-        const VN_RelList &list = curve->backward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const __VN_Elem *elem = list.rels[i]->chapter == models
-                                        ? VN_elemdictGetElem(dict, models, list.rels[i]->elem)
-                                        : nullptr;
-            if (elem && elem->hierRoot == root)
-                return true;
-        }
+    for (VN_ARelation &relation : vn_relations(curve->backward)) {
+        const __VN_Elem *elem =
+            relation.chapter == models ? VN_elemdictGetElem(dict, models, relation.elem) : nullptr;
+        if (elem && elem->hierRoot == root)
+            return true;
     }
     return false;
 }

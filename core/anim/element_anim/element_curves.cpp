@@ -272,9 +272,9 @@ static std::vector<__VN_Elem *> elementsOf(void *data, int chapter)
         return elems;
     }
     const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
-    for (int i = 0; list && i < list->nbElems; ++i)
-        if (list->elems[i]->data == data && list->elems[i]->deleteState == VN_ELEM_LIVE)
-            elems.push_back(list->elems[i]);
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->data == data)
+            elems.push_back(elem);
     return elems;
 }
 
@@ -339,23 +339,19 @@ void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
         int chapter;
     };
     std::vector<Switched> found;
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-            found.push_back({elem->forward.groups[group].rels[i], elem->data, chapter});
-    for (int group = 0; group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation *back = elem->backward.groups[group].rels[i];
-            const __VN_Elem *other = back->id == VN_REL_PARENT_LINK
-                                         ? nullptr
-                                         : VN_elemdictGetElem(vn_currentDict(), back->chapter, back->elem);
-            if (!other || back->group >= other->forward.nbGroups)
-                continue;
-            const VN_RelList &list = other->forward.groups[back->group];
-            for (int k = 0; k < list.nbRels; ++k)
-                if (list.rels[k]->id == back->id && list.rels[k]->chapter == chapter &&
-                    list.rels[k]->elem == elem->index)
-                    found.push_back({list.rels[k], other->data, back->chapter});
-        }
+    for (VN_ARelation &relation : vn_relations(elem->forward))
+        found.push_back({&relation, elem->data, chapter});
+    for (const VN_ARelation &back : vn_relations(elem->backward)) {
+        const __VN_Elem *other = back.id == VN_REL_PARENT_LINK
+                                     ? nullptr
+                                     : VN_elemdictGetElem(vn_currentDict(), back.chapter, back.elem);
+        if (!other || back.group >= other->forward.nbGroups)
+            continue;
+        const VN_RelList &list = other->forward.groups[back.group];
+        for (VN_ARelation &relation : vn_relations(list))
+            if (relation.id == back.id && relation.chapter == chapter && relation.elem == elem->index)
+                found.push_back({&relation, other->data, back.chapter});
+    }
 
     std::erase_if(found, [](const Switched &each) { return each.relation->fcvElem < 0; });
     for (const Switched &each : found)

@@ -121,7 +121,7 @@ void VN_sceneKeySetColor(float time, int all, int dope)
     else
         VN_fcvTableSet(1);
 
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         int chapter, index;
         const __VN_Elem *elem = all || node->selected != VN_SELECTED_NOT
                                     ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index)

@@ -21,11 +21,9 @@ bool vn_anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, int chapter, Visit 
 {
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
         const VN_RelList &list = elem->forward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const VN_ARelation *rel = list.rels[i];
-            __VN_Elem *other =
-                rel->chapter == chapter ? VN_elemdictGetElem(dict, chapter, rel->elem) : nullptr;
-            if (other && visit(other, *rel, group))
+        for (const VN_ARelation &rel : vn_relations(list)) {
+            __VN_Elem *other = rel.chapter == chapter ? VN_elemdictGetElem(dict, chapter, rel.elem) : nullptr;
+            if (other && visit(other, rel, group))
                 return true;
         }
     }

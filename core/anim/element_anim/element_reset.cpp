@@ -94,10 +94,9 @@ void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapt
     for (const auto &kind : kinds)
         for (int group = 0; chapter == VN_cid.id[kind.chapter] && group < part->backward.nbGroups; ++group) {
             const VN_RelList &users = part->backward.groups[group];
-            for (int i = 0; i < users.nbRels; ++i)
-                if (users.rels[i]->id == kind.relations[0] || users.rels[i]->id == kind.relations[1])
-                    if (const __VN_Elem *owner =
-                            VN_elemdictGetElem(dict, users.rels[i]->chapter, users.rels[i]->elem))
+            for (VN_ARelation &relation : vn_relations(users))
+                if (relation.id == kind.relations[0] || relation.id == kind.relations[1])
+                    if (const __VN_Elem *owner = VN_elemdictGetElem(dict, relation.chapter, relation.elem))
                         return kind.save(static_cast<__VN_Model *>(owner->data));
         }
 }
@@ -195,10 +194,10 @@ struct Reset {
     {
         const VN_RelList &list = elem->forward.groups[group];
         int left = 0, curves = 0;
-        for (int i = 0; i < list.nbRels; ++i)
-            if (list.rels[i] && list.rels[i]->id == relid) {
+        for (VN_ARelation &relation : vn_relations(list))
+            if (&relation && relation.id == relid) {
                 ++left;
-                curves += list.rels[i]->chapter == VN_cid.id[VN_CHAP_ANIMATION];
+                curves += relation.chapter == VN_cid.id[VN_CHAP_ANIMATION];
             }
         if (left == 0 || curves > 0)
             return;

@@ -26,13 +26,10 @@
 template <class Visit>
 static void eachDriven(const __VN_Elem *elem, Visit visit)
 {
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            if (rel->id == VN_REL_EXPRESSION_LINK && rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] &&
-                rel->data)
-                visit(*rel, *static_cast<const VN_ExprRelData *>(rel->data));
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        if (rel.id == VN_REL_EXPRESSION_LINK && rel.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && rel.data)
+            visit(rel, *static_cast<const VN_ExprRelData *>(rel.data));
+    }
 }
 
 int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char ***names,

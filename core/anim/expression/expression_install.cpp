@@ -82,9 +82,8 @@ int VN_edDisposeExpression(int index)
     vn_elemdictFreeElement(dict, chapter, index);
 
     VN_ElemList *list = &dict->chapters[chapter];
-    for (int i = 0; i < list->nbElems; ++i)
-        if (list->elems[i]->deleteState == VN_ELEM_LIVE && list->elems[i]->data &&
-            list->elems[i]->hierLevel > 0)
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->data && elem->hierLevel > 0)
             return 1;
     VN_elemlistDisposeElements(list, 0);
     return 1;

@@ -183,14 +183,13 @@ static void tie(VN_Expression *expression, int chapter, int index, const VN_RelL
 {
     VN_ARelation *own = nullptr;
     std::vector<VN_ARelation *> args;
-    for (int i = 0; i < relations.nbRels; ++i) {
-        VN_ARelation *rel = relations.rels[i];
-        if (rel->id != VN_REL_EXPRESSION_LINK || rel->serial != serial)
+    for (VN_ARelation &rel : vn_relations(relations)) {
+        if (rel.id != VN_REL_EXPRESSION_LINK || rel.serial != serial)
             continue;
-        if (rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS])
-            own = rel;
+        if (rel.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS])
+            own = &rel;
         else if (own)
-            args.push_back(rel);
+            args.push_back(&rel);
     }
     if (!own)
         return;
@@ -216,20 +215,16 @@ static void tie(VN_Expression *expression, int chapter, int index, const VN_RelL
 void VN_expressionsRegenerate(VN_ElemDict *dict)
 {
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_EXPRESSIONS]];
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
+    for (const __VN_Elem *elem : vn_liveElements(list)) {
         auto *expression = static_cast<VN_Expression *>(elem->data);
-        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || !expression ||
-            !expression->root)
+        if (elem->isNew != VN_ELEM_ENTERED || !expression || !expression->root)
             continue;
 
-        for (int group = 0; group < elem->backward.nbGroups; ++group)
-            for (int r = 0; r < elem->backward.groups[group].nbRels; ++r) {
-                const VN_ARelation *rel = elem->backward.groups[group].rels[r];
-                const __VN_Elem *target = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-                if (target && rel->id == VN_REL_EXPRESSION_LINK)
-                    tie(expression, rel->chapter, rel->elem, target->forward.groups[rel->group], rel->serial);
-            }
+        for (const VN_ARelation &rel : vn_relations(elem->backward)) {
+            const __VN_Elem *target = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            if (target && rel.id == VN_REL_EXPRESSION_LINK)
+                tie(expression, rel.chapter, rel.elem, target->forward.groups[rel.group], rel.serial);
+        }
     }
     vn_elemdictSetChanged(dict);
 }

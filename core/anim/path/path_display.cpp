@@ -40,7 +40,7 @@ void vn_itemShowPathAll(int display)
     if (!list)
         return;
 
-    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         vn_itemShowPath(node->data, node->type, display);
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
         vn_itemShowPath(VN_procData->camera, type, display);

@@ -48,16 +48,12 @@ void VN_pathDelete(__VN_Model *path)
         bool operator==(const Follower &) const = default;
     };
     std::vector<Follower> followers;
-    for (int group = 0; group < elem->backward.nbGroups; ++group) {
-        const VN_RelList &list = elem->backward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const VN_ARelation *rel = list.rels[i];
-            const Follower follower = {rel->chapter, rel->elem, rel->id};
-            const bool follows = vn_pathKindOfRelation(rel->id) || rel->id == VN_REL_NODE_CURVE_FITTING ||
-                                 rel->id == VN_REL_BRANCH_CURVE_FITTING;
-            if (follows && std::find(followers.begin(), followers.end(), follower) == followers.end())
-                followers.push_back(follower);
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->backward)) {
+        const Follower follower = {rel.chapter, rel.elem, rel.id};
+        const bool follows = vn_pathKindOfRelation(rel.id) || rel.id == VN_REL_NODE_CURVE_FITTING ||
+                             rel.id == VN_REL_BRANCH_CURVE_FITTING;
+        if (follows && std::find(followers.begin(), followers.end(), follower) == followers.end())
+            followers.push_back(follower);
     }
 
     for (const auto &[chapter, index, relid] : followers) {

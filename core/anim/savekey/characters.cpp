@@ -73,11 +73,9 @@ void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b,
 {
     for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
-        for (int i = 0; i < list.nbElems; ++i) {
-            __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState == VN_ELEM_LIVE && elem->data && elem->workFlag)
-                VN_elemdictActiveFcvOper(dict, elem, chapter, i, oper, nullptr, a, b, c, 0, 0);
-        }
+        for (__VN_Elem *elem : vn_liveElements(list))
+            if (elem->data && elem->workFlag)
+                VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, oper, nullptr, a, b, c, 0, 0);
     }
 }
 

@@ -163,7 +163,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
         return 0;
 
     bool changed = false, cycles = false;
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && VN_grafNodeIsSelected(node)) {
             auto *model = static_cast<__VN_Model *>(node->data);
             if (editKeysOfBranch(model, transfo, VN_frameToSec(frame))) {
@@ -226,7 +226,7 @@ void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int ac
         return;
 
     const VN_RelList &list = dest->backward.groups[relation->group];
-    for (int i = 0; i < list.nbRels; ++i)
-        if (list.rels[i]->id == relation->id && list.rels[i]->elem == owner->index)
-            list.rels[i]->active = relation->active;
+    for (VN_ARelation &one : vn_relations(list))
+        if (one.id == relation->id && one.elem == owner->index)
+            one.active = relation->active;
 }

@@ -179,7 +179,7 @@ template <class Visit>
 static void eachListedModel(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->data && vn_graftypeIsModel(node->type))
             visit(static_cast<__VN_Model *>(node->data));
 }

@@ -492,11 +492,9 @@ static bool selectDependants(VN_RelDict *reldict, VN_ElemDict *dict, int group)
     Sort sort(reldict, dict, &dict->localUpdList, false, true);
     bool sound = true;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            if (elem->deleteState == VN_ELEM_LIVE && elem->selected)
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            if (elem->selected)
                 sound &= sort.element(chapter, elem, group);
-        }
     return sound;
 }
 
@@ -536,9 +534,9 @@ static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
     if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
         model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
         return true;
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-            switch (elem->forward.groups[group].rels[i]->id) {
+    if (elem)
+        for (VN_ARelation &relation : vn_relations(elem->forward))
+            switch (relation.id) {
             case VN_REL_BOUND_PLANE:
             case VN_REL_PIVOT_PLANE:
             case VN_REL_EXTRUDED_SURFACE:
@@ -563,9 +561,8 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
     while (!open.empty()) {
         const __VN_Elem *elem = open.back();
         open.pop_back();
-        for (int group = 0; group < elem->backward.nbGroups; ++group)
-            for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-                add(liveTarget(dict, elem->backward.groups[group].rels[i]));
+        for (VN_ARelation &relation : vn_relations(elem->backward))
+            add(liveTarget(dict, &relation));
 
         const bool isModel = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->index) == elem;
         auto *model = isModel ? static_cast<__VN_Model *>(elem->data) : nullptr;
@@ -595,13 +592,12 @@ static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     const std::unordered_set<const __VN_Elem *> dependants = listDependants(dict, changed);
-    for (int group = 0; group < changed->forward.nbGroups; ++group)
-        for (int i = 0; i < changed->forward.groups[group].nbRels; ++i) {
-            const __VN_Elem *read = liveTarget(dict, changed->forward.groups[group].rels[i]);
-            if (read && read != changed && dependants.contains(read))
-                return VN_elemdictCheckCycle(reldict, dict) ||
-                       (restsOnPlane(changed) && !isSound(reldict, dict, changed));
-        }
+    for (VN_ARelation &relation : vn_relations(changed->forward)) {
+        const __VN_Elem *read = liveTarget(dict, &relation);
+        if (read && read != changed && dependants.contains(read))
+            return VN_elemdictCheckCycle(reldict, dict) ||
+                   (restsOnPlane(changed) && !isSound(reldict, dict, changed));
+    }
     return 0;
 }
 

@@ -100,11 +100,9 @@ static void eachFileElement(VN_ElemDict *dict, Visit visit)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (dict->chapters[chapter].kind == VN_STORED_IN_DATABASE && chapter != VN_cid.id[VN_CHAP_PICTURES])
-            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-                __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode)
+            for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+                if (elem->hierLevel == 0 && elem->listNode)
                     visit(chapter, elem);
-            }
 }
 
 // Which files there are, and which of them may leave
@@ -150,9 +148,9 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const De
 {
     const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
     std::vector<VN_DbListNode *> pictures;
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->listNode)
-            pictures.push_back(list.elems[i]->listNode);
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->listNode)
+            pictures.push_back(elem->listNode);
     const int count = int(pictures.size());
     if (count == 0)
         return {};

@@ -194,11 +194,11 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
     // Each scene brings a root of its expressions.
     const VN_ElemList *expressions = &vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
     bool first = true;
-    for (int i = 0; i < expressions->nbElems; ++i) {
-        if (expressions->elems[i]->deleteState != VN_ELEM_LIVE || expressions->elems[i]->hierLevel != 0)
+    for (__VN_Elem *elem : vn_liveElements(expressions)) {
+        if (elem->hierLevel != 0)
             continue;
         if (!first)
-            freeElement(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], i);
+            freeElement(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], elem->index);
         first = false;
     }
 }
@@ -227,13 +227,12 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
             ++list->elems[elem->hierRoot]->workFlag;
     }
 
-    for (int i = 0; i < list->nbElems; ++i) {
-        const __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel != 0 || elem->workFlag != 0)
+    for (const __VN_Elem *elem : vn_liveElements(list)) {
+        if (elem->hierLevel != 0 || elem->workFlag != 0)
             continue;
         auto *anim = static_cast<VN_HierAnim *>(elem->data);
         __VN_GrafNode *node = elem->grafNode;
-        freeElement(dict, chapter, i);
+        freeElement(dict, chapter, elem->index);
         vn_graflistDropGrafnode(vn_currentGrafList(), node); // the scene doesn't list what has no element
         if (anim)
             VN_hieranimDispose(anim);

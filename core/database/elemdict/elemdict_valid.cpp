@@ -250,8 +250,7 @@ bool DictCheck::copies()
                 for (int fwd = 0; fwd < 2; ++fwd) {
                     const VN_Relations &side = fwd ? elem->forward : elem->backward;
                     for (int group = 0; group < side.nbGroups; ++group)
-                        for (int k = 0; k < side.groups[group].nbRels; ++k) {
-                            const VN_ARelation &rel = *side.groups[group].rels[k];
+                        for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
                             if (search && !copyOf(chapter, i, fwd, group, rel))
                                 return false;
                             sum += fwd ? mark(chapter, i, group, rel.chapter, rel.elem, rel.group, rel)

@@ -252,13 +252,10 @@ static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapter
     };
 
     int added = 0;
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            __VN_Elem *other =
-                isListed(rel->chapter) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
-            added += other && select(other);
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        __VN_Elem *other = isListed(rel.chapter) ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
+        added += other && select(other);
+    }
 
     return added;
 }

@@ -118,12 +118,9 @@ static void fillPrefixes(VN_ElemDict *dict, const char *scene)
 {
     std::vector<std::pair<int, __VN_Elem *>> changing;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode &&
-                vn_textIsEmpty(elem->listNode->prefix))
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            if (elem->hierLevel == 0 && elem->listNode && vn_textIsEmpty(elem->listNode->prefix))
                 changing.push_back({chapter, elem});
-        }
     VN_elemdictChangeDscName(dict, 0, scene, 1, 0, nullptr);
     for (const auto &[chapter, elem] : changing)
         if (!vn_textIsEmpty(elem->listNode->prefix))
@@ -189,12 +186,9 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int
             continue;
         const bool topLevelOnly = chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
         const VN_ElemList &list = dict->chapters[chapter];
-        for (int i = 0; i < list.nbElems; ++i) {
-            __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState == VN_ELEM_LIVE && !elem->shared && elem->listNode &&
-                !(topLevelOnly && elem->hierLevel != 0))
+        for (__VN_Elem *elem : vn_liveElements(list))
+            if (!elem->shared && elem->listNode && !(topLevelOnly && elem->hierLevel != 0))
                 changeScenePrefix(elem, newPrefix, fillEmpty, replaceOld, oldPrefix);
-        }
     }
 }
 
@@ -202,9 +196,8 @@ void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, 
                                       int shared)
 {
     const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
-    for (int i = 0; list && i < list->nbElems; ++i) {
-        __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->hierRoot != root)
+    for (__VN_Elem *elem : vn_liveElements(list)) {
+        if (elem->hierRoot != root)
             continue;
         if (elem->listNode && !vn_textsEqual(elem->listNode->prefix, prefix))
             setPrefix(elem->listNode, prefix);

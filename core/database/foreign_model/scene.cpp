@@ -136,7 +136,7 @@ int vn_sceneWriteWavefront(const char *name, const char *path)
     if (!writer.open(path))
         return 0;
 
-    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (model && node->display != VN_SHOW_HIDDEN && vn_hasSurfaceOrCurve(model) &&
             model->role != VN_ALGO_CUS_ICON && !vn_isControl(model))

@@ -209,10 +209,9 @@ static void markMaster(__VN_Model *model)
 static void removeOrderRelations(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     auto isImplicit = [](const VN_Relations &side) {
-        for (int group = 0; group < side.nbGroups; ++group)
-            for (int i = 0; i < side.groups[group].nbRels; ++i)
-                if (side.groups[group].rels[i]->id < 0)
-                    return true;
+        for (VN_ARelation &relation : vn_relations(side))
+            if (relation.id < 0)
+                return true;
         return false;
     };
 
@@ -248,9 +247,9 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
 
     auto forEachObject = [=](VN_ChapKind kind, auto visit) {
         const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
-        for (int i = 0; i < list.nbElems; ++i)
-            if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data)
-                visit(list.elems[i]);
+        for (__VN_Elem *elem : vn_liveElements(list))
+            if (elem->data)
+                visit(elem);
     };
 
     if (add)

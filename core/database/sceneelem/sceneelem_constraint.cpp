@@ -178,10 +178,9 @@ int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, i
         return 0;
 
     const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
-    for (int i = 0; i < list.nbRels; ++i) {
-        const VN_ARelation *rel = list.rels[i];
-        if (rel->id == id && VN_elemdictGetElem(dict, rel->chapter, rel->elem) &&
-            (!atTime || holdsAt(dict, rel, time)))
+    for (const VN_ARelation &rel : vn_relations(list)) {
+        if (rel.id == id && VN_elemdictGetElem(dict, rel.chapter, rel.elem) &&
+            (!atTime || holdsAt(dict, &rel, time)))
             return 1;
     }
     return 0;

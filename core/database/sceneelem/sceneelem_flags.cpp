@@ -20,18 +20,10 @@
 #include "core/model/model.h"
 
 template <class Visit>
-static void forEachLive(const VN_ElemList &list, Visit visit)
-{
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
-            visit(list.elems[i]);
-}
-
-template <class Visit>
 static void forEachModelNode(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && node->data)
             visit(node, static_cast<__VN_Model *>(node->data));
 }
@@ -74,14 +66,14 @@ static void markModel(__VN_Model *model)
 // A hierarchy lies in one file, its root's.
 static void markRoots(VN_ElemDict *dict)
 {
-    forEachLive(vn_chapterOfKind(dict, VN_CHAP_MODELS), [=](__VN_Elem *elem) {
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
         if (elem->hierLevel != 0)
-            return;
+            continue;
         int32_t dirty = 0;
         for (const VN_TreeElem &node : vn_elemdictTree(dict, elem))
             dirty |= node.elem->dirty;
         elem->dirty = (dirty & ~vn_dirtySinceLoad) ? 1 : dirty;
-    });
+    }
 }
 
 int vn_edIsAlwaysDirty(int chapter)
@@ -102,10 +94,10 @@ void vn_edGetDirtyFlags(VN_ElemDict *dict)
 
     forEachModelNode([](__VN_GrafNode *, __VN_Model *model) { markModel(model); });
     markRoots(dict);
-    forEachLive(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP), [](__VN_Elem *elem) {
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP))) {
         if (elem->data)
             elem->dirty |= static_cast<VN_SprdSetup *>(elem->data)->modified;
-    });
+    }
 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (vn_edIsAlwaysDirty(chapter))
@@ -124,13 +116,13 @@ void vn_edResetDirtyFlags()
     VN_ElemDict *dict = vn_currentDict();
     if (!dict)
         return;
-    forEachLive(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP), [](const __VN_Elem *elem) {
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP))) {
         auto *setup = static_cast<VN_SprdSetup *>(elem->data);
         if (setup && !elem->dirty) {
             setup->modified = 0;
             setup->saved = 1;
         }
-    });
+    }
 }
 
 // Selection
@@ -161,27 +153,29 @@ static __VN_Elem *selectedWith(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 void VN_edGetSelectedElements(VN_ElemDict *dict)
 {
     for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
-        forEachLive(dict->chapters[chapter], [=](__VN_Elem *elem) {
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             if (const __VN_Elem *shown = selectedWith(dict, chapter, elem))
                 elem->selected = shown->grafNode ? shown->grafNode->selected : VN_SELECTED_NOT;
-        });
+        }
 }
 
 int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter)
 {
     int count = 0;
     if (dict && chapter >= 0 && chapter < dict->nbChapters)
-        forEachLive(dict->chapters[chapter], [&](__VN_Elem *elem) {
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             const __VN_Elem *shown = selectedWith(dict, chapter, elem);
             count += shown && shown->selected;
-        });
+        }
     return count;
 }
 
 void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter)
 {
     if (dict && chapter >= 0 && chapter < dict->nbChapters)
-        forEachLive(dict->chapters[chapter], [](__VN_Elem *elem) { elem->selState = VN_SELECTED_NOT; });
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+            elem->selState = VN_SELECTED_NOT;
+        }
 }
 
 // Display and placement
@@ -219,16 +213,16 @@ void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start,
         return;
 
     for (int i = 0; i < dict->nbChapters; ++i)
-        forEachLive(dict->chapters[i], [](__VN_Elem *elem) {
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[i])) {
             if (elem->grafNode)
                 elem->workFlag = 0;
-        });
+        }
 
     static const int hasStructureKey = 20;
-    forEachLive(dict->chapters[chapter], [=](__VN_Elem *elem) {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         if (elem->grafNode && elem->hierRoot == root &&
             VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, hasStructureKey, nullptr, start, end,
                                      0, 0, 0))
             elem->workFlag = 1;
-    });
+    }
 }

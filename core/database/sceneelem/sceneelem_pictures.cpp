@@ -31,9 +31,9 @@ template <class Match>
 static __VN_Elem *findPicture(VN_ElemDict *dict, Match match)
 {
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_PICTURES]];
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->listNode && match(list.elems[i]))
-            return list.elems[i];
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->listNode && match(elem))
+            return elem;
 
     return nullptr;
 }
@@ -105,12 +105,11 @@ void vn_edRemoveDoubledPictures(VN_ElemDict *dict)
     const VN_ElemList &list = dict->chapters[chapter];
     std::unordered_set<std::string> known;
     for (const bool withMap : {true, false})
-        for (int i = 0; i < list.nbElems; ++i) {
-            const __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode || (elem->data != nullptr) != withMap)
+        for (const __VN_Elem *elem : vn_liveElements(list)) {
+            if (!elem->listNode || (elem->data != nullptr) != withMap)
                 continue;
             if (!known.insert(elem->listNode->subdir).second && !withMap)
-                vn_elemdictFreeElement(dict, chapter, i);
+                vn_elemdictFreeElement(dict, chapter, elem->index);
         }
 }
 

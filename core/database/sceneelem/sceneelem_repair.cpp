@@ -72,9 +72,9 @@ void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
 
     // All expressions lie in one file, which the first root stands for.
     const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
-    for (int i = 0; i < expressions.nbElems; ++i)
-        if (expressions.elems[i]->deleteState == VN_ELEM_LIVE && expressions.elems[i]->hierLevel == 0) {
-            nameAfterScene(scene, expressions.elems[i]);
+    for (__VN_Elem *elem : vn_liveElements(expressions))
+        if (elem->hierLevel == 0) {
+            nameAfterScene(scene, elem);
             break;
         }
 }
@@ -111,11 +111,9 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
 
     const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
     bool anyLoaded = false, anyInMemory = false;
-    for (int i = 0; i < cameras.nbElems; ++i) {
-        __VN_Elem *elem = cameras.elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && isAnimated(dict, elem))
+    for (__VN_Elem *elem : vn_liveElements(cameras))
+        if (isAnimated(dict, elem))
             (elem->isNew == VN_ELEM_ENTERED ? anyLoaded : anyInMemory) = true;
-    }
 
     removeCameras(dict, !(anyLoaded || !anyInMemory));
 }
@@ -139,9 +137,8 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
     if (!kept[0] || !kept[1])
         return vn_elemdictRemoveExtraCam(dict);
 
-    for (int i = 0; i < cameras.nbElems; ++i)
-        if (__VN_Elem *elem = cameras.elems[i];
-            elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED)
+    for (__VN_Elem *elem : vn_liveElements(cameras))
+        if (elem->isNew == VN_ELEM_ENTERED)
             vn_relPassOn(dict, chapter, elem, kept[isBelowOther(elem)]);
     removeCameras(dict, true);
 }

@@ -736,20 +736,16 @@ static int findNumber(VN_ElemDict *dict, int chapter, int scene, int wanted)
         return current->numbers.find(chapter, wanted);
 
     const VN_ElemList &list = dict->chapters[chapter];
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->dscId == wanted &&
-            elem->sceneId == scene)
-            return i;
-    }
+    for (const __VN_Elem *elem : vn_liveElements(list))
+        if (elem->isNew == VN_ELEM_ENTERED && elem->dscId == wanted && elem->sceneId == scene)
+            return elem->index;
     return -1;
 }
 
 static int findLive(const VN_ElemList &list)
 {
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
-            return i;
+    for (__VN_Elem *elem : vn_liveElements(list))
+        return elem->index;
     return -1;
 }
 

@@ -56,11 +56,9 @@ static Members findMembers(const VN_ElemDict *dict)
 {
     Members members;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->listNode)
-                members[elem->sceneId].push_back({chapter, i});
-        }
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            if (elem->isNew == VN_ELEM_ENTERED && elem->listNode)
+                members[elem->sceneId].push_back({chapter, elem->index});
     return members;
 }
 
@@ -127,16 +125,14 @@ static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumber
 {
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
         const VN_RelList &relations = elem->forward.groups[group];
-        for (int i = 0; i < relations.nbRels; ++i) {
-            const VN_ARelation *rel = relations.rels[i];
-            const __VN_Elem *end = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-            const int copiedEnd = end ? copies.find(rel->chapter, end->dscId) : -1;
-            if (copiedEnd < 0 || rel->id == VN_REL_EXPRESSION_LINK)
+        for (const VN_ARelation &rel : vn_relations(relations)) {
+            const __VN_Elem *end = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            const int copiedEnd = end ? copies.find(rel.chapter, end->dscId) : -1;
+            if (copiedEnd < 0 || rel.id == VN_REL_EXPRESSION_LINK)
                 continue;
-            const int rule =
-                vn_reldictGetRelSub(rd, rel->id, chapter, rel->chapter, group, rel->group, nullptr);
-            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel->chapter, copy, copiedEnd, rel->id, rule,
-                                             0, nullptr, 1);
+            const int rule = vn_reldictGetRelSub(rd, rel.id, chapter, rel.chapter, group, rel.group, nullptr);
+            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, copy, copiedEnd, rel.id, rule, 0,
+                                             nullptr, 1);
         }
     }
 }

@@ -212,13 +212,10 @@ Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selecte
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         std::vector<Listed> &marks = scene.listed.emplace_back(list.nbElems, Listed::no);
-        for (int i = 0; i < list.nbElems; ++i) {
-            __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState == VN_ELEM_LIVE && elem->listNode &&
-                (!selectedOnly || isSelected(list, elem)) &&
+        for (__VN_Elem *elem : vn_liveElements(list))
+            if (elem->listNode && (!selectedOnly || isSelected(list, elem)) &&
                 !vn_elemCheckRestrictedSave(dict, chapter, elem, 1))
-                marks[i] = Listed::unnamed;
-        }
+                marks[elem->index] = Listed::unnamed;
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         chooseLines(scene, chapter);
@@ -446,16 +443,14 @@ std::vector<char> chaptersWithEffects(const Description &scene)
 {
     std::vector<char> marks(scene.dict->nbChapters);
     const VN_ElemList &models = scene.dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i) {
-        const auto *model = static_cast<__VN_Model *>(models.elems[i]->data);
-        if (!model || models.elems[i]->deleteState != VN_ELEM_LIVE || model->role != VN_ALGO_CUS_ICON)
+    for (__VN_Elem *elem : vn_liveElements(models)) {
+        const auto *model = static_cast<__VN_Model *>(elem->data);
+        if (!model || model->role != VN_ALGO_CUS_ICON)
             continue;
-        const VN_Relations &side = models.elems[i]->backward;
-        for (int group = 0; group < side.nbGroups; ++group)
-            for (int r = 0; r < side.groups[group].nbRels; ++r)
-                if (const int other = side.groups[group].rels[r]->chapter;
-                    other >= 0 && other < int(marks.size()))
-                    marks[other] = 1;
+        const VN_Relations &side = elem->backward;
+        for (VN_ARelation &relation : vn_relations(side))
+            if (const int other = relation.chapter; other >= 0 && other < int(marks.size()))
+                marks[other] = 1;
     }
     return marks;
 }

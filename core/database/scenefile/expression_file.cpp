@@ -59,13 +59,11 @@ int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
 
     VN_dbfileWriteAscHeader(output.file(), VN_versionOutput, expressionTag);
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_EXPRESSIONS]];
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 1 && elem->data &&
+    for (const __VN_Elem *elem : vn_liveElements(list))
+        if (elem->hierLevel == 1 && elem->data &&
             !writeExpression(output.file(), elem->listNode->fullName,
                              static_cast<VN_Expression *>(elem->data)))
             return 0;
-    }
     return output.keep(false);
 }
 

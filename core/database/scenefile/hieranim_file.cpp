@@ -109,13 +109,12 @@ static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
 {
     const VN_Relations &side = out->tree[place].elem->forward;
     for (int group = VN_RELGR_PARAM; group <= VN_RELGR_GEOM && group < side.nbGroups; ++group)
-        for (int i = 0; i < side.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = side.groups[group].rels[i];
-            const bool isParameter = rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel->id >= 0 &&
-                                     rel->id < VN_REL_MOD_ANIMATION &&
-                                     !(group == VN_RELGR_PARAM && rel->id == VN_REL_ACTIVATION_CURVE);
-            if (fcurve *curve = isParameter ? curveOf(dict, rel->elem) : nullptr)
-                out->tracks.push_back({place, curve, {}, -1, -1, rel->active});
+        for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
+            const bool isParameter = rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.id >= 0 &&
+                                     rel.id < VN_REL_MOD_ANIMATION &&
+                                     !(group == VN_RELGR_PARAM && rel.id == VN_REL_ACTIVATION_CURVE);
+            if (fcurve *curve = isParameter ? curveOf(dict, rel.elem) : nullptr)
+                out->tracks.push_back({place, curve, {}, -1, -1, rel.active});
         }
 }
 
@@ -127,24 +126,23 @@ static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int place)
     for (int group = 0; group < side.nbGroups; ++group) {
         const VN_ARelation *former = nullptr;
         int occurrence = 0;
-        for (int i = 0; i < side.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = side.groups[group].rels[i];
-            occurrence = former && former->id == rel->id ? occurrence + 1 : 0;
-            const bool sameExpression = occurrence > 0 && rel->id == VN_REL_EXPRESSION_LINK &&
-                                        rel->serial != -1 && rel->serial == former->serial;
-            former = rel;
-            fcurve *curve = rel->fcvElem >= 0 ? curveOf(dict, rel->fcvElem) : nullptr;
+        for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
+            occurrence = former && former->id == rel.id ? occurrence + 1 : 0;
+            const bool sameExpression = occurrence > 0 && rel.id == VN_REL_EXPRESSION_LINK &&
+                                        rel.serial != -1 && rel.serial == former->serial;
+            former = &rel;
+            fcurve *curve = rel.fcvElem >= 0 ? curveOf(dict, rel.fcvElem) : nullptr;
             if (!curve || sameExpression)
                 continue;
 
             int which = occurrence;
-            if (rel->id == VN_REL_EXPRESSION_LINK) {
-                const auto *data = static_cast<VN_ExprRelData *>(rel->data);
+            if (rel.id == VN_REL_EXPRESSION_LINK) {
+                const auto *data = static_cast<VN_ExprRelData *>(rel.data);
                 if (!data || data->fcvType == VN_FCV_CUSTOM_VALUE)
                     continue;
                 which = data->fcvType;
             }
-            out->tracks.push_back({place, curve, {}, rel->id, which, 1});
+            out->tracks.push_back({place, curve, {}, rel.id, which, 1});
         }
     }
 }
@@ -278,10 +276,9 @@ __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
 
 static bool hasOwner(const __VN_Elem *file)
 {
-    for (int group = 0; group < file->backward.nbGroups; ++group)
-        for (int i = 0; i < file->backward.groups[group].nbRels; ++i)
-            if (vn_isAnimFileRelation(file->backward.groups[group].rels[i]->id))
-                return true;
+    for (VN_ARelation &relation : vn_relations(file->backward))
+        if (vn_isAnimFileRelation(relation.id))
+            return true;
     return false;
 }
 
@@ -289,12 +286,9 @@ std::vector<__VN_Elem *> vn_looseAnimFiles(VN_ElemDict *dict)
 {
     std::vector<__VN_Elem *> files;
     const VN_ElemList *list = vn_elemdictChapter(dict, VN_cid.id[VN_CHAP_ANIMATION]);
-    for (int i = 0; list && i < list->nbElems; ++i) {
-        __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->data && elem->listNode &&
-            !hasOwner(elem))
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->hierLevel == 0 && elem->data && elem->listNode && !hasOwner(elem))
             files.push_back(elem);
-    }
     return files;
 }
 

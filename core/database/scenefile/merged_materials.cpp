@@ -1,8 +1,8 @@
 #include "core/database/scenefile/merged_materials.h"
 
 #include "core/database/chapters.h"
-#include "core/database/each_relation.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 
 static bool isPartOfMaterials(int chapter)
@@ -13,34 +13,31 @@ static bool isPartOfMaterials(int chapter)
 
 static bool isUsed(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    for (int group = 0; group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation &user = *elem->backward.groups[group].rels[i];
-            if (vn_elemdictLiveElem(dict, user.chapter, user.elem))
-                return true;
-        }
+    for (const VN_ARelation &user : vn_relations(elem->backward)) {
+        if (vn_elemdictLiveElem(dict, user.chapter, user.elem))
+            return true;
+    }
     return false;
 }
 
 vn_WithoutMergedMaterials::vn_WithoutMergedMaterials(VN_ElemDict *dict)
 {
     const VN_ElemList &materials = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
-    for (int i = 0; i < materials.nbElems; ++i)
-        if (__VN_Elem *elem = materials.elems[i];
-            elem->deleteState == VN_ELEM_LIVE && elem->data && !elem->grafNode && !isUsed(dict, elem)) {
+    for (__VN_Elem *elem : vn_liveElements(materials))
+        if (elem->data && !elem->grafNode && !isUsed(dict, elem)) {
             elem->deleteState = VN_ELEM_UNWRITTEN;
             hidden.push_back(elem);
         }
     for (size_t next = 0; next < hidden.size(); ++next)
-        vn_eachRelation(hidden[next], [&](const VN_ARelation &relation) {
+        for (const VN_ARelation &relation : vn_relations(hidden[next]->forward)) {
             __VN_Elem *part = isPartOfMaterials(relation.chapter)
                                   ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)
                                   : nullptr;
             if (!part || isUsed(dict, part))
-                return;
+                continue;
             part->deleteState = VN_ELEM_UNWRITTEN;
             hidden.push_back(part);
-        });
+        }
 }
 
 vn_WithoutMergedMaterials::~vn_WithoutMergedMaterials()

@@ -87,11 +87,9 @@ void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy)
 void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 {
     const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i) {
-        const __VN_Elem *elem = models.elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
+    for (const __VN_Elem *elem : vn_liveElements(models))
+        if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
             VN_dbConvertModelMatTxt2DB(static_cast<__VN_Model *>(elem->data), 0, 1);
-    }
 }
 
 // --- the rest

@@ -36,9 +36,9 @@ static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
 {
     std::vector<__VN_Elem *> elems;
     const VN_ElemList &list = dict->chapters[chapter];
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->isNew == VN_ELEM_ENTERED)
-            elems.push_back(list.elems[i]);
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->isNew == VN_ELEM_ENTERED)
+            elems.push_back(elem);
 
     return elems;
 }

@@ -410,14 +410,13 @@ static bool findUsed(Owner *owner, int group, int chapter)
 
     bool any = false;
     const VN_RelList &list = owner->elem->forward.groups[group];
-    for (int i = 0; i < list.nbRels; ++i) {
-        VN_ARelation *rel = list.rels[i];
-        if (rel->id != owner->relation || rel->chapter == VN_cid.id[VN_CHAP_ANIMATION])
+    for (VN_ARelation &rel : vn_relations(list)) {
+        if (rel.id != owner->relation || rel.chapter == VN_cid.id[VN_CHAP_ANIMATION])
             continue;
         any = true;
-        __VN_Elem *other = VN_elemdictGetElem(owner->dict, rel->chapter, rel->elem);
-        if (other && other->data && rel->chapter == chapter)
-            owner->used.push_back({other, other->data, rel});
+        __VN_Elem *other = VN_elemdictGetElem(owner->dict, rel.chapter, rel.elem);
+        if (other && other->data && rel.chapter == chapter)
+            owner->used.push_back({other, other->data, &rel});
     }
     return any;
 }

@@ -42,7 +42,7 @@ void VN_edReplacePrecision(int down)
     std::set<__VN_GrafNode *> roots; // several selected members are one hierarchy
     const int32_t addsElements = VN_addInDictionary;
     VN_addInDictionary = 0; // the models that are read give their geometry only
-    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (!vn_graftypeIsModel(node->type) || !node->selected)
             continue;
         __VN_GrafNode *root = VN_graflistFindRoot(node);

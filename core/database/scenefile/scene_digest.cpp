@@ -16,7 +16,6 @@
 #include "core/channel/setup.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
-#include "core/database/each_relation.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_record.h"
@@ -204,13 +203,14 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
 {
     std::vector<__VN_Model *> models;
     std::vector<size_t> places; // of their elements
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data) {
-            models.push_back(static_cast<__VN_Model *>(list.elems[i]->data));
-            places.push_back(size_t(i));
+    for (__VN_Elem *elem : vn_liveElements(list)) {
+        if (elem->data) {
+            models.push_back(static_cast<__VN_Model *>(elem->data));
+            places.push_back(size_t(elem->index));
             if (models.back()->role == VN_ALGO_CUS_ICON)
                 VN_cusAddUserData(models.back()); // records have some of them, too
         }
+    }
     const std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
 
     std::vector<MeshPiece> pieces;
@@ -348,19 +348,21 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
 // Curves of one element and their order come back differently from an undo.
 uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem)
 {
+    if (!elem)
+        return 0;
     uint64_t sum = 0;
-    vn_eachRelation(elem, [&](const VN_ARelation &relation) {
+    for (const VN_ARelation &relation : vn_relations(elem->forward)) {
         const bool isCurve =
             relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(relation.id);
         if (!isCurve && relation.fcvElem < 0)
-            return;
+            continue;
         vn_Digest digest;
         for (const int number : {relation.id, int(relation.active)})
             digest.add(number);
         digest.add(isCurve ? digestCurve(dict, relation.elem) : 0);
         digest.add(digestCurve(dict, relation.fcvElem));
         sum += digest.value();
-    });
+    }
     return sum;
 }
 
@@ -380,15 +382,15 @@ static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &re
 static uint64_t digestCauses(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     uint64_t sum = vn_curvesDigest(dict, elem);
-    vn_eachRelation(elem, [&](VN_ARelation &relation) {
+    for (VN_ARelation &relation : vn_relations(elem->forward)) {
         if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
-            return;
+            continue;
         vn_Digest digest;
         for (const int number : {relation.id, int(relation.chapter), relation.elem, int(relation.active)})
             digest.add(number);
         addText(digest, dataOf(dict, chapter, relation));
         sum += digest.value();
-    });
+    }
     return sum;
 }
 
@@ -472,10 +474,9 @@ static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
 {
     const uint64_t effects = digestEffects();
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (const __VN_Elem *elem = dict->chapters[chapter].elems[i]; elem->deleteState == VN_ELEM_LIVE)
-                placeIn(scene->causes, chapter, fileOf(chapter, elem)) +=
-                    digestCauses(dict, chapter, elem) ^ effects;
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            placeIn(scene->causes, chapter, fileOf(chapter, elem)) +=
+                digestCauses(dict, chapter, elem) ^ effects;
 }
 
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
@@ -501,10 +502,9 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
         if (chapter == VN_cid.id[VN_CHAP_MODELS])
             digestModels(list, still, digests);
         else if (hasRecord(vn_chapterKind(chapter)))
-            for (int i = 0; i < list.nbElems; ++i)
-                if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data &&
-                    list.elems[i]->hierLevel == 0)
-                    digests[size_t(i)] = digestElement(dict, chapter, list.elems[i]);
+            for (__VN_Elem *elem : vn_liveElements(list))
+                if (elem->data && elem->hierLevel == 0)
+                    digests[size_t(elem->index)] = digestElement(dict, chapter, elem);
     }
     return scene;
 }
@@ -535,9 +535,8 @@ bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b)
 // Whether something that a model is made from differs, which shapes it anew. generations: a curve may be made from a surface
 static bool isMadeFrom(VN_ElemDict *dict, const __VN_Elem *elem, const auto &differs, int generations = 8)
 {
-    for (int group = 0; generations > 0 && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation &relation = *elem->forward.groups[group].rels[i];
+    if (generations > 0)
+        for (const VN_ARelation &relation : vn_relations(elem->forward)) {
             const bool isFollowed =
                 std::ranges::count(vn_madeFromOthers, relation.id) > 0 || relation.id == VN_REL_SURFACE_ZIP;
             const __VN_Elem *source =

@@ -64,11 +64,9 @@
 template <class Visit>
 static void forEachNew(VN_ElemDict *dict, int chapter, Visit visit)
 {
-    for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-        __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED)
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+        if (elem->isNew == VN_ELEM_ENTERED)
             visit(elem);
-    }
 }
 
 static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __VN_Elem *) = nullptr)
@@ -182,7 +180,7 @@ static bool addMissingModels()
 {
     bool isAny = false;
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model || model->elem >= 0)
             continue;
@@ -213,16 +211,15 @@ static void dropWhatActsOnSettings(VN_ElemDict *dict)
     const __VN_Elem *own = VN_elemdictGetElemFromScene(dict, nullptr);
     std::vector<std::pair<int, int>> dropped;
     std::vector<int> links;
-    for (int group = 0; own && group < own->forward.nbGroups; ++group)
-        for (int i = 0; i < own->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = own->forward.groups[group].rels[i];
-            const __VN_Elem *elem = vn_elemdictLiveElem(dict, rel->chapter, rel->elem);
-            const bool isRead = rel->id == VN_REL_EXPRESSION_LINK && rel->chapter != formulas;
+    if (own)
+        for (const VN_ARelation &rel : vn_relations(own->forward)) {
+            const __VN_Elem *elem = vn_elemdictLiveElem(dict, rel.chapter, rel.elem);
+            const bool isRead = rel.id == VN_REL_EXPRESSION_LINK && rel.chapter != formulas;
             if (!elem || elem->isNew != VN_ELEM_ENTERED || isRead)
                 continue;
-            dropped.emplace_back(rel->chapter, rel->elem);
-            if (rel->id == VN_REL_EXPRESSION_LINK)
-                links.push_back(rel->serial);
+            dropped.emplace_back(rel.chapter, rel.elem);
+            if (rel.id == VN_REL_EXPRESSION_LINK)
+                links.push_back(rel.serial);
         }
     for (const int link : links)
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, own->index, VN_REL_EXPRESSION_LINK, link);
@@ -391,12 +388,11 @@ static void restoreEffectOrder(VN_ElemDict *dict)
         if (!isIcon(icon) || icon->backward.nbGroups <= VN_RELGR_OTHER)
             return;
         const VN_RelList &inputs = icon->backward.groups[VN_RELGR_OTHER];
-        for (int i = 0; i < inputs.nbRels; ++i) {
-            const VN_ARelation *rel = inputs.rels[i];
-            __VN_Elem *source = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-            if (rel->id == VN_REL_CUSTOM_EFFECT && source && rel->group >= 0 &&
-                rel->group < source->forward.nbGroups)
-                moveBehind(&source->forward.groups[rel->group], rel->data, icon->index);
+        for (const VN_ARelation &rel : vn_relations(inputs)) {
+            __VN_Elem *source = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            if (rel.id == VN_REL_CUSTOM_EFFECT && source && rel.group >= 0 &&
+                rel.group < source->forward.nbGroups)
+                moveBehind(&source->forward.groups[rel.group], rel.data, icon->index);
         }
     });
 }

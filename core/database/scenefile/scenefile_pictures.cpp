@@ -214,11 +214,11 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
     int count = 0;
     std::vector<Picture> outside;
     const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_PICTURES);
-    for (int i = 0; i < list.nbElems; ++i) {
-        if (list.elems[i]->deleteState != VN_ELEM_LIVE || (selectedOnly && !list.elems[i]->selected))
+    for (__VN_Elem *elem : vn_liveElements(list)) {
+        if (selectedOnly && !elem->selected)
             continue;
         ++count;
-        const Picture picture = describe(dict, list.elems[i]);
+        const Picture picture = describe(dict, elem);
         const std::string path = vn_picturePath(picture.name) + ".pic";
         if (isIn(db, path))
             copies.keep(picture.name);

@@ -55,11 +55,10 @@ class HybridIcons
         if (!anyHybrid())
             return;
         const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-        for (int i = 0; i < models.nbElems; ++i)
-            if (models.elems[i]->deleteState == VN_ELEM_LIVE &&
-                isHybrid(static_cast<__VN_Model *>(models.elems[i]->data))) {
-                models.elems[i]->deleteState = VN_ELEM_UNWRITTEN;
-                hidden.push_back(models.elems[i]);
+        for (__VN_Elem *elem : vn_liveElements(models))
+            if (isHybrid(static_cast<__VN_Model *>(elem->data))) {
+                elem->deleteState = VN_ELEM_UNWRITTEN;
+                hidden.push_back(elem);
             }
     }
     ~HybridIcons()

@@ -12,14 +12,6 @@
 #include "core/model/graflist.h"
 #include "core/system/text.h"
 
-template <class Visit>
-static void forEachLive(const VN_ElemList &list, Visit visit)
-{
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
-            visit(list.elems[i]);
-}
-
 static bool isTaken(const VN_ElemList &list, const __VN_Elem *elem)
 {
     const bool isBelow = elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
@@ -44,38 +36,35 @@ static bool isPart(VN_ChapKind kind)
 
 static void selectParts(VN_ElemDict *dict, const __VN_Elem *owner)
 {
-    for (int group = 0; group < owner->forward.nbGroups; ++group)
-        for (int i = 0; i < owner->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = owner->forward.groups[group].rels[i];
-            __VN_Elem *part = isPart(vn_chapterKind(rel->chapter))
-                                  ? vn_elemdictLiveElem(dict, rel->chapter, rel->elem)
-                                  : nullptr;
-            if (!part || part->selected)
-                continue;
-            part->selected = VN_SELECTED_NODE;
-            selectParts(dict, part);
-        }
+    for (const VN_ARelation &rel : vn_relations(owner->forward)) {
+        __VN_Elem *part =
+            isPart(vn_chapterKind(rel.chapter)) ? vn_elemdictLiveElem(dict, rel.chapter, rel.elem) : nullptr;
+        if (!part || part->selected)
+            continue;
+        part->selected = VN_SELECTED_NODE;
+        selectParts(dict, part);
+    }
 }
 
 static void selectPictures(VN_ElemDict *dict)
 {
-    forEachLive(vn_chapterOfKind(dict, VN_CHAP_PICTURES), [=](__VN_Elem *picture) {
-        forEachLive(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D), [=](const __VN_Elem *elem) {
+    for (__VN_Elem *picture : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_PICTURES))) {
+        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D))) {
             const auto *texture = static_cast<const __VN_LclMap *>(elem->data);
             if (elem->selected && texture && vn_textsEqual(texture->fileName, picture->listNode->subdir))
                 picture->selected = VN_SELECTED_NODE;
-        });
-    });
+        }
+    }
 }
 
 static void selectAnimation(VN_ElemDict *dict)
 {
-    forEachLive(vn_chapterOfKind(dict, VN_CHAP_ANIMATION), [=](__VN_Elem *elem) {
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_ANIMATION))) {
         int chapter;
         const __VN_Elem *owner = elem->hierLevel == 0 ? vn_animFileOwner(dict, elem, &chapter) : nullptr;
         if (owner && isTaken(dict->chapters[chapter], owner))
             elem->selected = VN_SELECTED_NODE;
-    });
+    }
 }
 
 namespace
@@ -95,22 +84,19 @@ static Uses usesOf(VN_ElemDict *dict, const __VN_Elem *formula)
         const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
         return elem && isTaken(dict->chapters[chapter], elem);
     };
-    for (int group = 0; group < formula->backward.nbGroups; ++group)
-        for (int i = 0; i < formula->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation *link = formula->backward.groups[group].rels[i];
-            const __VN_Elem *driven = vn_elemdictLiveElem(dict, link->chapter, link->elem);
-            if (link->id != VN_REL_EXPRESSION_LINK || !driven || link->chapter == VN_cid.id[VN_CHAP_SCENES] ||
-                !isIn(link->chapter, link->elem))
-                continue;
-            uses.drivesTaken = true;
-            const VN_RelList &list = driven->forward.groups[link->group];
-            for (int r = 0; r < list.nbRels; ++r) {
-                const VN_ARelation *read = list.rels[r];
-                if (read->id == link->id && read->serial == link->serial &&
-                    read->chapter != VN_cid.id[VN_CHAP_EXPRESSIONS] && !isIn(read->chapter, read->elem))
-                    uses.readsOthers = true;
-            }
+    for (const VN_ARelation &link : vn_relations(formula->backward)) {
+        const __VN_Elem *driven = vn_elemdictLiveElem(dict, link.chapter, link.elem);
+        if (link.id != VN_REL_EXPRESSION_LINK || !driven || link.chapter == VN_cid.id[VN_CHAP_SCENES] ||
+            !isIn(link.chapter, link.elem))
+            continue;
+        uses.drivesTaken = true;
+        const VN_RelList &list = driven->forward.groups[link.group];
+        for (const VN_ARelation &read : vn_relations(list)) {
+            if (read.id == link.id && read.serial == link.serial &&
+                read.chapter != VN_cid.id[VN_CHAP_EXPRESSIONS] && !isIn(read.chapter, read.elem))
+                uses.readsOthers = true;
         }
+    }
     return uses;
 }
 
@@ -119,9 +105,9 @@ bool vn_isAnySelected(VN_ElemDict *dict)
     VN_edGetSelectedElements(dict);
     bool isAny = false;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        forEachLive(dict->chapters[chapter], [&](const __VN_Elem *elem) {
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             isAny |= elem->grafNode && elem->hierLevel == 0 && elem->selected != VN_SELECTED_NOT;
-        });
+        }
     return isAny;
 }
 
@@ -130,41 +116,41 @@ SelectedScene::SelectedScene(VN_ElemDict *dict)
     VN_edGetSelectedElements(dict);
     vn_elemdictUpdateHierarchies(dict);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        forEachLive(dict->chapters[chapter], [=](__VN_Elem *elem) {
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             if (!elem->grafNode) // as parts of models that stay behind
                 elem->selected = VN_SELECTED_NOT;
-        });
+        }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        forEachLive(dict->chapters[chapter], [=](const __VN_Elem *elem) {
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             if (isTaken(dict->chapters[chapter], elem))
                 selectParts(dict, elem);
-        });
+        }
     selectPictures(dict);
     selectAnimation(dict);
-    forEachLive(vn_chapterOfKind(dict, VN_CHAP_SCENES), [](__VN_Elem *scene) {
+    for (__VN_Elem *scene : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_SCENES))) {
         scene->selected = VN_SELECTED_NODE; // formulas may read its settings
-    });
+    }
 
     bool isAny = false;
     const VN_ElemList &formulas = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
-    forEachLive(formulas, [&](__VN_Elem *elem) {
+    for (__VN_Elem *elem : vn_liveElements(formulas)) {
         if (elem->hierLevel == 0)
-            return;
+            continue;
         const Uses uses = usesOf(dict, elem);
         if (uses.drivesTaken && !uses.readsOthers) {
             elem->selected = VN_SELECTED_NODE;
             isAny = true;
-            return;
+            continue;
         }
         elem->deleteState = VN_ELEM_UNWRITTEN;
         hidden.push_back(elem);
         if (uses.drivesTaken)
             broken.push_back(elem->listNode->name);
-    });
-    forEachLive(formulas, [&](__VN_Elem *elem) {
+    }
+    for (__VN_Elem *elem : vn_liveElements(formulas)) {
         if (elem->hierLevel == 0 && isAny) // stands for their file
             elem->selected = VN_SELECTED_NODE;
-    });
+    }
 }
 
 SelectedScene::~SelectedScene()

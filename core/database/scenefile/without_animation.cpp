@@ -8,7 +8,6 @@
 #include "core/construction/solid_parts.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
-#include "core/database/each_relation.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/database/relation.h"
@@ -30,11 +29,11 @@
 static std::vector<__VN_Model *> liveParts(const __VN_Elem *elem, __VN_Model *model)
 {
     bool isLive = false, isSolid = false;
-    vn_eachRelation(elem, [&](const VN_ARelation &relation) {
+    for (const VN_ARelation &relation : vn_relations(elem->forward)) {
         isLive |= std::ranges::count(vn_madeFromOthers, relation.id) > 0 ||
                   relation.id == VN_REL_SURFACE_ZIP || relation.id == VN_REL_INVERTED_MODEL;
         isSolid |= relation.id == VN_REL_EXTRUDED_SURFACE || relation.id == VN_REL_REVOLVED_SURFACE;
-    });
+    }
     return isSolid ? vn_solidModels(model) : isLive ? std::vector{model} : std::vector<__VN_Model *>();
 }
 
@@ -124,12 +123,12 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     clearHeldPoints(model);
     if (model->type == VN_MODELTYPE_METABALL && model->definition)
         clear(static_cast<VN_Metaball *>(model->definition)->ratio); // follows from its weight
-    vn_eachRelation(elem, [&](const VN_ARelation &relation) {
+    for (const VN_ARelation &relation : vn_relations(elem->forward)) {
         if (relation.id == VN_REL_POSITION_LIMIT && relation.data)
             clear(static_cast<VN_RelPosLimData *>(relation.data)->settled);
         if (relation.id == VN_REL_ROTATION_LIMIT && relation.data)
             clear(static_cast<VN_RelRotLimData *>(relation.data)->settled);
-    });
+    }
 }
 
 // Of shaders and effects: those with keys, which nobody can switch off
@@ -148,9 +147,8 @@ void WithoutAnimation::clearValues(custom_value_struct *first)
 WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
 {
     const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
-    for (int i = 0; i < models.nbElems; ++i) {
-        const __VN_Elem *elem = models.elems[i];
-        auto *model = elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    for (const __VN_Elem *elem : vn_liveElements(models)) {
+        auto *model = static_cast<__VN_Model *>(elem->data);
         if (!model)
             continue;
         clearState(elem, model);
@@ -160,9 +158,9 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
 
     // The shape of an area light follows from its place, size and turn.
     const VN_ElemList &lights = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
-    for (int i = 0; i < lights.nbElems; ++i)
-        if (lights.elems[i]->deleteState == VN_ELEM_LIVE && lights.elems[i]->data)
-            clear(static_cast<light *>(lights.elems[i]->data)->areaShape);
+    for (__VN_Elem *elem : vn_liveElements(lights))
+        if (elem->data)
+            clear(static_cast<light *>(elem->data)->areaShape);
 
     int place = 0;
     while (__VN_UDF *shader = vn_udfNext(&place))

@@ -245,9 +245,8 @@ void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)
 {
     const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
     const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
-    for (int i = 0; list && i < list->nbElems; ++i) {
-        __VN_Elem *elem = list->elems[i];
-        auto *setup = elem->deleteState == VN_ELEM_LIVE ? static_cast<VN_SprdSetup *>(elem->data) : nullptr;
+    for (__VN_Elem *elem : vn_liveElements(list)) {
+        auto *setup = static_cast<VN_SprdSetup *>(elem->data);
         if (!setup)
             continue;
         bool isShown = false;
@@ -258,7 +257,7 @@ void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)
             continue;
         }
         elem->data = nullptr;
-        VN_elemdictSetDeleteElem(dict, chapter, elem, i, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
         delete setup;
     }
 }

@@ -196,10 +196,9 @@ int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root)
 void VN_envSkelResetFlag(VN_ElemDict *dict)
 {
     const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i) {
-        const __VN_Elem *elem = models.elems[i];
+    for (const __VN_Elem *elem : vn_liveElements(models)) {
         auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState != VN_ELEM_LIVE || VN_envelopLevel(model) < 0)
+        if (VN_envelopLevel(model) < 0)
             continue;
 
         // Where it was last counts until it moved: many steps too small to see still add up.

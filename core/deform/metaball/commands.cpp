@@ -67,7 +67,7 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
 {
     Systems selected, others;
     VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         const __VN_Model *model = vn_grafnodeModel(node);
         if (!model)
             continue;

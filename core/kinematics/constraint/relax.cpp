@@ -106,10 +106,9 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
 static int countRelations(const __VN_Elem *elem, int id, bool withClusters)
 {
     int count = 0;
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            count += rel->id == id && (withClusters || rel->chapter != VN_cid.id[VN_CHAP_CLUSTERS]);
+    if (elem)
+        for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+            count += rel.id == id && (withClusters || rel.chapter != VN_cid.id[VN_CHAP_CLUSTERS]);
         }
     return count;
 }

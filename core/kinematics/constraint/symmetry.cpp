@@ -134,7 +134,7 @@ int VN_symmetryRelax()
 {
     const VN_GrafList *list = vn_currentGrafList();
     int relaxed = 0;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 

@@ -41,7 +41,7 @@ const vn_ConstraintIcon *vn_constraintIconOfRole(int role)
 __VN_Model *vn_defaultGravity()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node);
             model && model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_DEF_GRAVITY)
             return model;

@@ -109,7 +109,7 @@ template <class Visit>
 void vn_eachChain(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node); model && model->chnVars && !vn_isMovedByChain(model))
             visit(node, model);
 }

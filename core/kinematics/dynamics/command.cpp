@@ -230,7 +230,7 @@ void vn_dodynamicInfoRemove()
 {
     std::vector<__VN_Model *> selected;
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node); model && node->selected != VN_SELECTED_NOT)
             selected.push_back(model);
 

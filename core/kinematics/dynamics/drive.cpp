@@ -258,7 +258,7 @@ void VN_dynamicChainsUpdate()
 {
     const VN_GrafList *list = vn_currentGrafList();
     std::vector<std::pair<__VN_Model *, uint32_t>> marks; // what bodies weigh is in no file
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node)) {
             marks.emplace_back(model, model->changed);
             VN_modeldynaConstrListClean(model);

@@ -20,7 +20,7 @@ template <class Visit>
 static void eachSelectedModel(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT)
             visit(static_cast<__VN_Model *>(node->data));
 }

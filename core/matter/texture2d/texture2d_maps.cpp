@@ -126,9 +126,9 @@ static void forTextures(Apply apply)
         return;
 
     const VN_ElemList &chapter = dict->chapters[VN_cid.id[VN_CHAP_TEXTURES2D]];
-    for (int i = 0; i < chapter.nbElems; ++i) {
-        auto *texture = static_cast<__VN_LclMap *>(chapter.elems[i]->data);
-        if (texture && chapter.elems[i]->deleteState == VN_ELEM_LIVE)
+    for (__VN_Elem *elem : vn_liveElements(chapter)) {
+        auto *texture = static_cast<__VN_LclMap *>(elem->data);
+        if (texture)
             apply(texture);
     }
 }

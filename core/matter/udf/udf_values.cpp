@@ -116,9 +116,8 @@ static void attachArraysOfChapter(int chapter)
         return;
 
     const VN_ElemList &list = dict->chapters[chapter];
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
-            VN_udfAttachArrayElements(static_cast<__VN_UDF *>(list.elems[i]->data));
+    for (__VN_Elem *elem : vn_liveElements(list))
+        VN_udfAttachArrayElements(static_cast<__VN_UDF *>(elem->data));
 }
 
 void VN_makeUDFArrayRelations()

@@ -20,7 +20,7 @@ template <class Free>
 static void eachModel(bool onlySelected, const Free &free)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->selected || !onlySelected)
             free(vn_grafnodeModel(node));
 }

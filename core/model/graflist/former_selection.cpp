@@ -7,7 +7,7 @@ vn_FormerSelection::vn_FormerSelection()
     : list(vn_currentGrafList()), multiSelect(list ? list->multiSelect : 0),
       last(list ? list->lastSelected : nullptr)
 {
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT)
             states.emplace(node, node->selected);
 }
@@ -18,7 +18,7 @@ void vn_FormerSelection::restore() const
         return;
     VN_graflistUnselectAll(list);
     list->multiSelect = multiSelect;
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (const auto former = states.find(node); former != states.end())
             node->selected = former->second;
         if (node == last)

@@ -403,7 +403,7 @@ static void deleteModels(VN_GrafList *list)
     std::vector<void *> models;
     do {
         models.clear();
-        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        for (const __VN_GrafNode *node : vn_nodes(list))
             if (node->type == VN_GRAF_MODEL)
                 models.push_back(node->data);
         for (void *model : models)
@@ -449,27 +449,21 @@ void vn_graflistDeleteAll(VN_GrafList *list)
     restoreCamera(list, VN_procData->camera);
 }
 
-template <class Visit>
-static void forEachLive(VN_ElemDict *dict, int chapter, Visit visit)
-{
-    const VN_ElemList &elems = dict->chapters[chapter];
-    for (int i = 0; i < elems.nbElems; ++i)
-        if (elems.elems[i]->deleteState == VN_ELEM_LIVE)
-            visit(elems.elems[i]);
-}
-
 // Materials, textures and lights outlive their shaders for a moment, and in the undo history for longer.
 static void removeShaders(VN_ElemDict *dict)
 {
-    forEachLive(dict, VN_cid.id[VN_CHAP_MATERIALS],
-                [](__VN_Elem *elem) { VN_edMaterialRemoveShader(static_cast<__VN_Material *>(elem->data)); });
-    forEachLive(dict, VN_cid.id[VN_CHAP_TEXTURES2D],
-                [](__VN_Elem *elem) { VN_edTexture2DRemoveShader(static_cast<__VN_LclMap *>(elem->data)); });
-    forEachLive(dict, VN_cid.id[VN_CHAP_TEXTURES3D], [](__VN_Elem *elem) {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]])) {
+        VN_edMaterialRemoveShader(static_cast<__VN_Material *>(elem->data));
+    }
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_TEXTURES2D]])) {
+        VN_edTexture2DRemoveShader(static_cast<__VN_LclMap *>(elem->data));
+    }
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_TEXTURES3D]])) {
         VN_edTexture3DRemoveShader(static_cast<__VN_Texture3D *>(elem->data));
-    });
-    forEachLive(dict, VN_cid.id[VN_CHAP_LIGHTS],
-                [](__VN_Elem *elem) { VN_edLightRemoveShader(static_cast<light *>(elem->data)); });
+    }
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_LIGHTS]])) {
+        VN_edLightRemoveShader(static_cast<light *>(elem->data));
+    }
     VN_edCameraRemoveShader(dict);
     VN_edOutputRemoveShader(dict);
     VN_edAtmosphereRemoveShader(dict);
@@ -550,10 +544,12 @@ void VN_sceneDeleteAllNotInHistory()
         const VN_ChapKind kind = vn_chapterKind(chapter);
         if (leavesThroughList(kind))
             continue;
-        forEachLive(dict, chapter, [=](__VN_Elem *elem) { disposeData(elem, kind); });
-        forEachLive(dict, chapter, [=](__VN_Elem *elem) {
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+            disposeData(elem, kind);
+        }
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
-        });
+        }
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (!leavesThroughList(vn_chapterKind(chapter)))

@@ -296,7 +296,7 @@ void VN_allSelect(VN_Event *)
     const bool withMaterials = materialsAreSeen();
     int left = -1; // of the tree that `mode` is for
     VN_SelectMode mode = VN_SELECT_TREE;
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (left-- < 0) {
             left = node->nbSub - 1;
             mode = hidesSome(node) ? VN_SELECT_NODE : VN_SELECT_TREE;
@@ -310,7 +310,7 @@ void VN_clearSelection(VN_Event *)
 {
     const vn_SelectionChange change;
     VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (node->selected)
             VN_unselectGrafnode(list, node);
 }
@@ -323,7 +323,7 @@ void VN_toggleSelect(VN_Event *)
 
     VN_graflistSetMultiSelection(list, 1);
     const bool withMaterials = materialsAreSeen();
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         node->selected =
             node->selected || !canBeSelected(node, withMaterials) ? VN_SELECTED_NOT : VN_SELECTED_NODE;
     selectionChanged();

@@ -32,7 +32,7 @@ int VN_graflistCountSelected(VN_GrafList *list, __VN_GrafNode **first)
         *first = nullptr;
 
     int count = 0;
-    for (__VN_GrafNode *node = firstOf(list); node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!VN_grafNodeIsSelected(node))
             continue;
         if (first && !count)
@@ -62,7 +62,7 @@ int VN_graflistTypeCount(VN_GrafList *list, VN_GrafType type1, VN_GrafType type2
 
     int count = 0;
     const bool all = type1 == VN_GRAF_ANY && type2 == VN_GRAF_ANY;
-    for (__VN_GrafNode *node = firstOf(list); node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!node->selected || !(all || node->type == type1 || node->type == type2))
             continue;
         if (last)
@@ -77,7 +77,7 @@ void VN_graflistUnselectAll(VN_GrafList *list)
     if (!list)
         return;
 
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         node->selected = VN_SELECTED_NOT;
     list->lastSelected = nullptr;
     VN_dopeFlagsSet(1, 1, 0, 0);
@@ -102,7 +102,7 @@ void VN_graflistSetMultiSelection(VN_GrafList *list, int on)
 
 static void unselectWhere(VN_GrafList *list, bool onlyHidden)
 {
-    for (__VN_GrafNode *node = firstOf(list); node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (VN_grafNodeIsSelected(node) && (!onlyHidden || node->display == VN_SHOW_HIDDEN))
             VN_unselectGrafnode(list, node);
 }
@@ -121,7 +121,7 @@ static void touchBall(const __VN_GrafNode *node)
 template <class StateAfter>
 static void show(VN_GrafList *list, bool touchBalls, StateAfter stateAfter)
 {
-    for (__VN_GrafNode *node = firstOf(list); node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         const int32_t display = stateAfter(node);
         if (display == node->display)
             continue;
@@ -199,7 +199,7 @@ void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
 
 static void setBoxed(VN_GrafList *list, int boxed)
 {
-    for (const __VN_GrafNode *node = firstOf(list); node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model || (model->bboxDisp != 0) == (boxed != 0))
             continue;
@@ -239,7 +239,7 @@ static void instanceComputeBoundingBox(__VN_Model *master)
 
 void VN_toggleBoundGlSelected(VN_GrafList *list)
 {
-    for (const __VN_GrafNode *node = firstOf(list); node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
         if (!model)
             continue;

@@ -53,7 +53,7 @@ class Colours : public State
     {
         std::vector<Painted> all;
         const VN_GrafList *list = vn_currentGrafList();
-        for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        for (const __VN_GrafNode *node : vn_nodes(list))
             if (node->data)
                 all.push_back({node->data, node->type, node->colour});
         return all;

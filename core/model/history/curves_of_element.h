@@ -16,14 +16,13 @@ template <class Visit>
 void eachCurve(const __VN_Elem *elem, const Visit &visit)
 {
     const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            const __VN_Elem *holder = rel->chapter == animation && rel->id != VN_REL_ACTIVATION_CURVE
-                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel->elem)
+    if (elem)
+        for (VN_ARelation &rel : vn_relations(elem->forward)) {
+            const __VN_Elem *holder = rel.chapter == animation && rel.id != VN_REL_ACTIVATION_CURVE
+                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel.elem)
                                           : nullptr;
             if (holder && holder->hierLevel > 0 && holder->data)
-                visit(*rel, static_cast<fcurve *>(holder->data));
+                visit(rel, static_cast<fcurve *>(holder->data));
         }
 }
 

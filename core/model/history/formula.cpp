@@ -3,18 +3,18 @@
 #include <algorithm>
 
 #include "core/anim/expression/expression_tree.h"
-#include "core/database/each_relation.h"
 #include "core/database/listnode.h"
+#include "core/database/relation.h"
 
 using namespace history;
 
 static std::vector<VN_ARelation *> relationsOf(const __VN_Elem *target, int serial)
 {
     std::vector<VN_ARelation *> found;
-    vn_eachRelation(target, [&](VN_ARelation &rel) {
+    for (VN_ARelation &rel : vn_relations(target->forward)) {
         if (rel.id == VN_REL_EXPRESSION_LINK && rel.serial == serial)
             found.push_back(&rel);
-    });
+    }
     return found;
 }
 

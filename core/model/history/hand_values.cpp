@@ -76,9 +76,8 @@ HandValues::HandValues() : frame(VN_frameCurrent)
                                    VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
                                    VN_CHAP_SCENES}) {
         const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
-        for (int i = 0; list && i < list->nbElems; ++i)
-            if (const __VN_Elem *elem = list->elems[i];
-                elem->deleteState == VN_ELEM_LIVE && (elem->data || kind == VN_CHAP_SCENES))
+        for (const __VN_Elem *elem : vn_liveElements(list))
+            if (elem->data || kind == VN_CHAP_SCENES)
                 addThoseOf(elem, VN_cid.id[kind]);
     }
 }

@@ -52,13 +52,11 @@ static uint64_t digestOfSwitch(const VN_ARelation &relation, uint64_t sum)
 template <class Visit>
 static void eachPart(const __VN_Elem *elem, const Visit &visit)
 {
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            VN_ARelation &relation = *elem->forward.groups[group].rels[i];
-            if (relation.chapter != VN_cid.id[VN_CHAP_ANIMATION] && relation.id != VN_REL_EXPRESSION_LINK &&
-                !isKept(relation))
-                visit(relation);
-        }
+    for (VN_ARelation &relation : vn_relations(elem->forward)) {
+        if (relation.chapter != VN_cid.id[VN_CHAP_ANIMATION] && relation.id != VN_REL_EXPRESSION_LINK &&
+            !isKept(relation))
+            visit(relation);
+    }
 }
 
 static bool alwaysActs(const VN_ARelation &relation)

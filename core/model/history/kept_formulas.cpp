@@ -29,10 +29,9 @@ static Installed installed(const __VN_Elem *elem)
     VN_ElemDict *dict = vn_currentDict();
     const VN_ExpArgNode *driven = vn_expTargetOf(static_cast<const VN_Expression *>(elem->data));
     __VN_Elem *target = driven ? vn_elemdictLiveElem(dict, driven->chapter, driven->elemIndex) : nullptr;
-    for (int group = 0; target && group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-            if (const VN_ARelation *back = elem->backward.groups[group].rels[i];
-                back->id == VN_REL_EXPRESSION_LINK)
+    if (target)
+        for (VN_ARelation &relation : vn_relations(elem->backward))
+            if (const VN_ARelation *back = &relation; back->id == VN_REL_EXPRESSION_LINK)
                 return {elem, target, driven->chapter,
                         VN_elemdictSetRelToSerialid(dict, target, back->id, back->serial, 1)};
     return {};
@@ -42,9 +41,8 @@ static std::vector<Installed> allInstalled()
 {
     std::vector<Installed> found;
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS]);
-    for (int i = 0; list && i < list->nbElems; ++i) {
-        const __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel == 0 || !elem->data)
+    for (const __VN_Elem *elem : vn_liveElements(list)) {
+        if (elem->hierLevel == 0 || !elem->data)
             continue;
         if (const Installed one = installed(elem); one.relation)
             found.push_back(one);
@@ -82,9 +80,9 @@ static std::string textOf(const __VN_Elem *elem)
 static __VN_Elem *fileElement()
 {
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS]);
-    for (int i = 0; list && i < list->nbElems; ++i)
-        if (list->elems[i]->deleteState == VN_ELEM_LIVE && list->elems[i]->hierLevel == 0)
-            return list->elems[i];
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->hierLevel == 0)
+            return elem;
     return nullptr;
 }
 

@@ -76,8 +76,8 @@ template <class Visit>
 void eachObject(VN_ChapKind kind, Visit visit)
 {
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
-    for (int i = 0; list && i < list->nbElems; ++i)
-        if (const __VN_Elem *elem = list->elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
+    for (const __VN_Elem *elem : vn_liveElements(list))
+        if (elem->data)
             visit(*elem);
 }
 

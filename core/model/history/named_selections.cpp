@@ -73,7 +73,7 @@ class Selection : public State
                 isMade ? VN_findGlData(vn_currentGrafList(), record, VN_GRAF_SELECTION) : nullptr)
             return own;
         // A later step may have brought it back as another record.
-        for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
             if (node->type == VN_GRAF_SELECTION && node->data)
                 if (const char *own = static_cast<const VN_NamedSelection *>(node->data)->name;
                     own && name == own)
@@ -91,11 +91,10 @@ class Selection : public State
         const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
         if (elem)
             content.names = vn_FileName(elem->listNode);
-        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-                const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-                if (const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem))
-                    content.members.push_back({rel->chapter, rel->elem, member->data, rel->id});
+        if (elem)
+            for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+                if (const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem))
+                    content.members.push_back({rel.chapter, rel.elem, member->data, rel.id});
             }
         return content;
     }

@@ -148,9 +148,8 @@ class AllNames : public State
         std::vector<Called> names;
         const VN_ElemDict *dict = vn_currentDict();
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-                if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                    elem->deleteState == VN_ELEM_LIVE && elem->listNode)
+            for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+                if (elem->listNode)
                     names.emplace_back(chapter, elem);
         return names;
     }

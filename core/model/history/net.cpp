@@ -122,18 +122,16 @@ static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
     uint64_t sum = 1;
     bool isWhole = true;
     *isDriven = false;
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation &relation = *elem->forward.groups[group].rels[i];
-            *isDriven |= drives(relation);
-            const bool isWhatIsKept = isKept(relation);
-            if (!isWhatIsKept && relation.active) // of others it matters when they act
-                continue;
-            isWhole &= !isWhatIsKept || isPlain(relation);
-            for (const int part :
-                 {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)})
-                sum = (sum ^ uint32_t(part)) * 0x9e3779b97f4a7c15, sum ^= sum >> 32;
-        }
+    for (const VN_ARelation &relation : vn_relations(elem->forward)) {
+        *isDriven |= drives(relation);
+        const bool isWhatIsKept = isKept(relation);
+        if (!isWhatIsKept && relation.active) // of others it matters when they act
+            continue;
+        isWhole &= !isWhatIsKept || isPlain(relation);
+        for (const int part :
+             {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)})
+            sum = (sum ^ uint32_t(part)) * 0x9e3779b97f4a7c15, sum ^= sum >> 32;
+    }
     return isWhole ? sum | 1 : 0;
 }
 
@@ -215,9 +213,9 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
 
 bool history::isOfEffect(const __VN_Elem *elem)
 {
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-            if (elem->forward.groups[group].rels[i]->id == VN_REL_CUSTOM_EFFECT)
+    if (elem)
+        for (VN_ARelation &relation : vn_relations(elem->forward))
+            if (relation.id == VN_REL_CUSTOM_EFFECT)
                 return true;
     return false;
 }

@@ -11,7 +11,7 @@
 #include <utility>
 
 #include "core/construction/surface_zip.h"
-#include "core/database/each_relation.h"
+#include "core/database/relation.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -24,11 +24,10 @@ using namespace history;
 
 static __VN_Model *ownerBy(const __VN_Elem *elem, int relation)
 {
-    for (int group = 0; group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-            if (const VN_ARelation *rel = elem->backward.groups[group].rels[i]; rel->id == relation)
-                if (const __VN_Elem *owner = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem))
-                    return static_cast<__VN_Model *>(owner->data);
+    for (const VN_ARelation &rel : vn_relations(elem->backward))
+        if (rel.id == relation)
+            if (const __VN_Elem *owner = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem))
+                return static_cast<__VN_Model *>(owner->data);
     return nullptr;
 }
 
@@ -248,10 +247,10 @@ static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relat
 static void removeSwitches(__VN_Elem *elem, int chapter, const std::set<int> &ids)
 {
     std::vector<VN_ARelation *> switched; // their curves have relations, too, which go
-    vn_eachRelation(elem, [&](VN_ARelation &rel) {
+    for (VN_ARelation &rel : vn_relations(elem->forward)) {
         if (rel.fcvElem >= 0 && ids.count(rel.id))
             switched.push_back(&rel);
-    });
+    }
     for (VN_ARelation *rel : switched)
         vn_edRemoveSwitch(rel, elem->data, chapter);
 }

@@ -9,7 +9,7 @@ Selection::Selection()
 {
     const VN_GrafList *list = vn_currentGrafList();
     isMultiple = list ? list->multiSelect : 0;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (node->selected != VN_SELECTED_NOT)
             parts.push_back({Object(node), node->selected});
         if (node == list->lastSelected)

@@ -118,12 +118,10 @@ void Ties::collect(__VN_Elem *elem, int chapter)
 
     // Others follow it, with curves that end with the relation.
     std::set<std::tuple<int, int, int>> followers; // chapter, index, relation
-    for (int group = 0; group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->backward.groups[group].rels[i];
-            if (isTie(rel) && !members.count({rel->chapter, rel->elem}))
-                followers.insert({rel->chapter, rel->elem, rel->id});
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->backward)) {
+        if (isTie(&rel) && !members.count({rel.chapter, rel.elem}))
+            followers.insert({rel.chapter, rel.elem, rel.id});
+    }
     for (const auto &[othersChapter, index, id] : followers)
         if (__VN_Elem *other = VN_elemdictGetElem(dict, othersChapter, index))
             collectFollower(other, othersChapter, id, elem, chapter);
@@ -144,16 +142,14 @@ void Ties::collectFormulas(const __VN_Elem *elem)
             formulas.emplace_back(expression, target, rel);
     };
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
-        for (int group = 0; group < side->nbGroups; ++group)
-            for (int i = 0; i < side->groups[group].nbRels; ++i) {
-                const VN_ARelation *rel = side->groups[group].rels[i];
-                if (rel->id != VN_REL_EXPRESSION_LINK)
-                    continue;
-                if (side == &elem->forward)
-                    add(elem, rel);
-                else if (__VN_Elem *target = VN_elemdictGetElem(dict, rel->chapter, rel->elem))
-                    add(target, VN_elemdictSetRelToSerialid(dict, target, rel->id, rel->serial, 1));
-            }
+        for (const VN_ARelation &rel : vn_relations(*side)) {
+            if (rel.id != VN_REL_EXPRESSION_LINK)
+                continue;
+            if (side == &elem->forward)
+                add(elem, &rel);
+            else if (__VN_Elem *target = VN_elemdictGetElem(dict, rel.chapter, rel.elem))
+                add(target, VN_elemdictSetRelToSerialid(dict, target, rel.id, rel.serial, 1));
+        }
 }
 
 // visit(owner, number, slot) for the shaders that textures, a material and a model with all it wears have room for

@@ -83,7 +83,8 @@ static int replayNext(int redo)
             step->net->restore(redo, changes);
     }
     if (replayed) {
-        vn_savedState(vn_currentDict()).values.noteGivenBack(*vn_currentDict(), step->movedByTime, redo);
+        if (VN_ElemDict *dict = vn_currentDict())
+            vn_savedState(dict).values.noteGivenBack(*dict, step->movedByTime, redo);
         std::swap(places, step->places);
     }
     vn_schematicSetPlaces(places);

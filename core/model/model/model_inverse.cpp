@@ -134,7 +134,7 @@ void vn_inverseSelection()
         return;
 
     const vn_HistoryStep step;
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!node->selected || !vn_graftypeIsModel(node->type))
             continue;
         auto *model = static_cast<__VN_Model *>(node->data);

@@ -47,19 +47,16 @@ void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation
     if (!curve)
         return;
 
-    for (int group = 0; group < holder->backward.nbGroups; ++group)
-        for (int i = 0; i < holder->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation *use = holder->backward.groups[group].rels[i];
-            __VN_Elem *animated = VN_elemdictGetElem(dict, use->chapter, use->elem);
-            if (!animated || use->id < 0 || use->id >= VN_REL_MOD_ANIMATION ||
-                use->id == VN_REL_SELECTION_MEMBER)
-                continue;
-            int place;
-            findCurve(animated, curve->type, curve, &place);
-            fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, use->chapter),
-                    animated->dscId, curve->type, place);
-            return;
-        }
+    for (const VN_ARelation &use : vn_relations(holder->backward)) {
+        __VN_Elem *animated = VN_elemdictGetElem(dict, use.chapter, use.elem);
+        if (!animated || use.id < 0 || use.id >= VN_REL_MOD_ANIMATION || use.id == VN_REL_SELECTION_MEMBER)
+            continue;
+        int place;
+        findCurve(animated, curve->type, curve, &place);
+        fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, use.chapter),
+                animated->dscId, curve->type, place);
+        return;
+    }
 }
 
 void VN_nselReadSpecialRelationData(FILE *file, VN_ElemDict *dict, int, VN_NSelFcvData *data)
@@ -92,18 +89,16 @@ static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
     const int selections = VN_cid.id[VN_CHAP_NSELECTIONS], animation = VN_cid.id[VN_CHAP_ANIMATION];
     std::vector<VN_NSelFcvData> wanted;
     std::vector<int> files;
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            const __VN_Elem *file = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == animation
-                                        ? VN_elemdictGetElem(dict, animation, rel->elem)
-                                        : nullptr;
-            if (!file || file->hierLevel > 0)
-                continue;
-            files.push_back(rel->elem);
-            if (rel->data)
-                wanted.push_back(*static_cast<const VN_NSelFcvData *>(rel->data));
-        }
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        const __VN_Elem *file = rel.id == VN_REL_SELECTION_MEMBER && rel.chapter == animation
+                                    ? VN_elemdictGetElem(dict, animation, rel.elem)
+                                    : nullptr;
+        if (!file || file->hierLevel > 0)
+            continue;
+        files.push_back(rel.elem);
+        if (rel.data)
+            wanted.push_back(*static_cast<const VN_NSelFcvData *>(rel.data));
+    }
 
     for (const int file : files)
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, selections, animation, elem->index, file,
@@ -125,10 +120,9 @@ int VN_nselectionUpdate(VN_ElemDict *dict)
 
     const int selections = VN_cid.id[VN_CHAP_NSELECTIONS];
     const VN_ElemList &list = dict->chapters[selections];
-    for (int i = 0; i < list.nbElems; ++i) {
-        __VN_Elem *elem = list.elems[i];
+    for (__VN_Elem *elem : vn_liveElements(list)) {
         auto *selection = static_cast<VN_NamedSelection *>(elem->data);
-        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || !selection)
+        if (elem->isNew != VN_ELEM_ENTERED || !selection)
             continue;
         if (VN_elemdictRelationCheck(dict, elem, 1, VN_REL_USER_TAG_MEMBER, -1))
             selection->type = VN_NSEL_USERTAG;

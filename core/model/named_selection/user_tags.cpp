@@ -23,7 +23,7 @@ static void forget(__VN_Model *model)
 void VN_tagMdlRm()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node))
             forget(model);
 }
@@ -38,26 +38,22 @@ int VN_tagMdlUpdate()
                       &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
     int count = 0;
     std::vector<int> numbers(selections.nbElems, -1);
-    for (int i = 0; i < selections.nbElems; ++i) {
-        const auto *selection = static_cast<const VN_NamedSelection *>(selections.elems[i]->data);
-        if (selections.elems[i]->deleteState == VN_ELEM_LIVE && selection &&
-            selection->type == VN_NSEL_USERTAG)
-            numbers[i] = count++;
+    for (__VN_Elem *elem : vn_liveElements(selections)) {
+        const auto *selection = static_cast<const VN_NamedSelection *>(elem->data);
+        if (selection && selection->type == VN_NSEL_USERTAG)
+            numbers[elem->index] = count++;
     }
 
-    for (int i = 0; i < models.nbElems; ++i) {
-        const __VN_Elem *elem = models.elems[i];
+    for (const __VN_Elem *elem : vn_liveElements(models)) {
         auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState != VN_ELEM_LIVE || !model)
+        if (!model)
             continue;
 
         std::vector<int32_t> tags;
-        for (int group = 0; group < elem->backward.nbGroups; ++group)
-            for (int place = 0; place < elem->backward.groups[group].nbRels; ++place) {
-                const VN_ARelation *rel = elem->backward.groups[group].rels[place];
-                if (rel->id == VN_REL_USER_TAG_MEMBER && numbers.at(rel->elem) >= 0)
-                    tags.push_back(numbers[rel->elem]);
-            }
+        for (const VN_ARelation &rel : vn_relations(elem->backward)) {
+            if (rel.id == VN_REL_USER_TAG_MEMBER && numbers.at(rel.elem) >= 0)
+                tags.push_back(numbers[rel.elem]);
+        }
         forget(model);
         if (tags.empty())
             continue;

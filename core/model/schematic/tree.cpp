@@ -99,8 +99,7 @@ void vn_SchematicWalk::addChildren(vn_SchematicTree &tree, int parent)
         for (int group = 0; group < side.nbGroups; ++group) {
             const VN_RelList &list = side.groups[group];
             const auto firstOfGroup = std::ptrdiff_t(tree.size());
-            for (int i = 0; i < list.nbRels; ++i) {
-                const VN_ARelation &rel = *list.rels[i];
+            for (const VN_ARelation &rel : vn_relations(list)) {
                 __VN_Elem *elem = vn_elemdictLiveElem(dict, rel.chapter, rel.elem);
                 if (!elem || elem->visitMark == mark || !hangs(rel.id, elem) ||
                     hangsElsewhere(above, rel.chapter, elem))

@@ -308,10 +308,9 @@ static bool standsAlone(const __VN_Elem *elem)
 {
     if (elem->hierLevel != 0)
         return false;
-    for (int group = 0; group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-            if (vn_schematicIsAttachment(elem->backward.groups[group].rels[i]->id))
-                return false;
+    for (VN_ARelation &relation : vn_relations(elem->backward))
+        if (vn_schematicIsAttachment(relation.id))
+            return false;
     return elem->forward.nbGroups == 0 ||
            vn_relCheck(&elem->forward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) < 0;
 }

@@ -490,7 +490,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
 void VN_updateScalingMethod(int refresh)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_MODEL && node->data)
             VN_modelUpdateSonState(nullptr, static_cast<__VN_Model *>(node->data), 1);
     if (refresh)

@@ -28,9 +28,9 @@ static bool othersGoByItsParameters(__VN_Model *model)
         }))
         return true;
     const __VN_Elem *elem = vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
-    for (int group = 0; elem && group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-            switch (elem->backward.groups[group].rels[i]->id) {
+    if (elem)
+        for (VN_ARelation &relation : vn_relations(elem->backward))
+            switch (relation.id) {
             case VN_REL_NORMAL_CONSTRAINT:
             case VN_REL_NODE_SURFACE_FITTING:
             case VN_REL_BRANCH_SURFACE_FITTING:

@@ -41,10 +41,9 @@ class Scan
     template <typename Visit> void forRoots(VN_ChapKind kind, const Visit &visit) const
     {
         const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
-        for (int i = 0; i < list.nbElems; ++i)
-            if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->hierLevel == 0 &&
-                list.elems[i]->data)
-                visit(list.elems[i]);
+        for (__VN_Elem *elem : vn_liveElements(list))
+            if (elem->hierLevel == 0 && elem->data)
+                visit(elem);
     }
 
     std::vector<__VN_Elem *> related(__VN_Elem *elem, int relation, VN_ChapKind kind) const

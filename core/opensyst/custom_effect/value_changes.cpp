@@ -113,12 +113,11 @@ enum { DEEPEST = 17 }; // formulas that read formulas
 // serial number: with itself the parameter that it sets, with the others those that it reads. index -1: any
 static const VN_ExprRelData *linkData(const __VN_Elem *driven, int serial, int chapter, int index)
 {
-    for (int group = 0; driven && group < driven->forward.nbGroups; ++group)
-        for (int i = 0; i < driven->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = driven->forward.groups[group].rels[i];
-            if (rel->id == VN_REL_EXPRESSION_LINK && rel->serial == serial && rel->chapter == chapter &&
-                (index < 0 || rel->elem == index))
-                return static_cast<const VN_ExprRelData *>(rel->data);
+    if (driven)
+        for (const VN_ARelation &rel : vn_relations(driven->forward)) {
+            if (rel.id == VN_REL_EXPRESSION_LINK && rel.serial == serial && rel.chapter == chapter &&
+                (index < 0 || rel.elem == index))
+                return static_cast<const VN_ExprRelData *>(rel.data);
         }
     return nullptr;
 }
@@ -134,22 +133,21 @@ static void spread(int chapter, int index, int fcvType, const char *name, int de
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-    for (int group = 0; depth < DEEPEST && elem && group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->backward.groups[group].rels[i];
-            if (rel->id != VN_REL_EXPRESSION_LINK)
+    if (depth < DEEPEST && elem)
+        for (const VN_ARelation &rel : vn_relations(elem->backward)) {
+            if (rel.id != VN_REL_EXPRESSION_LINK)
                 continue;
-            const __VN_Elem *target = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-            const VN_ExprRelData *read = linkData(target, rel->serial, chapter, index);
+            const __VN_Elem *target = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            const VN_ExprRelData *read = linkData(target, rel.serial, chapter, index);
             const bool isCustom = fcvType == VN_FCV_CUSTOM_VALUE;
             if (!read || read->fcvType != fcvType || (isCustom && !vn_textsEqual(read->customName, name)))
                 continue;
 
-            const VN_ExprRelData *driven = linkData(target, rel->serial, VN_cid.id[VN_CHAP_EXPRESSIONS], -1);
+            const VN_ExprRelData *driven = linkData(target, rel.serial, VN_cid.id[VN_CHAP_EXPRESSIONS], -1);
             if (driven &&
-                (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel->chapter != VN_cid.id[VN_CHAP_MODELS] ||
+                (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel.chapter != VN_cid.id[VN_CHAP_MODELS] ||
                  noteChange(target, driven->customName)))
-                spread(rel->chapter, rel->elem, driven->fcvType, driven->customName, depth + 1);
+                spread(rel.chapter, rel.elem, driven->fcvType, driven->customName, depth + 1);
         }
 }
 
@@ -166,12 +164,10 @@ static void spreadCurves()
             continue;
         curve->changed = 0;
         --VN_fcurveDirty;
-        for (int group = 0; group < elem->backward.nbGroups; ++group)
-            for (int r = 0; r < elem->backward.groups[group].nbRels; ++r) {
-                const VN_ARelation *rel = elem->backward.groups[group].rels[r];
-                if (rel->chapter != VN_cid.id[VN_CHAP_ANIMATION])
-                    spread(rel->chapter, rel->elem, curve->type, nullptr, 0);
-            }
+        for (const VN_ARelation &rel : vn_relations(elem->backward)) {
+            if (rel.chapter != VN_cid.id[VN_CHAP_ANIMATION])
+                spread(rel.chapter, rel.elem, curve->type, nullptr, 0);
+        }
     }
 }
 

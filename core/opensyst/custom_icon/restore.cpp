@@ -223,7 +223,7 @@ int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models)
 void VN_cusSceneRead()
 {
     std::vector<__VN_Model *> icons;
-    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);)
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (__VN_Model *model = vn_grafnodeModel(node); model && model->role == VN_ALGO_CUS_ICON)
             icons.push_back(model);
     for (__VN_Model *icon : icons)
@@ -337,10 +337,9 @@ static void eachEffectRelation(VN_ElemDict *dict, Work work)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
             const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            for (int group = 0; elem->isNew == VN_ELEM_ENTERED && group < elem->forward.nbGroups; ++group)
-                for (int r = 0; r < elem->forward.groups[group].nbRels; ++r)
-                    if (const VN_ARelation *rel = elem->forward.groups[group].rels[r];
-                        rel->id == VN_REL_CUSTOM_EFFECT && rel->data)
+            if (elem->isNew == VN_ELEM_ENTERED)
+                for (VN_ARelation &relation : vn_relations(elem->forward))
+                    if (const VN_ARelation *rel = &relation; rel->id == VN_REL_CUSTOM_EFFECT && rel->data)
                         work(chapter, elem, rel);
         }
 }

@@ -214,7 +214,7 @@ void vn_softdrawmodel(__VN_Model *model)
 
 void vn_softrefresh(VN_GrafList *list)
 {
-    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (node->display == VN_SHOW_HIDDEN || !node->data)
             continue;
         if (vn_graftypeIsModel(node->type))

@@ -104,10 +104,10 @@ static int lastAnimatedFrame()
 {
     float last = VN_frameToSec(VN_frameEnd);
     const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
-    for (int i = 0; i < curves.nbElems; ++i) {
-        const __VN_Elem *elem = curves.elems[i]; // on the highest level stand the animations of hierarchies
+    for (const __VN_Elem *elem : vn_liveElements(curves)) {
+        // On the highest level stand the animations of hierarchies.
         const auto *curve = elem->hierLevel > 0 ? static_cast<const fcurve *>(elem->data) : nullptr;
-        if (elem->deleteState == VN_ELEM_LIVE && curve && curve->nbKeys > 0)
+        if (curve && curve->nbKeys > 0)
             last = std::max(last, curve->keys[curve->nbKeys - 1].time);
     }
     return int(std::ceil(last * VN_frameRate - 0.001f));

@@ -117,7 +117,7 @@ static std::vector<Target> selectedHierarchies()
 {
     std::vector<Target> targets;
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (node->selected == VN_SELECTED_NOT)
             continue;
         __VN_GrafNode *root = node->type == VN_GRAF_SUBMODEL ? VN_graflistFindRoot(node) : node;
@@ -157,10 +157,9 @@ static int match(VN_ElemDict *dict, VN_HierAnim *anim, const Target &target)
 static __VN_Elem *enteredFile(VN_ElemDict *dict, int chapter)
 {
     const VN_ElemList &list = dict->chapters[chapter];
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->isNew == VN_ELEM_ENTERED &&
-            list.elems[i]->hierLevel == 0)
-            return list.elems[i];
+    for (__VN_Elem *elem : vn_liveElements(list))
+        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
+            return elem;
     return nullptr;
 }
 
@@ -176,9 +175,8 @@ static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
     float first = std::numeric_limits<float>::max(), last = -first;
     int count = 0;
     const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_ANIMATION);
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel == 0 || elem->hierRoot != file->index)
+    for (const __VN_Elem *elem : vn_liveElements(list)) {
+        if (elem->hierLevel == 0 || elem->hierRoot != file->index)
             continue;
         ++count;
         const auto *curve = static_cast<fcurve *>(elem->data);
@@ -238,9 +236,8 @@ static void dropAnimation(VN_ElemDict *dict, const __VN_Elem *file)
 {
     const int chapter = VN_cid.id[VN_CHAP_ANIMATION], root = file->index;
     const VN_ElemList &list = dict->chapters[chapter];
-    for (int i = 0; i < list.nbElems; ++i) {
-        __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel == 0 || elem->hierRoot != root)
+    for (__VN_Elem *elem : vn_liveElements(list)) {
+        if (elem->hierLevel == 0 || elem->hierRoot != root)
             continue;
         auto *curve = static_cast<fcurve *>(elem->data);
         removeElement(dict, chapter, elem);

@@ -245,13 +245,9 @@ void ExpressionDialog::placeCursor()
 std::vector<VN_ARelation *> ExpressionDialog::installed() const
 {
     std::vector<VN_ARelation *> found;
-    for (int group = 0; group < elem->forward.nbGroups; ++group) {
-        const VN_RelList &list = elem->forward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i)
-            if (list.rels[i]->id == VN_REL_EXPRESSION_LINK &&
-                list.rels[i]->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS])
-                found.push_back(list.rels[i]);
-    }
+    for (VN_ARelation &relation : vn_relations(elem->forward))
+        if (relation.id == VN_REL_EXPRESSION_LINK && relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS])
+            found.push_back(&relation);
     return found;
 }
 

@@ -39,7 +39,7 @@ Effects selectedEffects()
 {
     Effects effects;
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *icon = node->selected ? vn_grafnodeModel(node) : nullptr;
         __VN_CustomStatus *module;
         custom_effect_list_struct *effect =

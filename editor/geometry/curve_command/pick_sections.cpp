@@ -179,7 +179,7 @@ bool Skin::mayFollow(const Section &next) const
 void Skin::forgetDeleted()
 {
     std::vector<const __VN_GrafNode *> present;
-    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         present.push_back(node);
     std::erase_if(sections, [&](const __VN_GrafNode *section) {
         return std::find(present.begin(), present.end(), section) == present.end();

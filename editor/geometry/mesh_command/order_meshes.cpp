@@ -36,7 +36,7 @@ void VN_orderPerform()
         return;
 
     int refused = 0;
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!node->selected || !vn_graftypeIsModel(node->type))
             continue;
 

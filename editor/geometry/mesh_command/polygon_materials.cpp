@@ -254,7 +254,7 @@ void vn_materialAutomaticColour()
 {
     VN_GrafList *list = vn_currentGrafList();
     bool isMesh = false;
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
         if (!vn_modelIsMesh(model))
             continue;

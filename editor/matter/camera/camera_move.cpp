@@ -132,11 +132,9 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
     const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
     const float offsets[] = {delta->x, delta->y, delta->z};
 
-    for (int i = 0; i < list.nbElems; ++i) {
-        __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || !holdsPlace(kind, elem))
+    for (__VN_Elem *elem : vn_liveElements(list)) {
+        if (!holdsPlace(kind, elem))
             continue;
-
         fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, attribute);
         for (; curve; curve = VN_edFindNextFcv(elem, VN_RELGR_TRANSFO, attribute)) {
             const int axis = curve->type - typeX;
@@ -166,10 +164,10 @@ void VN_camAndScnToOrigin()
         return;
 
     const VN_Vector delta = -camera->position;
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
             VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
-    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         moveNode(node, &delta);
 
     if (VN_ElemDict *dict = vn_currentDict()) {

@@ -96,7 +96,7 @@ int VN_selectiveLightHandler(VN_Event *event)
 
     // With several selected lights the last one is edited
     light *lig = nullptr;
-    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (VN_grafNodeIsSelected(node) && vn_graftypeIsLight(node->type))
             lig = static_cast<light *>(node->data);
     if (!lig || !lig->selective)
@@ -145,7 +145,7 @@ void VN_selLightHandler(VN_Event *event, int mode)
     VN_displayStatus("");
     const bool add = mode == 1;
     bool found = false;
-    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 

@@ -174,7 +174,7 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
 {
     std::vector<Source> sources;
     bool isEmpty = true;
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!isChosen(node, onlyModels))
             continue;
         isEmpty = false;

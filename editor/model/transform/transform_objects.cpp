@@ -182,7 +182,7 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
 {
     std::set<std::string> told;
-    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (const char *reason = takesPart(node) ? obstacle(transform, node) : nullptr;
             reason && told.insert(reason).second)
             VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
@@ -222,7 +222,7 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
     const __VN_GrafNode *last = nullptr;
     int count = 0;
     const int opened = VN_historyOpenCluster();
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!takesPart(node) || obstacle(transform, node))
             continue;
         last = node;
@@ -397,7 +397,7 @@ bool vn_refusesRotation(const ObjectTransform &pass)
 
 bool vn_isShownElsewhere(const VN_GrafList *list)
 {
-    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (vn_isChosen(node) && vn_grafnodeModel(node) &&
             VN_modelIsMaster(VN_modelRoot(vn_grafnodeModel(node))))
             return true;
@@ -409,7 +409,7 @@ static bool finishPatches()
 {
     VN_GrafList *list = vn_currentGrafList();
     bool isAny = false;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         const __VN_Model *model = vn_grafnodeModel(node);
         if (!model || model->type != VN_MODELTYPE_PATCH || !model->definition)
             continue;
@@ -451,7 +451,7 @@ static __VN_Model *stillSon(const __VN_Model *father)
 
 static void noteHeldSons(const VN_GrafList *list)
 {
-    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
         const __VN_Model *model = vn_grafnodeModel(node);
         if (!model || node->selected != VN_SELECTED_NODE)
             continue;
@@ -489,7 +489,7 @@ static void transformObjects(ObjectTransform pass)
         vn_runPasses(
             pass, [&] { save(pass, list); },
             [&] {
-                for (__VN_GrafNode *node = list->first; node; node = node->next)
+                for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);
                 if (pass.constrains)

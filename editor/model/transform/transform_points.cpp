@@ -309,7 +309,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     std::vector<EditedModel> models;
     std::vector<fcurve *> curves;
     bool stretched = false, otherKind = false;
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!vn_isChosen(node))
             continue;
         __VN_Model *model = vn_grafnodeModel(node);

@@ -53,7 +53,7 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
         }
 
         bool left = false;
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
+        for (__VN_GrafNode *node : vn_nodes(list))
             if (node->selected != VN_SELECTED_NOT)
                 left |= vn_schemGrafNodeAddDelta(node, &way) != 0;
         if (left && VN_glbSchem.autoScroll) {

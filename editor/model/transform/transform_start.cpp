@@ -64,7 +64,7 @@ void VN_srtHandle(__VN_Grafport *view, int target, int group)
 static __VN_Grafport *viewOfSelection()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT)
             return VN_mdlPers;
     return VN_windowCamActive(VN_VIEW_FCURVES);

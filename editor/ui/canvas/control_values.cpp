@@ -213,7 +213,7 @@ static bool hasSelectedCurves()
 {
     const __VN_Grafport *view = VN_windowCamActive(VN_VIEW_FCURVES);
     const VN_GrafList *list = view ? listOf(view->grafList) : nullptr;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT)
             return true;
     return false;

@@ -200,7 +200,7 @@ static void writeFace(__VN_Model *model)
 static void writeFaces(__VN_Grafport *view)
 {
     const VN_GrafList *list = vn_viewGrafList(view);
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node))
             vn_eachShownPart(model, [](__VN_Model *part) {
                 if (part->type == VN_MODELTYPE_FACE && part->definition)

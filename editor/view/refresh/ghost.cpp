@@ -90,7 +90,7 @@ static std::optional<int> nextKey(int frame, int forward)
     int nearest = none;
     const int shown = std::exchange(VN_frameCurrent, frame);
     VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         int chapter, index;
         if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             VN_edNextKeyElemAnim(vn_currentDict(), elem, chapter, index, forward, 0, 0, &nearest);

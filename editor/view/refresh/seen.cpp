@@ -302,7 +302,7 @@ vn_Seen vn_seenNow()
                                                                                ? VN_scngl
                                                                                : nullptr;
     for (const VN_GrafList *list : {scene, curves}) {
-        for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        for (__VN_GrafNode *node : vn_nodes(list))
             if (list == scene)
                 seen.nodes.push_back({node, 0, 0, 0});
             else

@@ -109,7 +109,7 @@ struct NodePainter {
     void drawSelected() const
     {
         VN_GrafList *list = vn_currentGrafList();
-        for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        for (__VN_GrafNode *node : vn_nodes(list))
             if (node->selected)
                 draw(node);
     }
