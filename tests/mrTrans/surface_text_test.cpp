@@ -7,6 +7,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/matter/texture_effects.h"
+#include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "tests/mrTrans/translated_scene.h"
 
@@ -131,7 +132,7 @@ class SurfaceTexts : public Translation
 {
   protected:
     // Compares the text of a surface with the surface itself; both at places from 0 to 1 of its range. The camera stands at
-    // z = 10. A solid texture must stick to it
+    // z = 10. A solid texture must stick to it. Mirrored, it runs the other way, or its inside would be outside
     void compare(VN_ModelType type, void *geometry, const std::function<VN_Vector(double, double)> &value,
                  const char *what)
     {
@@ -144,14 +145,27 @@ class SurfaceTexts : public Translation
         VN_modelAddDefinition(model, type, geometry);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_materialAssociate(model, red, 1, 0, 0);
+        for (const float side : {1.f, -1.f}) {
+            SCOPED_TRACE(testing::Message() << what << ", side " << side);
+            model->scal.x = side;
+            vn_modelUpdateBranch(nullptr, model);
+            compareText(what, [&](double s, double t, bool isPlaced) {
+                VN_Vector point = value(side < 0 ? 1 - s : s, t);
+                point.x *= isPlaced ? side : 1;
+                return point;
+            });
+        }
+    }
 
+    void compareText(const char *what, const std::function<VN_Vector(double, double, bool isPlaced)> &value)
+    {
         const std::string scene = text(), object = scene.substr(scene.find("object \"_" + std::string(what)));
         const SurfaceText surface(between(object, "\tbasis", "end group"));
         ASSERT_EQ(size_t(surface.u.count()) * size_t(surface.v.count()), surface.points.size()) << what;
         const std::vector<double> &range = surface.range;
         for (const double s : {0.0, 0.2, 0.55, 0.99})
             for (const double t : {0.0, 0.35, 0.8}) {
-                const VN_Vector expected = value(s, t) - VN_Vector{0, 0, 10},
+                const VN_Vector expected = value(s, t, true) - VN_Vector{0, 0, 10},
                                 read = surface.at(range[0] + s * (range[1] - range[0]),
                                                   range[2] + t * (range[3] - range[2]));
                 EXPECT_NEAR(0, VN_vectorDistance(&expected, &read), 2e-5f) << what << " at " << s << " " << t;
@@ -163,7 +177,7 @@ class SurfaceTexts : public Translation
         for (size_t j = 0; j < texture.v.size(); ++j)
             for (size_t i = 0; i < texture.u.size(); ++i) {
                 const VN_Vector expected = value((texture.u[i] - range[0]) / (range[1] - range[0]),
-                                                 (texture.v[j] - range[2]) / (range[3] - range[2])),
+                                                 (texture.v[j] - range[2]) / (range[3] - range[2]), false),
                                 read = surface.vectors[size_t(texture.vertices[j * texture.u.size() + i])];
                 EXPECT_NEAR(0, VN_vectorDistance(&expected, &read), 2e-5f)
                     << what << ", texture " << i << " " << j;

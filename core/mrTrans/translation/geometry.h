@@ -56,7 +56,7 @@ struct vn_TracedGroup {
     const vn_Motion::Way &way;
     bool
         castsShadowsOnly; // this object: of the model's materials only those that nobody sees, else all others
-    bool isMirrored;      // the corners of its polygons turn right, seen from outside
+    bool isMirrored;      // the corners of its polygons turn right, seen from outside, as do its surfaces
 };
 
 class vn_TracedGeometry

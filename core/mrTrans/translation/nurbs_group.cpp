@@ -3,10 +3,12 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <memory>
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/mrTrans/translation/group_text.h"
 #include "core/mrTrans/translation/surface_group.h"
 #include "core/mrTrans/translation/traced_scene.h"
@@ -14,6 +16,11 @@
 
 namespace
 {
+
+struct SurfaceDeleter {
+    void operator()(VN_NurbsSrf *surface) const { VN_nurbsSrfDispose(&surface); }
+};
+using OwnSurface = std::unique_ptr<VN_NurbsSrf, SurfaceDeleter>;
 
 class NurbsGroup : public vn_TracedGeometry
 {
@@ -23,17 +30,23 @@ class NurbsGroup : public vn_TracedGeometry
           rest(static_cast<VN_NurbsSrf *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, 0))),
           nbPoints(size_t(surface->uDir.noPoints) * size_t(surface->vDir.noPoints))
     {
+        if (vn_isShownMirrored(model)) { // the tracer finds the outside by the way the parameters run
+            surface = turned(surface, &turnedSurface);
+            rest = turned(rest, &turnedRest);
+        }
     }
 
     std::vector<VN_Vector> positions() const override;
     void write(const vn_TracedGroup &group) const override;
 
   private:
+    static VN_NurbsSrf *turned(const VN_NurbsSrf *surface, OwnSurface *copy);
     vn_TracedGrid sample(const vn_TracedProjection &projection) const;
     void writeSurface(vn_GroupText &out, const std::string &material) const;
 
     __VN_Model *model;
     VN_NurbsSrf *surface, *rest;
+    OwnSurface turnedSurface, turnedRest;
     size_t nbPoints;
 };
 
@@ -43,6 +56,14 @@ struct TrimCurve {
 };
 
 } // namespace
+
+VN_NurbsSrf *NurbsGroup::turned(const VN_NurbsSrf *surface, OwnSurface *copy)
+{
+    copy->reset(surface ? VN_nurbsSrfCopy(surface) : nullptr);
+    if (*copy)
+        VN_nurbsSrfInverse(copy->get(), 1, 0);
+    return copy->get();
+}
 
 // The vertices run against the storage, from the last point to the first.
 std::vector<VN_Vector> NurbsGroup::positions() const

@@ -40,7 +40,7 @@ class PatchGroup : public vn_TracedGeometry
     void write(const vn_TracedGroup &group) const override;
 
   private:
-    vn_TracedGrid sample(const vn_TracedProjection &projection) const;
+    vn_TracedGrid sample(const vn_TracedProjection &projection, bool isMirrored) const;
 
     __VN_Model *model;
     VN_Patch *patch;
@@ -130,7 +130,8 @@ PatchGroup::PatchGroup(__VN_Model *made)
     nbV = (int(points.nV) - 1) / v.degree() + 1;
 }
 
-// Row by row from the last v to the first. The surface then runs against u, as its normals want it.
+// Row by row from the last v to the first. The surface then runs against u, as its normals want it, or with u where the model is
+// mirrored.
 std::vector<VN_Vector> PatchGroup::positions() const
 {
     std::vector<VN_Vector> found;
@@ -149,7 +150,7 @@ static std::vector<double> evenly(int last, size_t count)
     return values;
 }
 
-vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection) const
+vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection, bool isMirrored) const
 {
     auto *rest = static_cast<VN_Patch *>(VN_modelGetData(model, QLN_GEOM_ORIGINAL, 0));
     VN_Vector *samples = nullptr;
@@ -167,10 +168,11 @@ vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection) const
     grid.endV = nbV - 1;
     grid.u = evenly(nbU - 1, grid.nU + u.closed);
     grid.v = evenly(nbV - 1, grid.nV + v.closed);
-    // Against u. A closed direction has its first sample at both ends.
+    // A closed direction has its first sample at both ends.
+    const auto againstU = [&](int a) { return u.closed ? (nU - a) % nU : nU - 1 - a; };
     for (int b = 0; samples && b < nV; ++b)
         for (int a = 0; a < nU; ++a)
-            grid.points.push_back(samples[(u.closed ? (nU - a) % nU : nU - 1 - a) * nV + b]);
+            grid.points.push_back(samples[(isMirrored ? a : againstU(a)) * nV + b]);
     free(samples);
     return grid;
 }
@@ -186,7 +188,7 @@ static void writeBasis(vn_GroupText &out, const Direction &direction, int count)
 void PatchGroup::write(const vn_TracedGroup &group) const
 {
     vn_TracedSurface traced(group, model);
-    const vn_TracedGrid grid = sample(traced.projection);
+    const vn_TracedGrid grid = sample(traced.projection, group.isMirrored);
 
     vn_GroupText out;
     out << "\tbasis _bezier3 bezier 3\n\tbasis _bezier1 bezier 1\n\n\tgroup _patch\n";
@@ -196,9 +198,11 @@ void PatchGroup::write(const vn_TracedGroup &group) const
     out << "\n\n\t\tsurface _patch \"" << traced.material.name << "\"\n";
     writeBasis(out, u, nbU);
     writeBasis(out, v, nbV);
-    const auto nbPoints = int64_t(points.at.size());
-    for (int64_t i = nbPoints; i-- > 0;)
-        out << ((nbPoints - 1 - i) % 12 == 0 ? "\n\t\t\t" : " ") << i;
+    const auto nbPoints = int64_t(points.at.size()), nbInRow = int64_t(points.nU);
+    for (int64_t i = nbPoints; i-- > 0;) {
+        const int64_t inRow = i % nbInRow, point = group.isMirrored ? i - inRow + nbInRow - 1 - inRow : i;
+        out << ((nbPoints - 1 - i) % 12 == 0 ? "\n\t\t\t" : " ") << point;
+    }
     out << '\n';
     traced.writeTextures(out, grid);
     out.send();

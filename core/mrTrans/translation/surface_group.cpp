@@ -31,7 +31,9 @@ void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTexture
     }
     for (const vn_TracedProjection::Picture &picture : projection.pictures) {
         if (picture.texture->method == VN_T2D_UV) {
-            for (const VN_Vector corner : {VN_Vector{0, last, 0}, {last, last, 0}, {0, 0, 0}, {last, 0, 0}})
+            const float start = group.isMirrored ? last : 0, end = last - start;
+            for (const VN_Vector corner :
+                 {VN_Vector{start, last, 0}, {end, last, 0}, {start, 0, 0}, {end, 0, 0}})
                 add(corner);
         } else {
             for (const VN_Vector &point : grid.points) {
