@@ -61,7 +61,7 @@ static void makeDrops(int database)
 
     addRoom();
 
-    __VN_Model *clay = addSystem("clay", 0.2f, 0.05f);
+    __VN_Model *clay = addSystem("clay", 0.2f, 0.025f);
     addBall("blob", clay, {0, 5.9f, 0}, 0.9f, {2.2f, 0.8f, 1.4f});
     addBall("puddle", clay, {0, 0, 0}, 0.9f, {2.6f, 0.35f, 2.0f});
     const struct {

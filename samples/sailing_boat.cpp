@@ -30,16 +30,17 @@ static __VN_NurbsCrv *rib(double width, double depth, double height)
 static void addRibs(__VN_Model *boat, std::vector<__VN_Model *> &ribs, std::vector<__VN_Model *> &beams)
 {
     constexpr int count = 9;
+    constexpr double stem = 0.0001; // where the sides meet
     for (int i = 0; i < count; ++i) {
         const double along = double(i) / (count - 1), full = sin(M_PI * pow(along, 0.8));
         const double height = 1.1 + 1.4 * pow(2 * along - 1, 2);
         ribs.push_back(newModel(("rib" + std::to_string(i)).c_str(), VN_MODELTYPE_NURBS_CURVE,
-                                rib(0.08 + 1.7 * full, 0.2 + 0.9 * full, height),
+                                rib(stem + 1.7 * full, 0.2 + 0.9 * full, height),
                                 vector(10 * along - 5, 0, 0), {}, boat));
 
         VN_Spline *beam = VN_splineAllocate();
         for (const double side : {1, -1}) {
-            const VN_Vector end = vector(0, 0.6, 0.9 * side * (0.08 + 1.7 * full));
+            const VN_Vector end = vector(0, 0.6, side * std::max(1.7 * full - 0.15, 0.5 * stem));
             VN_splineAddPoint(beam, beam->nbKey, &end);
         }
         beams.push_back(
