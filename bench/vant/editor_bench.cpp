@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "bench/hills.h"
+#include "bench/vant/open_editor.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
@@ -43,23 +44,6 @@
 #include "platform/irix/clock.h"
 #include "tests/built.h"
 #include "vant/application.h"
-
-static bool openEditor()
-{
-    setenv("HOME", fs::temp_directory_path().c_str(), 1);
-    Options options;
-    options.resources = built("rsrc");
-    if (!startCore(options))
-        return false;
-    gl::filldisplay(nullptr);
-    return openScreen(options.resources);
-}
-
-static bool isEditorOpen()
-{
-    static const bool isOpen = openEditor();
-    return isOpen;
-}
 
 static int present = 0; // scene: 0 none of these
 

@@ -3,12 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <string>
 
+#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/key_types.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -83,6 +87,19 @@ fcurve *vn_seriesFirstWeight(const vn_KeySeries &series)
 fcurve *vn_seriesNextWeight(const vn_KeySeries &series)
 {
     return VN_edFindNextFcv(series.elem, series.kind->group, series.kind->weights);
+}
+
+void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number)
+{
+    const char *attribute = VN_fcvGetName(weight);
+    const std::string name = (attribute ? attribute : "") + std::to_string(number);
+    if (const __VN_Elem *own = VN_edGetElemFromAnimFile(weight, nullptr))
+        vn_dbListNodeSetName(own->listNode, name.c_str());
+
+    if (elem->listNode && elem->listNode->name)
+        vn_fcurveSetDname(weight, elem->listNode->name, name.c_str());
+    else
+        snprintf(weight->name, sizeof weight->name, "%s", attribute ? attribute : "");
 }
 
 void vn_seriesMakeWeights(const vn_KeySeries &series, int count)
@@ -185,7 +202,9 @@ static void insertWeight(const vn_KeySeries &series, int key, float now)
 {
     const float tolerance = VN_glbAnim.keyTolerance / VN_frameRate;
     float before = -INFINITY, after = INFINITY;
+    int nbOthers = 0;
     for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
+        ++nbOthers;
         if (!isZeroAt(fcv, now, tolerance))
             addKey(fcv, now, 0, VN_SLOPE_SET_BY_USER);
         for (int i = 0; i < fcv->nbKeys; ++i) {
@@ -200,7 +219,10 @@ static void insertWeight(const vn_KeySeries &series, int key, float now)
     fcurve *fcv = newCurve(series, series.kind->weightType, key + 1);
     if (!fcv)
         return;
-    VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
+    if (key < nbOthers)
+        VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
+    else // most come in the order of time: the others keep their numbers
+        vn_nameWeight(series.elem, fcv, key);
     addKey(fcv, now, 1, VN_SLOPE_SET_BY_USER);
     for (float time : {before, after})
         if (std::isfinite(time))

@@ -22,7 +22,8 @@ vn_KeySeries vn_clusterSeries(struct kluster *cluster);
 fcurve *vn_seriesCurve(const vn_KeySeries &series, bool make); // or null
 fcurve *vn_seriesFirstWeight(const vn_KeySeries &series);
 fcurve *vn_seriesNextWeight(const vn_KeySeries &series);
-void vn_seriesMakeWeights(const vn_KeySeries &series, int count); // each 1, when there is none at all
+void vn_seriesMakeWeights(const vn_KeySeries &series, int count);      // each 1, when there is none at all
+void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number); // elem: of the series
 void vn_seriesRemoveWeight(const vn_KeySeries &series, int key);
 void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly);
 

@@ -25,9 +25,9 @@
 #include "core/render/ray/space_tree.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "editor/matter/pick_command.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 
@@ -107,8 +107,8 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
     if (names)
         VN_edChapterAnimElemChangeName(elem, chapter, names->name, names->prefix, names->name);
     if (const std::string lost = whatFollowsAPath(dict, treeOf(dict, chapter, elem)); !lost.empty())
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "\"%s\" has its keys again, but no path: pick one.", lost.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has its keys again, but no path: pick one.",
+                        lost.c_str());
     return 1;
 }
 
@@ -182,8 +182,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
         VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, 0);
     VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
     if (!lost.empty())
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "\"%s\" leaves its path. Associating won't bring it back.",
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" leaves its path. Associating won't bring it back.",
                         lost.c_str());
     return 1;
 }
@@ -245,12 +244,11 @@ void vn_animDialAssociate(VN_Event *event, int associate)
             nodes.push_back(node);
     const auto *anim = static_cast<const VN_HierAnim *>(file->data);
     const int single = anim && anim->nbElems == 1 && VN_graflistCountSelected(list, nullptr) == 1;
-    for (__VN_GrafNode *node : nodes)
-        if (associateNode(node, file, associate, single)) {
-            VN_foolDisplay(list, 1, 1, node);
-            VN_foolDisplay(list, 1, 2, picked);
-            VN_pause(0.5f);
-        }
+    std::erase_if(nodes, [=](__VN_GrafNode *node) { return !associateNode(node, file, associate, single); });
+    if (!nodes.empty()) {
+        nodes.push_back(picked);
+        vn_flashNodes(nodes);
+    }
     vn_refreshAll();
 }
 
@@ -266,9 +264,7 @@ int vn_animOpCheck()
 
 __VN_Model *vn_modelActive()
 {
-    const auto isModel = [](const __VN_GrafNode *node) {
-        return vn_graftypeIsModel(node->type);
-    };
+    const auto isModel = [](const __VN_GrafNode *node) { return vn_graftypeIsModel(node->type); };
     const VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *active = nullptr;
     int count = 0;

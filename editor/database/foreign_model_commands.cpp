@@ -1,6 +1,7 @@
 #include <stdlib.h>
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -110,7 +111,7 @@ void vn_dialogModelReadMovie()
 
 // --- export
 
-// The selected models, in the order of the scene. What is selected beside them is told.
+// The selected models, in the order of the scene. What is selected beside them is told, once for each kind
 static std::vector<__VN_GrafNode *> selectedModels()
 {
     static const char *const names[] = {"Null objects", "Splines",         "",           "",
@@ -118,6 +119,7 @@ static std::vector<__VN_GrafNode *> selectedModels()
                                         "Light bulbs",  "Fcurves",         "Scanner"};
 
     std::vector<__VN_GrafNode *> models;
+    std::set<VN_GrafType> told;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (node->selected == VN_SELECTED_NOT)
             continue;
@@ -126,6 +128,8 @@ static std::vector<__VN_GrafNode *> selectedModels()
                 models.push_back(node);
             continue;
         }
+        if (!told.insert(node->type).second)
+            continue;
         vn_printMessage(VN_SEVERITY_WARNING, "Cannot convert %s",
                         size_t(node->type) < std::size(names) ? names[node->type] : "Type ???");
         VN_pause(1);
@@ -195,9 +199,9 @@ void vn_dialogModelWriteWavefront()
     };
     for (__VN_GrafNode *node : selectedModels()) {
         __VN_Model *model = vn_grafnodeModel(node);
-        highlight(node);
         if (!writer || root != VN_modelRoot(model)) {
             close();
+            highlight(node);
             vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
             const std::vector<std::string> paths = takePaths(VN_dialogGetMultiIconFileNamePath(
                 ".obj", model->name, "Filename :", VN_cwd, 0, 0, 1, "Browser"));
@@ -228,24 +232,31 @@ void vn_dialogModelWriteVertigo()
         return VN_displayStatusError("No object to convert!");
 
     bool whole = true;
+    int written = 0, skipped = 0;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_grafnodeModel(node);
         const vn_MeshPtr mesh(vn_modelShownMesh(model));
         if (!mesh) {
             vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
-            VN_pause(1);
+            if (skipped++ == 0)
+                VN_pause(1);
             continue;
         }
         highlight(node);
         vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
-        for (const std::string &path : takePaths(VN_dialogGetMultiIconFileNamePath(
-                 ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), 0, 0, 1, "Browser"))) {
+        const std::vector<std::string> paths = takePaths(VN_dialogGetMultiIconFileNamePath(
+            ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), 0, 0, 1, "Browser"));
+        if (paths.empty())
+            break; // cancelled
+        for (const std::string &path : paths) {
             const vn_LongWork work("Writing the models");
-            whole &= vn_writeVertigoModel(model, mesh.get(), path.c_str()) != 0;
+            const bool isWritten = vn_writeVertigoModel(model, mesh.get(), path.c_str()) != 0;
+            whole &= isWritten;
+            written += isWritten;
         }
     }
 
-    if (whole)
-        VN_displayStatus("Done.");
+    if (whole) // else the reason stands there
+        VN_displayStatus(written ? "Done." : "No object converted.");
     endHighlights();
 }

@@ -23,7 +23,7 @@ __VN_Model *VN_splineGet()
         if (!node || !vn_graftypeIsModel(node->type))
             continue;
 
-        vn_flashNodes(nullptr, node);
+        vn_flashNodes({node});
         auto *model = static_cast<__VN_Model *>(node->data);
         if (model->type != VN_MODELTYPE_FACE && (vn_modelSpline(model) || vn_modelNurbsCrv(model)))
             return model;

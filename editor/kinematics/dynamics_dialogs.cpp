@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <string>
 #include <type_traits>
+#include <unordered_set>
 #include <variant>
 #include <vector>
 
@@ -231,9 +232,9 @@ struct Item {
 static std::vector<Item> itemsFor(const Page &page)
 {
     std::vector<Item> items;
+    std::unordered_set<const __VN_GrafNode *> known;
     const auto add = [&](__VN_GrafNode *node, __VN_GrafNode *selected) {
-        if (node && page.fits(vn_grafnodeModel(node)) &&
-            std::ranges::find(items, node, &Item::node) == items.end())
+        if (node && page.fits(vn_grafnodeModel(node)) && known.insert(node).second)
             items.push_back({node, selected});
     };
     for (__VN_GrafNode *node : selectedNodes()) {

@@ -45,7 +45,7 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
     if (models.empty())
         return;
 
-    vn_flashNodes(nullptr, picked);
+    vn_flashNodes({picked});
     for (__VN_Model *model : models)
         applyToModel(model, static_cast<__VN_Material *>(picked->data), operation);
     vn_checkScene();
@@ -62,7 +62,8 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
         return 1;
 
     auto *texture = static_cast<__VN_LclMap *>(picked->data);
-    vn_forSelected([=](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
+    std::vector<__VN_GrafNode *> changed;
+    vn_forSelected([&](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
         int done = 0;
         if (operation == VN_PICK_REMOVE)
             done = model ? VN_texture2Dgdisassociate(model, texture, 1)
@@ -71,8 +72,12 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
             done =
                 model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
         if (done)
-            vn_flashNodes(node, picked);
+            changed.push_back(node);
     });
+    if (!changed.empty()) {
+        changed.push_back(picked);
+        vn_flashNodes(changed);
+    }
     vn_checkScene();
     return 0;
 }
@@ -84,7 +89,7 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
         return 0;
 
     auto *texture = static_cast<__VN_Texture3D *>(picked->data);
-    vn_flashNodes(nullptr, picked);
+    vn_flashNodes({picked});
     vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *material) {
         if (operation == VN_PICK_ADD && model)
             vn_texture3Dgassociate(model, texture);

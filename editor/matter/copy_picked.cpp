@@ -73,7 +73,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
         return;
     }
 
-    vn_flashNodes(nullptr, picked);
+    vn_flashNodes({picked});
     for (__VN_Model *model : models)
         if (model != source)
             copyMaterial(source, model);
@@ -113,7 +113,7 @@ static void fromPicked(const Give &give)
             warn(" No textures to copy.");
             return;
         }
-        vn_flashNodes(nullptr, picked);
+        vn_flashNodes({picked});
         for (__VN_Model *model : models)
             if (model != source)
                 give(source, model);

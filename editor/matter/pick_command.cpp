@@ -9,6 +9,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
@@ -23,16 +24,13 @@ __VN_GrafNode *vn_pickNode(VN_Event *event, VN_GrafType type, const char *otherw
     return nullptr;
 }
 
-void vn_flashNodes(__VN_GrafNode *node, __VN_GrafNode *picked)
+void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes)
 {
     if (VN_standaloneRenderer)
         return;
 
     // In the second colour of the selection: the first one is hardly another than that of unselected lines.
-    VN_GrafList *list = vn_currentGrafList();
-    if (node)
-        VN_foolDisplay(list, 0, 2, node);
-    VN_foolDisplay(list, 0, 2, picked);
+    vn_showNodes(2, nodes);
     gl::swapbuffers();
     VN_pause(0.5f);
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);

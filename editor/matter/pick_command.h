@@ -15,8 +15,8 @@ enum VN_PickOperation : int { VN_PICK_ADD = 1, VN_PICK_REMOVE, VN_PICK_CURRENT }
 // The node under the pointer. Null: there is none, or it is of another type, which the user is told
 __VN_GrafNode *vn_pickNode(VN_Event *event, VN_GrafType type, const char *otherwise);
 
-// Shows for half a second which node was picked, and, unless null, what it was applied to; then redraws the views
-void vn_flashNodes(__VN_GrafNode *node, __VN_GrafNode *picked);
+// Shows these for half a second, then redraws the views: what was picked, with all that it was applied to
+void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes);
 
 std::vector<__VN_GrafNode *> vn_selectedNodes(); // of the current scene, in the order of its list
 

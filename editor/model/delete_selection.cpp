@@ -102,13 +102,21 @@ static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *
     return false;
 }
 
-static void show(__VN_GrafNode *node)
+// What goes with these is lit
+static void show(std::span<const Selected> selected)
 {
     constexpr int highlight = 3;
-    VN_GrafList *list = vn_currentGrafList();
-    const int below = vn_grafnodeModel(node) && node->selected == VN_SELECTED_HEAD ? node->nbSub : 0;
-    for (int i = 0; i <= below && node; ++i, node = node->next)
-        VN_foolDisplay(list, 0, highlight, node);
+    std::vector<__VN_GrafNode *> nodes;
+    for (const Selected &each : selected) {
+        __VN_GrafNode *node = each.node();
+        const int below =
+            node && vn_grafnodeModel(node) && node->selected == VN_SELECTED_HEAD ? node->nbSub : 0;
+        for (int i = 0; i <= below && node; ++i, node = node->next)
+            nodes.push_back(node);
+    }
+    VN_myclearSelect();
+    vn_showNodes(highlight, nodes);
+    gl::swapbuffers();
 }
 
 static void deleteNode(__VN_GrafNode *node)
@@ -144,9 +152,7 @@ static Answer ask(const Selected &selected)
     if (!question)
         return Answer::YES;
 
-    VN_myclearSelect();
-    show(node);
-    gl::swapbuffers();
+    show({&selected, 1});
     const int answer = vn_dialogAskLoss(question, "", "", "Yes", "Delete All", "No", "Cancel");
     return answer < 0 ? Answer::YES : Answer(answer);
 }
@@ -240,10 +246,7 @@ static std::optional<Manner> howToDelete(std::vector<Selected> &selected)
     if (!anyUnsaved)
         return Manner::ONE_BY_ONE;
 
-    VN_myclearSelect();
-    for (const Selected &each : selected)
-        show(each.node());
-    gl::swapbuffers();
+    show(selected);
     return confirm(selected.size() > 1);
 }
 

@@ -21,6 +21,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
@@ -38,7 +39,7 @@ void VN_flashObject(__VN_GrafNode *node, int)
 {
     VN_myclearSelect();
     VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr);
-    vn_flashNodes(nullptr, node);
+    vn_flashNodes({node});
 }
 
 // ---- What can be constrained to what. Null: it can; else why not
@@ -187,6 +188,27 @@ void vn_tellConstrained(int relation)
     VN_displayStatus((name + more + what).c_str());
 }
 
+// Those that it could be set for
+static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNode *> &nodes,
+                                                  __VN_GrafNode *reference, int relation)
+{
+    const vn_LongWork work("Constraining the selection");
+    std::vector<__VN_GrafNode *> constrained;
+    for (__VN_GrafNode *node : nodes) {
+        if (node == reference || !node->data)
+            continue;
+        if (const char *fault = faultOf(*node, reference, relation)) {
+            VN_displayStatusError(fault);
+            continue;
+        }
+        vn_leaveIfGivenUp();
+        if (!constrain(node, reference, relation))
+            break;
+        constrained.push_back(node);
+    }
+    return constrained;
+}
+
 void VN_motionSelectConstraint(VN_Event *event, int relation)
 {
     if (relation == VN_REL_SYMMETRY_CONSTRAINT) {
@@ -200,24 +222,15 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
     if (const char *fault = faultOfReference(*reference, relation))
         return VN_displayStatusError(fault);
 
-    bool isSet = false;
     const std::vector<__VN_GrafNode *> selected = vn_selectedNodes();
     if (selected.empty())
         return displayStatusWarning("An object must be selected.");
-    for (__VN_GrafNode *node : selected) {
-        if (node == reference || !node->data)
-            continue;
-        if (const char *fault = faultOf(*node, reference, relation)) {
-            VN_displayStatusError(fault);
-            continue;
-        }
-        vn_flashNodes(node, reference);
-        if (!constrain(node, reference, relation))
-            break;
-        isSet = true;
-    }
-    if (isSet)
+    std::vector<__VN_GrafNode *> constrained = constrainEach(selected, reference, relation);
+    if (!constrained.empty()) {
+        constrained.push_back(reference);
+        vn_flashNodes(constrained); // before they move: then many may stand in one place
         VN_sceneRefresh();
+    }
     VN_refreshAllControls();
 }
 

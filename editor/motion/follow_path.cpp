@@ -77,7 +77,7 @@ void vn_pickPath(VN_Event *event)
     if (!curve || !canBePath(node, curve))
         return;
 
-    vn_flashNodes(nullptr, curve);
+    vn_flashNodes({curve});
     __VN_Model **path = vn_pathSlot(node->data, node->type), *former = path ? *path : nullptr;
     vn_itemSetPathTiming(node->data, node->type, vn_grafnodeModel(curve), 1);
     if (path && *path != former && closesCircle()) {
@@ -99,7 +99,7 @@ void vn_pickTrajectory(VN_Event *event)
     if (!curve || !canBePath(node, curve))
         return;
 
-    vn_flashNodes(nullptr, curve);
+    vn_flashNodes({curve});
     vn_replaceAnyTranslationByExplPath(vn_grafnodeModel(node), vn_grafnodeModel(curve), 1);
     VN_schemSetDefaultColor(node);
     VN_sceneRefresh();
@@ -133,7 +133,7 @@ void vn_replacePath(VN_Event *event)
     if (!curve)
         return;
 
-    vn_flashNodes(nullptr, curve);
+    vn_flashNodes({curve});
     bool allHadPaths = true;
     for (__VN_GrafNode *node : vn_selectedNodes())
         allHadPaths &= replacePath(node, vn_grafnodeModel(curve));

@@ -21,5 +21,8 @@ void VN_graflistHiliteData(VN_GrafList *list, void *data); // in all views, at o
 void VN_clearSelect();                                     // in the current view
 void VN_myclearSelect();                                   // in all active views
 
+// As VN_foolDisplay (refresh.h) shows one node, for all of these at once
+void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes);
+
 // Some of a scene's nodes in their order, as a drawing of the whole list shows them
 void vn_drawNodes(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes);

@@ -1,11 +1,8 @@
 #include "core/database/scenefile/reconnect.h"
 
-#include <stdio.h>
 #include <string.h>
-#include <string>
 #include <vector>
 
-#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
@@ -17,6 +14,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
+#include "core/deform/key_series.h"
 #include "core/deform/lattice.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -78,17 +76,8 @@ void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId)
 {
     int number = 0;
     for (fcurve *curve = VN_edFindFcv(elem, group, relId); curve;
-         curve = VN_edFindNextFcv(elem, group, relId)) {
-        const char *attribute = VN_fcvGetName(curve);
-        const std::string name = (attribute ? attribute : "") + std::to_string(number++);
-        if (const __VN_Elem *own = VN_edGetElemFromAnimFile(curve, nullptr))
-            vn_dbListNodeSetName(own->listNode, name.c_str());
-
-        if (elem->listNode && elem->listNode->name)
-            vn_fcurveSetDname(curve, elem->listNode->name, name.c_str());
-        else
-            snprintf(curve->name, sizeof curve->name, "%s", attribute ? attribute : "");
-    }
+         curve = VN_edFindNextFcv(elem, group, relId))
+        vn_nameWeight(elem, curve, number++);
 }
 
 void vn_edUpdateWeightFcvNames(VN_ElemDict *dict)

@@ -182,8 +182,8 @@ vn_SchematicPlaces vn_schematicPlaces()
         const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
         for (int i = 0; list && i < list->nbElems; ++i) {
             const __VN_Elem &elem = *list->elems[i];
-            if (elem.deleteState != VN_ELEM_LIVE)
-                continue;
+            if (elem.deleteState != VN_ELEM_LIVE || (kind == VN_CHAP_ANIMATION && !elem.grafNode))
+                continue; // curves have no box
             const float *box = elem.schemBox;
             const bool isKnownByName = kind == VN_CHAP_ANIMATION || kind == VN_CHAP_NSELECTIONS;
             const VN_DbListNode *names = isKnownByName ? elem.listNode : nullptr;

@@ -73,7 +73,6 @@ static void mirror(__VN_GrafNode *node, VN_Plane plane)
     VN_modelCopyFromSetup(source, image);
     vn_modelMirrorCopied(source, image, &plane);
     VN_modelRename(image, 1, 1);
-    VN_dynamicChainsUpdate();
 
     if (source->type == VN_MODELTYPE_METABALL && source->definition) {
         __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(source->definition));
@@ -122,6 +121,7 @@ int vn_symmetrySelection()
             break;
         mirror(node, plane);
     }
+    VN_dynamicChainsUpdate();
     VN_glbDuplic.deformAnim = follows;
     vn_refreshAll();
     vn_refreshSchematics();

@@ -552,7 +552,7 @@ static __VN_Model *pickClosedCurve()
         else if (!static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed)
             displayStatusWarning("The NURBS curve must be closed.  Use Draw->Open/Close.");
         else {
-            vn_flashNodes(nullptr, node);
+            vn_flashNodes({node});
             return model;
         }
     }

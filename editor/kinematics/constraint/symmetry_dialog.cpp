@@ -250,7 +250,7 @@ void VN_symmetrySet(VN_Event *event)
     __VN_GrafNode *selected;
     if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &selected) != 1)
         return VN_displayStatusError("Select the one model that is to mirror the other.");
-    vn_flashNodes(selected, picked);
+    vn_flashNodes({selected, picked});
     vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
     if (vn_refusesNewCycle(selected, picked, VN_REL_SYMMETRY_CONSTRAINT))
         return;

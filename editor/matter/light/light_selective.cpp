@@ -62,7 +62,8 @@ int VN_setSelSelection()
     // The views show the set as a selection
     for (__VN_GrafNode *shown = list->first; shown && lig->selectiveCount > 0; shown = shown->next)
         if (vn_graftypeIsModel(shown->type))
-            shown->selected = vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+            shown->selected =
+                vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     VN_refreshSystem(nullptr, nullptr, redrawNodes);
     return 1;
 }
@@ -127,7 +128,7 @@ static void flash(__VN_GrafNode *lightNode)
 
     VN_myclearSelect();
     VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr); // the models
-    vn_flashNodes(nullptr, lightNode);
+    vn_flashNodes({lightNode});
 }
 
 void VN_selLightHandler(VN_Event *event, int mode)

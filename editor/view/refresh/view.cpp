@@ -142,7 +142,8 @@ static bool isTable(const __VN_Grafport &view)
     return view.camera->viewType == VN_VIEW_DOPESHEET || view.camera->viewType == VN_VIEW_SPREADSHEET;
 }
 
-void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node)
+template <class Paint>
+static void paintIntoPlanes(const VN_GrafList *list, int bothBuffers, int planes, const Paint &paint)
 {
     vn_refreshChanged();
     vn_refreshNow();
@@ -153,13 +154,27 @@ void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNod
         [=](const __VN_Grafport &view) {
             return view.displayType == VN_DISPLAY_WIRE && !isTable(view) && vn_viewGrafList(&view) == list;
         },
-        [=](__VN_Grafport *view) {
-            const NodePainter painter{view, true};
-            if (node && node->display != VN_SHOW_HIDDEN)
-                painter.draw(node);
-            else
-                painter.drawSelected();
+        [&](__VN_Grafport *view) {
+            paint(NodePainter{view, true});
         });
+}
+
+void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node)
+{
+    paintIntoPlanes(list, bothBuffers, planes, [=](const NodePainter &painter) {
+        if (node && node->display != VN_SHOW_HIDDEN)
+            painter.draw(node);
+        else
+            painter.drawSelected();
+    });
+}
+
+void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes)
+{
+    paintIntoPlanes(vn_currentGrafList(), 0, planes, [&](const NodePainter &painter) {
+        for (__VN_GrafNode *node : nodes)
+            painter.draw(node);
+    });
 }
 
 void VN_flashSelected(int planes)

@@ -5,6 +5,7 @@
 
 #include "core/database/foreign_model.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
@@ -140,4 +141,21 @@ TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
     user.dialogs = {{{export_wavefront::OK}}};
     vn_dialogModelWriteWavefront();
     EXPECT_STREQ("No object converted.", VN_currentMsg);
+}
+
+TEST_F(ForeignModelCommands, CancelEndsTheExportOfAllThatFollow)
+{
+    for (const char *name : {"first", "second", "third"}) {
+        __VN_Model *model = VN_modelAllocate(name);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
+        show(model);
+    }
+    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
+        node->selected = VN_SELECTED_NODE;
+
+    user.dialogs = {{{OK}}, {{CANCEL}}, {{OK}}};
+    vn_dialogModelWriteVertigo();
+    EXPECT_EQ(1, user.dialogs.size()) << "nobody is asked about the last one";
+    EXPECT_STREQ("Done.", VN_currentMsg);
+    user.dialogs.clear();
 }

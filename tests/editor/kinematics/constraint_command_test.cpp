@@ -1,6 +1,7 @@
 // Constraints as the user sets and relaxes them, by the menu and by clicks.
 
 #include <map>
+#include <utility>
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
@@ -16,6 +17,7 @@
 #include "editor/kinematics/constraint.h"
 #include "editor/kinematics/constraint/limit_dialogs.h"
 #include "editor/motion/constrain.h"
+#include "platform/irix/clock.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
@@ -75,6 +77,27 @@ TEST_F(ConstraintCommands, AllSelectedObjectsFollowTheOneThatIsClicked)
 }
 
 // Before the user is asked for a reference
+TEST_F(ConstraintCommands, HoweverManyAreConstrainedTheUserWaitsOnce)
+{
+    PresentUser user;
+    user.stays = true;
+    static double waited;
+    waited = 0;
+    const irix::Clock former =
+        irix::setClock({[] { return waited; }, [](double seconds) { waited += seconds; }});
+    const float factor = std::exchange(VN_pauseFactor, 1);
+    for (const char *name : {"a", "b", "d"})
+        select(model(name));
+    constrainTo("c", VN_REL_POSITION_CONSTRAINT);
+    VN_pauseFactor = factor;
+    irix::setClock(former);
+
+    for (const char *name : {"a", "b", "d"})
+        EXPECT_EQ("111 c1", constraints(name)) << name;
+    EXPECT_GT(waited, 0) << "they are shown";
+    EXPECT_LT(waited, 1);
+}
+
 TEST_F(ConstraintCommands, TheSelectedSpotIsNamedOrRefused)
 {
     light *spot = VN_newLight(VN_LIGHT_SPOT);
