@@ -5,6 +5,8 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
 
@@ -29,9 +31,22 @@ void HierarchyNames::Named::give(__VN_Elem *elem) const
     elem->shared = shared;
 }
 
+// Null: there is no file yet. Doesn't look through the hierarchy for what is animated: thousands may join it one by one
+static const __VN_Elem *presentAnimationOf(__VN_Model *root)
+{
+    const __VN_Elem *elem = root->father ? nullptr : VN_edGetElemFromModel(root, nullptr), *file = nullptr;
+    if (elem)
+        vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
+                      [&](const __VN_Elem *other, const VN_ARelation &relation, int) {
+                          file = relation.id == VN_REL_MOD_ANIMATION ? other : nullptr;
+                          return file != nullptr;
+                      });
+    return file;
+}
+
 HierarchyNames::Root::Root(__VN_Model *of) : model(of)
 {
-    if (const __VN_Elem *elem = animationOf(of); elem && elem->listNode)
+    if (const __VN_Elem *elem = presentAnimationOf(of); elem && elem->listNode)
         animation.emplace(VN_cid.id[VN_CHAP_ANIMATION], elem);
 }
 
