@@ -11,6 +11,7 @@
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/scene_info.h"
+#include "core/database/scenefile/merged_materials.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
@@ -30,6 +31,7 @@ static constexpr char POINTS[] = "points of ";
 
 Positions positions()
 {
+    const vn_WithoutMergedMaterials unmerged(vn_currentDict());
     Positions found;
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES,
                                    VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {

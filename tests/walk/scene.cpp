@@ -10,6 +10,7 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/path.h"
 #include "core/channel/channel.h"
 #include "core/database/dbdir.h"
@@ -44,6 +45,8 @@
 #include "core/model/graflist.h"
 #include "core/model/parenting.h"
 #include "core/model/tag_points.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect.h"
 #include "editor/anim/animation_owner.h"
 #include "samples/scene_maker.h"
 #include "tests/database/sample_models.h"
@@ -309,6 +312,24 @@ static void dropSignsOfZeros()
                     drop(&mesh->polygons[i].nodes[k].normal);
         }
     }
+}
+
+void followCurvesOfEffects()
+{
+    const auto follow = [](fcurve *curve, float &number) {
+        if (curve && curve->nbKeys > 0)
+            number = VN_fcurveFrameValue(curve, VN_frameCurrent);
+    };
+    for (const __VN_CustomStatus *module :
+         {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
+        for (auto *effect = module->sceneEffects ? module->sceneEffects->next : nullptr; effect;
+             effect = effect->next)
+            for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next) {
+                if (value->type == VN_CUSTOM_FLOAT)
+                    follow(value->fcv[0], value->fvalue);
+                for (int i = 0; value->type == VN_CUSTOM_COLOUR && i < 4; ++i)
+                    follow(value->fcv[i], value->color[i]);
+            }
 }
 
 std::map<std::string, std::string> writtenScene()

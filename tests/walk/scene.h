@@ -15,6 +15,9 @@ void addAnimatedObjects(const std::string &pictures);
 wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch); // with the profile of the track
 void keyAll(wave_list_struct *wave); // all that can be animated but its path
 
+// Numbers of effects that have curves stand where their dialog would show them, whether it was opened or not.
+void followCurvesOfEffects();
+
 __VN_Model *findModel(const char *name); // of the current scene
 
 // What is seen of the models of the current scene once it is evaluated: where they stand, and their deformed geometry

@@ -177,6 +177,7 @@ std::string difference(const Written &now, const Written &then)
 void evaluate()
 {
     VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+    followCurvesOfEffects();
 }
 
 void select(const std::vector<std::string> &names)

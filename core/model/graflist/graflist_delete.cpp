@@ -329,6 +329,8 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
     VN_modelTouchGeometry(model);
     VN_modelDynaInfoDispose(model, 1);
     VN_modelDeleteDefinition(model, 0);
+    VN_subelUserDataDispose(&model->vrtUserKl, &model->vrtUserData);
+    VN_subelUserDataDispose(&model->polUserKl, &model->polUserData);
     node->selected = VN_SELECTED_NOT;
     VN_updateGnFunc(node);
 }
