@@ -8,8 +8,9 @@
 // with what comes of it, and one object of each kind is clicked that the prompt asks for. WALK=all, and a command by name,
 // also change each field, each alone, and run at another frame.
 //
-// After a button that leaves its dialog open, such as "Key", all numbers change once more, and then comes each way out.
-// Undo, redo and a load are looked at in two frames. Rows of random commands follow, undone and redone step by step.
+// After a button that leaves its dialog open, such as "Key", all numbers change once more, and then comes a way out: each
+// with WALK=all, else some. Undo, redo and a load are looked at in two frames. Rows of random commands follow, undone and
+// redone step by step.
 //
 // Commands that may take long are also given up in the middle.
 //
@@ -1209,7 +1210,8 @@ class Trials
         }
     }
 
-    // After a button that leaves its dialog open, all is changed once more, and then comes each way out.
+    // After a button that leaves its dialog open, all is changed once more, and then comes each way out. There are so many
+    // of these that a run by default has a sample of them, always the same.
     void goOn(const Trial &trial, const Touch &touch, bool stays)
     {
         Buttons &buttons = buttonsOf[{trial.command.name, touch.dialog}];
@@ -1217,10 +1219,13 @@ class Trials
         const Touch numbers = {touch.dialog, 0, -1, ""};
         const auto leave = [&](const Trial &begun, const Touch &button, std::vector<Touch> way,
                                Reaction reaction) {
-            more.push_back(begun);
-            more.back().reaction = reaction;
-            more.back().touches = {numbers, button, numbers};
-            more.back().touches.insert(more.back().touches.end(), way.begin(), way.end());
+            Trial next = begun;
+            next.reaction = reaction;
+            next.touches = {numbers, button, numbers};
+            next.touches.insert(next.touches.end(), way.begin(), way.end());
+            const size_t place = std::hash<std::string>()(next.command.name + situationOf(next));
+            if (all || place % (__asan_init ? 8 : 3) == 0)
+                more.push_back(next);
         };
         if (!stays)
             for (const auto &[begun, button] : buttons.staying)
