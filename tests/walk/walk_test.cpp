@@ -672,6 +672,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
     enterAgain(command.module);
     if (const std::string now = mouseLine(); now != mouse && command.presses.empty())
         broken << "MOUSE: " << mouse << " <- " << now << "\n";
+    if (frame != VN_frameCurrent)
+        followCurvesOfEffects(); // which are read for each image alone
     const Written raw = writtenScene();
     Seen after = present();
     if (raw != after.written &&
