@@ -22,6 +22,8 @@ void vn_copyExpressions(VN_Event *event); // of the object that was clicked, to 
 // ---- Keys
 
 void vn_saveKeys(VN_Event *event);       // what the selected objects are now, at the current frame
+void vn_saveLinkedKeys(VN_Event *event); // likewise, tied to the point of the path
+void vn_saveNodeOrBranchKeys(VN_Event *event);
 void vn_frameKeysClick(VN_Event *event); // of the selected object: copies, cuts or pastes, by the button
 void vn_setKeyTypes(int type);           // VN_KeyType; of all keys of the selected objects
 void vn_freeKeysAtFrame();               // only those at the current frame, which become free-form

@@ -1,5 +1,5 @@
 // The curves of the selected objects come into the editor, go away, or are taken from another object; expressions too.
-// Which parameters it is about tell the menu and its entry (core/anim/fcurve/fcurve_type_table.cpp).
+// Which parameters it is about tell the menu and its entry (core/anim/fcurve/menu_curves.h).
 
 #include <algorithm>
 #include <string>

@@ -2,11 +2,13 @@
 
 #include <math.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve/menu_curves.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
@@ -32,93 +34,6 @@
 #include "editor/matter/pick_command.h"
 #include "editor/model/transform.h"
 #include "editor/motion/commands.h"
-
-// ---- The menus
-
-namespace
-{
-struct Keys {
-    int menu, entry, first, last = first; // types of the f-curves
-    int link = 0;                         // of paths: the key is tied to its point
-};
-} // namespace
-
-static std::vector<Keys> allKeys()
-{
-    std::vector<Keys> keys = {
-        {720, 3, VN_FCV_MODEL_PATH},
-        {720, 4, VN_FCV_MODEL_PATH, VN_FCV_MODEL_PATH, 1},
-        {720, 6, VN_FCV_SHAPE_INTERPOLATION},
-        {720, 13, VN_FCV_NODE_VISIBLE},
-        {720, 14, VN_FCV_BRANCH_VISIBLE},
-        {720, 16, VN_FCV_BRANCH_MATTE},
-        {720, 17, VN_FCV_NODE_MATTE},
-
-        {721, 3, VN_FCV_CAMERA_ROLL},
-        {721, 4, VN_FCV_FIELD_OF_VIEW},
-        {721, 5, VN_FCV_CAMERA_NEAR},
-        {721, 6, VN_FCV_CAMERA_FAR},
-        {721, 7, VN_FCV_FOCAL_LENGTH, VN_FCV_FOCUS_DISTANCE},
-        {721, 8, VN_FCV_NEAR_FOCUS, VN_FCV_CONFUSION_CIRCLE},
-        {721, 9, VN_FCV_CAMERA_VISIBLE},
-
-        {722, 3, VN_FCV_SPOT_CONE},
-        {722, 4, VN_FCV_SPOT_SPREAD},
-        {722, 5, VN_FCV_LIGHT_COLOUR_RED, VN_FCV_LIGHT_COLOUR_BLUE},
-        {722, 6, VN_FCV_LIGHT_START},
-        {722, 7, VN_FCV_LIGHT_END},
-        {722, 8, VN_FCV_LIGHT_UMBRA},
-        {722, 9, VN_FCV_LIGHT_VISIBLE},
-        {722, 10, VN_FCV_AREA_ROTATION_X, VN_FCV_AREA_ROTATION_Z},
-        {722, 11, VN_FCV_AREA_SCALING_X, VN_FCV_AREA_SCALING_Z},
-    };
-
-    // All, X, Y, Z
-    for (const auto &[menu, x] :
-         {std::pair(725, VN_FCV_MODEL_SCALING_X), std::pair(726, VN_FCV_MODEL_ROTATION_X),
-          std::pair(727, VN_FCV_MODEL_TRANSLATION_X), std::pair(752, VN_FCV_WAVE_SCALING_X),
-          std::pair(753, VN_FCV_WAVE_ROTATION_X), std::pair(773, VN_FCV_WAVE_TRANSLATION_X)}) {
-        keys.push_back({menu, 0, x, x + 2});
-        for (int axis = 0; axis < 3; ++axis)
-            keys.push_back({menu, axis + 1, x + axis});
-    }
-
-    // Path, linked path; X, Y and Z, X, Y, Z
-    constexpr int places[][3] = {{777, VN_FCV_CAMERA_PATH, VN_FCV_CAMERA_POSITION_X},
-                                 {776, VN_FCV_INTEREST_PATH, VN_FCV_CAMERA_INTEREST_X},
-                                 {805, VN_FCV_LIGHT_PATH, VN_FCV_LIGHT_POSITION_X},
-                                 {806, VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_LIGHT_INTEREST_X}};
-    for (const auto &[menu, path, x] : places) {
-        keys.push_back({menu, 0, path});
-        keys.push_back({menu, 1, path, path, 1});
-        keys.push_back({menu, 2, x, x + 2});
-        for (int axis = 0; axis < 3; ++axis)
-            keys.push_back({menu, axis + 3, x + axis});
-    }
-
-    // All, scaling, rotation, translation; along a curve there is but one angle
-    constexpr int fittings[][3] = {{797, VN_FCV_NODE_CURVE_FITTING_SCALING_X, 1},
-                                   {796, VN_FCV_BRANCH_CURVE_FITTING_SCALING_X, 1},
-                                   {767, VN_FCV_NODE_SURFACE_FITTING_SCALING_X, 3},
-                                   {766, VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X, 3}};
-    for (const auto &[menu, first, angles] : fittings) {
-        const int translation = first + 3 + angles;
-        keys.push_back({menu, 0, first, translation + 2});
-        keys.push_back({menu, 1, first, first + 2});
-        keys.push_back({menu, 2, first + 3, translation - 1});
-        keys.push_back({menu, 3, translation, translation + 2});
-    }
-    return keys;
-}
-
-static const Keys *findKeys(int menu, int entry)
-{
-    static const std::vector<Keys> keys = allKeys();
-    for (const Keys &each : keys)
-        if (each.menu == menu && each.entry == entry)
-            return &each;
-    return nullptr;
-}
 
 // ---- One parameter
 
@@ -203,123 +118,65 @@ static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
     return true;
 }
 
-static bool saveModel(__VN_GrafNode *node, int entry)
+static bool saveWhole(__VN_GrafNode *node)
 {
-    enum : int { ALL, NODE_LATTICE = 7, BRANCH_LATTICE = 10, CLUSTER = 15 };
-    auto *model = static_cast<__VN_Model *>(node->data);
-    switch (entry) {
-    case ALL:
-        VN_savekeyObjectAll(model);
-        return true;
-    case NODE_LATTICE:
-    case BRANCH_LATTICE:
-        if (!(entry == NODE_LATTICE ? model->nbNodeLat : model->nbBranchLat))
-            return false;
-        vn_modelSaveHistoryDeformers(node);
-        vn_latticeAddKey(model, entry == BRANCH_LATTICE);
-        return true;
-    case CLUSTER:
-        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-        return vn_clusterAddKey(model) != -1;
-    default:
-        return true;
-    }
-}
-
-static bool saveWave(__VN_GrafNode *node, int entry)
-{
-    auto *wave = static_cast<wave_list_struct *>(node->data);
-    if (entry == 0)
-        saveKeyWaveAll(wave);
+    if (vn_graftypeIsModel(node->type))
+        VN_savekeyObjectAll(static_cast<__VN_Model *>(node->data));
+    else if (isCamera(node->type))
+        VN_savekeyCamera(static_cast<VN_Camera *>(node->data), node);
+    else if (node->type == VN_GRAF_WAVE)
+        saveKeyWaveAll(static_cast<wave_list_struct *>(node->data));
     else
-        VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_CARDINAL, 0);
+        vn_savekeyLight(static_cast<light *>(node->data), node);
     return true;
 }
 
-static bool saveCamera(__VN_GrafNode *node, int)
+static bool saveLattice(__VN_GrafNode *node, int branch)
 {
-    VN_savekeyCamera(static_cast<VN_Camera *>(node->data), node);
+    auto *model = static_cast<__VN_Model *>(node->data);
+    if (!(branch ? model->nbBranchLat : model->nbNodeLat))
+        return false;
+    vn_modelSaveHistoryDeformers(node);
+    vn_latticeAddKey(model, branch);
     return true;
 }
 
-static bool saveLight(__VN_GrafNode *node, int)
+static bool saveCluster(__VN_GrafNode *node)
 {
-    vn_savekeyLight(static_cast<light *>(node->data), node);
-    return true;
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    return vn_clusterAddKey(static_cast<__VN_Model *>(node->data)) != -1;
 }
 
-static bool hasFitting(const __VN_Model *model, int menu)
+static bool isPlaceOfLight(int fcvType)
 {
-    switch (menu) {
-    case 797:
-        return model->nodeSplFit;
-    case 796:
-        return model->branchSplFit;
-    case 767:
-        return model->nodePtchFit;
-    case 766:
-        return model->branchPtchFit;
-    default:
+    return fcvType == VN_FCV_LIGHT_PATH || fcvType == VN_FCV_LIGHT_INTEREST_PATH ||
+           (fcvType >= VN_FCV_LIGHT_POSITION_X && fcvType <= VN_FCV_LIGHT_INTEREST_Z);
+}
+
+static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, int link)
+{
+    if (node->type == VN_GRAF_SUN && isPlaceOfLight(types[0])) {
+        // Where a sun stands is a matter of time and place.
+        if (vn_askSunPosition(static_cast<light *>(node->data), 1))
+            saveKey(*node, VN_FCV_SUN_TIME, 0);
         return true;
     }
-}
-
-// Where a sun stands is a matter of time and place.
-static bool saveSun(const __VN_GrafNode &node, int menu)
-{
-    if (node.type != VN_GRAF_SUN || (menu != 805 && menu != 806))
-        return false;
-    if (vn_askSunPosition(static_cast<light *>(node.data), 1))
-        saveKey(node, VN_FCV_SUN_TIME, 0);
+    switch (types[0]) {
+    case VN_FCV_NODE_LATTICE_KEYS:
+    case VN_FCV_BRANCH_LATTICE_KEYS:
+        return saveLattice(node, types[0] == VN_FCV_BRANCH_LATTICE_KEYS);
+    case VN_FCV_CLUSTER_INTERPOLATION:
+        return saveCluster(node);
+    case VN_FCV_WAVE_PATH:
+        VN_saveKeyWaveTranslate(static_cast<wave_list_struct *>(node->data), VN_SPLINETYPE_CARDINAL, 0);
+        return true;
+    }
+    for (const int type : types)
+        saveKey(*node, type, link);
     return true;
 }
 
-// ---- The command
-
-namespace
-{
-struct Objects {
-    bool (*areThese)(VN_GrafType type);
-    const char *none;
-    std::vector<int> menus;
-    bool (*save)(__VN_GrafNode *node, int entry);
-};
-} // namespace
-
-static bool isLight(VN_GrafType type)
-{
-    return vn_kindOfNode(type) == VN_CHAP_LIGHTS;
-}
-
-static bool isWave(VN_GrafType type)
-{
-    return type == VN_GRAF_WAVE;
-}
-
-static const Objects *objectsOf(int menu)
-{
-    static const Objects all[] = {
-        {vn_graftypeIsModel, "A model must be selected.", {720, 725, 726, 727}, saveModel},
-        {vn_graftypeIsModel, "A model must be selected.", {739}, saveNodeOrBranch},
-        {vn_graftypeIsModel, "No model with a curve deformation is selected.", {796, 797}, nullptr},
-        {vn_graftypeIsModel, "No model selected or model doesn't have patch fitting.", {766, 767}, nullptr},
-        {isCamera, "A camera must be selected.", {721, 776, 777}, saveCamera},
-        {isLight, "A light must be selected.", {722, 805, 806}, saveLight},
-        {isWave, "A wave must be selected.", {810, 752, 753, 773}, saveWave},
-    };
-    for (const Objects &objects : all)
-        for (const int each : objects.menus)
-            if (each == menu)
-                return &objects;
-    return nullptr;
-}
-
-static const char *faultOfModels(int entry)
-{
-    return entry == 7    ? "Model doesn't have node lattices."
-           : entry == 10 ? "Model doesn't have branch lattices."
-                         : "Cannot add cluster key";
-}
+// ---- The commands
 
 static void showKeys()
 {
@@ -327,33 +184,77 @@ static void showKeys()
     vn_refreshViews();
 }
 
-void vn_saveKeys(VN_Event *event)
+namespace
 {
-    const int menu = event->value, entry = event->code;
-    const Objects *objects = objectsOf(menu);
-    const Keys *keys = findKeys(menu, entry);
+struct Objects {
+    VN_ChapKind kind;
+    const char *none; // is selected
+};
+} // namespace
+
+static Objects objectsWith(int fcvType)
+{
+    const int chapter = VN_fcvGetChapidFromType(fcvType);
+    if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
+        return {VN_CHAP_CAMERAS, "A camera must be selected."};
+    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        return {VN_CHAP_LIGHTS, "A light must be selected."};
+    if (chapter == VN_cid.id[VN_CHAP_WAVES])
+        return {VN_CHAP_WAVES, "A wave must be selected."};
+    switch (relationOf(fcvType)) {
+    case VN_REL_NODE_CURVE_FITTING:
+    case VN_REL_BRANCH_CURVE_FITTING:
+        return {VN_CHAP_MODELS, "No model with a curve deformation is selected."};
+    case VN_REL_NODE_SURFACE_FITTING:
+    case VN_REL_BRANCH_SURFACE_FITTING:
+        return {VN_CHAP_MODELS, "No model selected or model doesn't have patch fitting."};
+    default:
+        return {VN_CHAP_MODELS, "A model must be selected."};
+    }
+}
+
+static bool hasFitting(const __VN_Model *model, int fcvType)
+{
+    switch (relationOf(fcvType)) {
+    case VN_REL_NODE_CURVE_FITTING:
+        return model->nodeSplFit;
+    case VN_REL_BRANCH_CURVE_FITTING:
+        return model->branchSplFit;
+    case VN_REL_NODE_SURFACE_FITTING:
+        return model->nodePtchFit;
+    case VN_REL_BRANCH_SURFACE_FITTING:
+        return model->branchPtchFit;
+    default:
+        return true;
+    }
+}
+
+static const char *faultOfModels(int fcvType)
+{
+    return fcvType == VN_FCV_NODE_LATTICE_KEYS     ? "Model doesn't have node lattices."
+           : fcvType == VN_FCV_BRANCH_LATTICE_KEYS ? "Model doesn't have branch lattices."
+                                                   : "Cannot add cluster key";
+}
+
+// Of those that have curves of this type
+template <class Save>
+static void saveSelected(int fcvType, Save save)
+{
+    const Objects objects = objectsWith(fcvType);
     bool isThere = false, isSaved = false, leavesSons = false;
     const void *before = nullptr;
 
     const int opened = VN_historyOpenCluster();
     for (__VN_GrafNode *node : vn_selectedNodes()) {
-        if (!objects->areThese(node->type) || !node->data || node->data == before)
+        if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == before)
             continue; // a camera and its interest are selected both
-        if (vn_graftypeIsModel(node->type) && !hasFitting(vn_grafnodeModel(node), menu))
+        if (vn_graftypeIsModel(node->type) && !hasFitting(vn_grafnodeModel(node), fcvType))
             continue;
         before = node->data;
         isThere = true;
         leavesSons |= node->selected == VN_SELECTED_NODE && vn_grafnodeModel(node) &&
                       vn_takeHeldSons(vn_grafnodeModel(node));
-        if (saveSun(*node, menu)) {
-            isSaved = true;
-        } else if (keys) {
-            for (int type = keys->first; type <= keys->last; ++type)
-                saveKey(*node, type, keys->link);
-            isSaved = true;
-        } else {
-            isSaved |= objects->save && objects->save(node, entry);
-        }
+        isSaved |= save(node);
     }
     if (opened)
         VN_historyCloseCluster();
@@ -363,5 +264,32 @@ void vn_saveKeys(VN_Event *event)
     if (isSaved)
         showKeys();
     else
-        VN_displayStatusError(isThere ? faultOfModels(entry) : objects->none);
+        VN_displayStatusError(isThere ? faultOfModels(fcvType) : objects.none);
+}
+
+static void saveOfEntry(const VN_Event &event, int link)
+{
+    // "All" of their first entry is more than the curves of the others.
+    constexpr int ofWholeObjects[] = {720, 721, 722, 810};
+    const bool isWhole = event.code == 0 && std::ranges::count(ofWholeObjects, event.value);
+    const std::vector<int> types = vn_curvesOfEntry(event.value, event.code);
+    saveSelected(types[0], [&](__VN_GrafNode *node) {
+        return isWhole ? saveWhole(node) : saveCurves(node, types, link);
+    });
+}
+
+void vn_saveKeys(VN_Event *event)
+{
+    saveOfEntry(*event, 0);
+}
+
+void vn_saveLinkedKeys(VN_Event *event)
+{
+    saveOfEntry(*event, 1);
+}
+
+void vn_saveNodeOrBranchKeys(VN_Event *event)
+{
+    saveSelected(VN_FCV_MODEL_SCALING_X,
+                 [=](__VN_GrafNode *node) { return saveNodeOrBranch(node, event->code); });
 }

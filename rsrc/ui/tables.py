@@ -1,6 +1,6 @@
 """Reads the tables of dialogs, menus and panels. Texts stand in double quotes; a comment begins with '#'."""
 import re
-from dataclasses import dataclass, field
+from dataclasses import dataclass, field, replace
 
 MODULES = ['model', 'motion', 'actor', 'matter', 'tools']
 
@@ -76,6 +76,7 @@ class Entry:
     toggles: bool = False
     submenu: int = 0
     command: str = ''
+    curves: list = field(default_factory=list)     # name of the first, number
     modules: set = field(default_factory=lambda: set(range(5)))
 
 
@@ -83,6 +84,7 @@ class Menus:
     def __init__(self):
         self.menus = {}
         self.commands = {}      # of menus whose entries have one together
+        self.first_curves = {}  # of menus that took their entries for other curves
 
     def entries(self, number, module):
         """Those that the menu has in a module; None for the views."""
@@ -92,6 +94,14 @@ class Menus:
 
     def command(self, number, entry):
         return entry.command or self.commands.get(number, '')
+
+
+def curves(line):
+    """Names, each with its number of curves"""
+    found = []
+    while name := line.name('[A-Z][A-Z0-9_]+'):
+        found.append((name, int(line.name(r'\d+') or 1)))
+    return found or line.fail('the name of a curve is missing')
 
 
 def only_modules(line):
@@ -124,6 +134,8 @@ def read_menus(path):
                     entry.toggles = True
                 elif word == 'menu':
                     entry.submenu = line.number()
+                elif word == 'of':
+                    entry.curves = curves(line)
                 elif word == 'only':
                     entry.modules = only_modules(line)
                 elif word == 'does':
@@ -143,6 +155,8 @@ def read_menus(path):
             word = line.word()
             if word == 'like':
                 model = line.number()
+            elif word == 'of':
+                menus.first_curves[number] = line.word()
             elif word == 'with':
                 submenus = line.numbers()
             elif word == 'does':
@@ -152,7 +166,11 @@ def read_menus(path):
         if model:
             alike.append((line, number, model, submenus))
     for line, number, model, submenus in alike:
-        copied = [Entry(e.label, e.toggles, e.submenu, e.command, e.modules) for e in menus.entries(model, None)]
+        copied = [replace(e) for e in menus.entries(model, None)]
+        if not copied:
+            line.fail(f'the entries of menu {model} come later')
+        if model in menus.first_curves:
+            menus.first_curves.setdefault(number, menus.first_curves[model])
         places = [e for e in copied if e.submenu]
         if len(places) != len(submenus):
             line.fail(f'{len(submenus)} sub-menus for {len(places)} places')

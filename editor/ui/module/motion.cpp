@@ -329,6 +329,8 @@ static constexpr VN_ModuleCommand commands[] = {
 
     // Curves and keys of the selected objects; the entry names the parameters
     {"save keys", vn_call<vn_saveKeys>},
+    {"save linked keys", vn_call<vn_saveLinkedKeys>},
+    {"save node or branch keys", vn_call<vn_saveNodeOrBranchKeys>},
     {"select curves", vn_call<vn_selectCurves>},
     {"reset curves", vn_call<vn_resetCurves>},
     {"reset model curves", resetModel},

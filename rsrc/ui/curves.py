@@ -1,0 +1,83 @@
+#!/usr/bin/env python3
+"""Writes the table that tells the program which curves an entry of the animation menus is about, as the words "of" in
+menus.txt have it. Run by the build.
+
+    curves.py FILE.cpp
+"""
+import re
+import sys
+from itertools import groupby
+from pathlib import Path
+
+from tables import Problem, read_menus
+
+HERE = Path(__file__).parent
+TYPES = HERE.parent.parent / 'core/anim/fcurve_types.h'
+
+
+class Curves:
+    """Types of curves, as sets"""
+
+    def __init__(self, menus, types):
+        self.menus, self.types = menus, types
+
+    def type(self, name, menu):
+        if name not in self.types:
+            raise Problem(f'menu {menu}: {TYPES.name} has no curve {name}')
+        return self.types[name]
+
+    def named(self, menu, entry):
+        """Behind an entry. Where a menu took the entries of another one, they may lie so far from those"""
+        first = next(e.curves[0][0] for e in self.menus.entries(menu, None) if e.curves)
+        distance = self.type(self.menus.first_curves.get(menu, first), menu) - self.type(first, menu)
+        found = {self.type(name, menu) + distance + i for name, count in entry.curves for i in range(count)}
+        if unknown := found - set(self.types.values()):
+            raise Problem(f'menu {menu}, "{entry.label}": {TYPES.name} has no {unknown}')
+        return found
+
+    def together(self, menu):
+        """Of all entries of a menu, with its sub-menus"""
+        entries = self.menus.entries(menu, None)
+        return set().union(*(self.named(menu, e) for e in entries if e.curves),
+                           *(self.together(e.submenu) for e in entries if e.submenu))
+
+    def of(self, menu, entry):
+        if entry.curves:
+            return self.named(menu, entry)
+        if entry.label == 'All':
+            return self.together(menu)
+        if not entry.submenu and any(e.curves for e in self.menus.entries(menu, None)):
+            raise Problem(f'menu {menu}: "{entry.label}" is of no curve')
+        return set()
+
+
+def runs(types):
+    """First and last of those that follow each other"""
+    for _, run in groupby(enumerate(sorted(types)), lambda placed: placed[1] - placed[0]):
+        run = [kind for _, kind in run]
+        yield run[0], run[-1]
+
+
+def source(menus, types):
+    curves = Curves(menus, types)
+    rows = [f'    {{{menu}, {place}, {first}, {last}}},'
+            for menu in sorted(menus.menus) for place, entry in enumerate(menus.entries(menu, None))
+            for first, last in runs(curves.of(menu, entry))]
+    return '\n'.join(['// Made of rsrc/ui/menus.txt by curves.py', '#include "core/anim/fcurve/menu_curves.h"', '',
+                      'static constexpr VN_MenuCurves rows[] = {', *rows, '};', '',
+                      'const std::span<const VN_MenuCurves> vn_menuCurves = rows;']) + '\n'
+
+
+def main():
+    types = {name: int(number) for name, number in re.findall(r'VN_FCV_(\w+) = (\d+)', TYPES.read_text())}
+    try:
+        text = source(read_menus(HERE / 'menus.txt'), types)
+    except Problem as problem:
+        sys.exit(f'curves.py: {problem}')
+    out = Path(sys.argv[1])
+    out.parent.mkdir(parents=True, exist_ok=True)
+    out.write_text(text)
+
+
+if __name__ == '__main__':
+    main()
