@@ -2,7 +2,8 @@
 
 #include "core/database/playctrl.h"
 
-// How much later than the current frame the scene is shown, below 1: slow motion is rendered between its frames, too.
+// How much later than the current frame the scene is shown: slow motion is rendered between its frames, too, and motion
+// goes on while a shutter is open.
 // Who sets it puts 0 back.
 extern float VN_framePart; // = 0
 

@@ -9,6 +9,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/shown_moment.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/kinematics/algo_type.h"
@@ -343,9 +344,34 @@ class OpenShutter
         });
     }
 
-    // A model with what it depends on. An expansion follows its instance and what that shows.
-    static void evaluateModel(__VN_Model *model, double time)
+    // What formulas see as the frame, too: it goes on while the shutter is open.
+    class Moment
     {
+      public:
+        explicit Moment(double framesLater) : frame(VN_frameCurrent), part(VN_framePart)
+        {
+            VN_frameCurrent = VN_ren.rcurfrm;
+            VN_framePart = float(double(part) + framesLater);
+        }
+        Moment(const Moment &) = delete;
+        Moment &operator=(const Moment &) = delete;
+        ~Moment()
+        {
+            VN_frameCurrent = frame;
+            VN_framePart = part;
+        }
+
+      private:
+        const int32_t frame;
+        const float part;
+    };
+
+    double framesLater(double time) const { return (time - from) * double(VN_frameRate); }
+
+    // A model with what it depends on. An expansion follows its instance and what that shows.
+    void evaluateModel(__VN_Model *model, double time) const
+    {
+        const Moment shown(framesLater(time));
         const auto update = [time](__VN_Model *ofScene) { VN_modelUpdate(ofScene, float(time), nullptr); };
         if (vn_sceneModel(model) == model)
             return update(model);
@@ -362,12 +388,10 @@ class OpenShutter
         VN_expandUpdateTransfo(VN_modelMasterFromInstance(instance), instance, top);
     }
 
-    static void evaluate(double time)
+    void evaluate(double time) const
     {
-        const int32_t frame = VN_frameCurrent;
-        VN_frameCurrent = VN_ren.rcurfrm;
+        const Moment shown(framesLater(time));
         VN_sceneUpdateItems(float(time), 1, nullptr, 0);
-        VN_frameCurrent = frame;
         vn_traverseExpandedInstance(VN_database.root);
     }
 
