@@ -175,9 +175,26 @@ float vn_RowWork::part()
     return float(made) / float(bands.size() * steps.size());
 }
 
+void vn_RowWork::tellProgress()
+{
+    if (VN_pictureProgress)
+        VN_pictureProgress(part());
+    asked = std::chrono::steady_clock::now();
+}
+
+void vn_RowWork::poll()
+{
+    if (hasEnded.load(std::memory_order_relaxed))
+        throw Ended();
+    constexpr auto pause = std::chrono::milliseconds(50);
+    if (std::this_thread::get_id() == caller && std::chrono::steady_clock::now() - asked > pause)
+        tellProgress();
+}
+
 void vn_RowWork::run(const std::function<void(int line)> &deliver)
 {
-    const std::thread::id caller = std::this_thread::get_id();
+    caller = std::this_thread::get_id();
+    asked = std::chrono::steady_clock::now();
     const int last = int(steps.size()) - 1;
     int delivered = 0;
     const auto deliverFinished = [&] {
@@ -197,12 +214,17 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
     };
 
     VN_parallelFor(int64_t(bands.size()), 1, [&](int64_t band, int64_t) {
-        make(0, int(band));
-        if (std::this_thread::get_id() != caller)
-            return;
-        deliverFinished();
-        if (VN_pictureProgress)
-            VN_pictureProgress(part());
+        try {
+            make(0, int(band));
+            if (std::this_thread::get_id() != caller)
+                return;
+            deliverFinished();
+            tellProgress();
+        } catch (const Ended &) { // another thread tells why
+        } catch (...) {
+            hasEnded = true;
+            throw;
+        }
     });
     deliverFinished();
 }

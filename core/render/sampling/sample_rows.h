@@ -1,8 +1,11 @@
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include "core/matter/render/framestate.h"
@@ -40,7 +43,14 @@ class vn_RowWork
     // deliver(line) is called on the caller's thread, for the highest line first. What it throws ends the work.
     void run(const std::function<void(int line)> &deliver);
 
+    // A step calls it every few hundred samples: bands of large pictures take long, and the user may want no more of them. It
+    // leaves the step by throwing once the work has ended.
+    void poll();
+
   private:
+    struct Ended {
+    };
+
     static constexpr int bandHeight = 8; // lines
 
     struct Samples {
@@ -64,6 +74,7 @@ class vn_RowWork
     bool isReady(int step, int band) const;
     int span(int step) const;
     float part(); // that is made
+    void tellProgress();
     void make(int step, int band);
     size_t countSamples(int step, int band) const;
     Samples takeMemory(size_t count);
@@ -78,6 +89,9 @@ class vn_RowWork
     size_t used = 0;
     std::vector<Samples> spares;
     size_t made = 0; // bands, counted in each step
+    std::thread::id caller;
+    std::chrono::steady_clock::time_point asked; // by the caller's thread
+    std::atomic<bool> hasEnded = false;
     std::mutex lock;
 
     // Of the last picture, for the next one: to touch fresh memory takes as long as to fill it

@@ -93,6 +93,7 @@ class Picture
                 finish(last.row(line), line);
         };
         vn_RowWork work(steps, VN_database.lineMin, VN_database.lineMax);
+        underWay = &work;
         work.run([&](int line) { write(last.row(line), line); });
     }
 
@@ -140,10 +141,12 @@ class Picture
                 samples.meet(triangle, int32_t(number), block.covered[number]);
             });
             samples.finish();
-            for (int row = low; row <= high; row += tileHeight)
+            for (int row = low; row <= high; row += tileHeight) {
+                underWay->poll();
                 for (int i = 0; i < width; i += tileWidth)
                     colourTile(samples, (row - low) * blockWidth + i, std::min(tileWidth, width - i),
                                std::min(tileHeight, high - row + 1), rows, left + i, row);
+            }
             left += blockWidth;
         }
     }
@@ -191,6 +194,7 @@ class Picture
     vn_PixelRefiner refiner{spans};
     static VN_ObjectPool<Coloured> spares;
     std::vector<vn_SampleRows> steps;
+    vn_RowWork *underWay = nullptr; // while it renders
     std::optional<vn_FocusBlur> focus;
 };
 
