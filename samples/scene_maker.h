@@ -221,6 +221,7 @@ inline void setSize(int width, int height)
     VN_defaultControl.resautoy = 0;
     VN_defaultControl.xres = int16_t(width);
     VN_defaultControl.yres = int16_t(height);
+    VN_procData->camera->customAspect = float(width) / float(height); // so that views frame it as renders do
 }
 
 inline void save(int database, const QLN_Scene &scene, const char *name)

@@ -14,7 +14,7 @@ namespace
 class FittedCamera
 {
   public:
-    explicit FittedCamera(const QLN_Scene &scene) : scene(scene)
+    FittedCamera(const QLN_Scene &scene, float pixelRatio) : scene(scene)
     {
         int count = 0, width, height;
         gl::getsize(&width, &height);
@@ -27,7 +27,7 @@ class FittedCamera
         camera = cameras[0];
         known = true;
         changed = height > 0 && QLN_cameraGetAspectRatio(&scene, &camera, &own) == 0 &&
-                  QLN_cameraSetAspectRatio(&scene, &camera, float(width) / float(height)) == 0;
+                  QLN_cameraSetAspectRatio(&scene, &camera, pixelRatio * float(width) / float(height)) == 0;
     }
     FittedCamera(const FittedCamera &) = delete;
     FittedCamera &operator=(const FittedCamera &) = delete;
@@ -64,7 +64,7 @@ void DK_GLSceneDrawGraphic::Draw(int, float time)
     gl::pushmatrix();
     QLN_gpropsSetDisplayMode(props, display);
     QLN_gpropsSetTextureModel(props, 0); // nothing is selected here
-    const FittedCamera camera(scene);
+    const FittedCamera camera(scene, tool._pixelRatio);
     QLN_grStateInit(&scene, props);
     QLN_grClear(props);
     QLN_sceneDraw(&scene, camera.element(), props);
