@@ -110,7 +110,7 @@ void changeSettings(DK_Tool &tool, std::vector<Job::Setting> settings)
     }
 }
 
-void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames)
+void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, Messages &messages)
 {
     std::map<unsigned, std::string> files; // the last one of each texture counts
     for (const auto &[name, file] : inputs) {
@@ -133,8 +133,11 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames)
     int first, last;
     tool.getFrameRange(first, last);
     for (const auto &[leg, file] : files)
-        if (rendersFrames)
+        if (rendersFrames) {
             checkPictures(file, first, last, tool.getFrameStep());
+            if (const std::string reason = whySomeStandStill(file, first, last); !reason.empty())
+                messages.tellLack(reason);
+        }
 }
 
 void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
@@ -196,7 +199,7 @@ int run(Job job)
             messages.beginFrames();
             openPanel(*tool, kit, {job.inputs, messages.troubles(), !job.saveAs.empty()});
         } else {
-            connectInputs(*tool, job.inputs, job.rendersFrames);
+            connectInputs(*tool, job.inputs, job.rendersFrames, messages);
         }
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);

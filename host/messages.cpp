@@ -39,6 +39,12 @@ void Messages::hear(int kind, const char *text)
         current->ofScene.push_back(VN_utf8FromLatin(trimmed(text)));
 }
 
+void Messages::tellLack(const std::string &sentence)
+{
+    fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(), sentence.c_str());
+    whole = false;
+}
+
 Messages::Messages()
 {
     current = this;

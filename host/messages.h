@@ -25,6 +25,7 @@ class Messages
     }
     void beginFrames() { framesTellPictures = false; }
     const std::vector<std::string> &troubles() const { return ofScene; } // since its load began
+    void tellLack(const std::string &sentence);                       // of something that isn't shown as it is
     bool isSceneWhole() const { return whole; } // false: something of the scene could not be shown as it is
 
   private:

@@ -5,30 +5,20 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <charconv>
 #include <cstring>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <set>
 #include <span>
 #include <utility>
 #include <vector>
 
 #include "core/picture/image.h"
-#include "core/picture/image_modules.h"
+#include "core/picture/load_picture.h"
 #include "core/picture/png.h"
 #include "host/job.h"
-
-static std::string knownFormats()
-{
-    std::set<std::string> endings;
-    for (int i = 0; const VN_ImageFileFormat *format = VN_ImageFileFormat::findByIndex(i); i++)
-        endings.insert(format->extensions[0]);
-
-    std::string list;
-    for (const std::string &ending : endings)
-        list += (list.empty() ? "" : ", ") + ending;
-    return list;
-}
 
 static void checkAccess(const std::string &path)
 {
@@ -41,8 +31,7 @@ static std::unique_ptr<VN_ImageFile> openPicture(const std::string &path)
     VN_ImageInit();
     checkAccess(path);
     if (!VN_ImageFileFormat::whichFormat(path.c_str(), nullptr))
-        throw Failure("The picture " + path + " has no format that is known here: " + knownFormats() + "." +
-                      VN_lostImageModules());
+        throw Failure(VN_whyUnknownPicture(path));
 
     std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path.c_str(), nullptr));
     if (!file || !file->readHeader())
@@ -215,17 +204,58 @@ bool isSequence(const std::string &path)
     return path.find('#', path.rfind('/') + 1) != std::string::npos && access(path.c_str(), F_OK) != 0;
 }
 
+namespace
+{
+struct Numbers {
+    int first, last;
+};
+} // namespace
+
+// Of the files that are there
+static std::optional<Numbers> numbersOf(const std::string &sequence)
+{
+    const size_t start = sequence.rfind('/') + 1;
+    const std::string folder = start > 0 ? sequence.substr(0, start) : ".", names = sequence.substr(start);
+    const size_t last = names.rfind('#'), first = names.find_last_not_of('#', last) + 1;
+    std::optional<Numbers> found;
+    std::error_code unreadable;
+    for (const auto &file : std::filesystem::directory_iterator(folder, unreadable)) {
+        const std::string name = file.path().filename();
+        int number;
+        const char *const digits = name.data() + std::min(first, name.size());
+        if (std::from_chars(digits, name.data() + name.size(), number).ec != std::errc() ||
+            numbered(names, number) != name)
+            continue;
+        found = found ? Numbers{std::min(found->first, number), std::max(found->last, number)}
+                      : Numbers{number, number};
+    }
+    return found;
+}
+
 std::string pictureOfFrame(const std::string &path, int frame)
 {
-    return isSequence(path) ? numbered(path, frame) : path;
+    if (!isSequence(path))
+        return path;
+    const std::string own = numbered(path, frame);
+    const auto numbers = access(own.c_str(), F_OK) == 0 ? std::nullopt : numbersOf(path);
+    return numbers ? numbered(path, std::clamp(frame, numbers->first, numbers->last)) : own;
+}
+
+std::string whySomeStandStill(const std::string &path, int firstFrame, int lastFrame)
+{
+    const auto numbers = isSequence(path) ? numbersOf(path) : std::nullopt;
+    if (!numbers || (numbers->first <= firstFrame && lastFrame <= numbers->last))
+        return "";
+    return path + " has pictures " + std::to_string(numbers->first) + " to " + std::to_string(numbers->last) +
+           ": other frames show the nearest one.";
 }
 
 void checkPictures(const std::string &path, int first, int last, int step)
 {
     readPicture(pictureOfFrame(path, first));
-    if (isSequence(path))
-        for (int frame = first; frame <= last; frame += step)
-            checkAccess(numbered(path, frame));
+    const auto numbers = isSequence(path) ? numbersOf(path) : std::nullopt;
+    for (int frame = first; numbers && frame <= last; frame += step)
+        checkAccess(numbered(path, std::clamp(frame, numbers->first, numbers->last)));
 }
 
 std::string PictureFiles::nameOf(int frame) const

@@ -12,9 +12,13 @@
 // Of any format that the system reads, with colours as they are in the file. Failure: it can't be read.
 DK_Image readPicture(const std::string &path);
 
-// A path with #### in its file's name stands for a picture for each frame, unless there is a file that is called so.
+// A path with #### in its file's name stands for a picture for each frame, unless there is a file that is called so. Before
+// its first and after its last number it shows the nearest one.
 bool isSequence(const std::string &path);
 std::string pictureOfFrame(const std::string &path, int frame); // of a single picture the path itself
+
+// What a user is told who has these frames rendered; empty: each has a picture of its own
+std::string whySomeStandStill(const std::string &path, int firstFrame, int lastFrame);
 
 // Failure: one of them is missing, or the first can't be read. Told before hours of work
 void checkPictures(const std::string &path, int first, int last, int step);

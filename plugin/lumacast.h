@@ -53,6 +53,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     // Each loads a scene in place of the one in memory, which stays, with all settings, when there is none to load.
     // Another version of the same scene keeps settings and inputs; another scene begins with its own
     int chooseScene(const std::string &database, const std::string &file);
+    bool losesWork(const std::string &database, const std::string &file) const; // that call, of the user's
     int resetSettings();           // those of the scene as it is on disk now; the inputs stay
     int takeSceneSettings();       // of the loaded one
     bool hasSceneSettings() const; // `resetSettings` would change none
@@ -100,6 +101,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     QLN_Scene _scene{-1, -1, -1, {}};
 
   private:
+    bool isSameScene(const std::string &database, const std::string &file) const;
     static int QuillonInit();
     static void CallExit(int status, void *); // the status is the host's
 

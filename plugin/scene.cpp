@@ -99,10 +99,25 @@ int Lumacast::open()
     return replaceScene(_dbPath, _fullScnName, false);
 }
 
+bool Lumacast::isSameScene(const std::string &database, const std::string &file) const
+{
+    return _renderOptionsInitialized && database == _dbPath &&
+           VN_sceneOfFile(file) == VN_sceneOfFile(_fullScnName);
+}
+
+bool Lumacast::losesWork(const std::string &database, const std::string &file) const
+{
+    if (!_renderOptionsInitialized || isSameScene(database, file))
+        return false;
+    bool hasPictures = false;
+    for (unsigned leg = 0; leg < numLegs(); leg++)
+        hasPictures |= isConnected(leg) != 0;
+    return hasPictures || !hasSceneSettings();
+}
+
 int Lumacast::chooseScene(const std::string &database, const std::string &file)
 {
-    const bool isSame = _renderOptionsInitialized && database == _dbPath &&
-                        VN_sceneOfFile(file) == VN_sceneOfFile(_fullScnName);
+    const bool isSame = isSameScene(database, file);
     const LumacastSettings former = *this;
     const Part part = wantedPart;
     const int done = replaceScene(database, file, isSame);
@@ -112,6 +127,7 @@ int Lumacast::chooseScene(const std::string &database, const std::string &file)
     } else if (done && former._renderOptionsInitialized && _cameraType == 2) {
         setVantCamera(); // the typed size was for the scene before
     }
+    begins += done && !isSame;
     return done;
 }
 

@@ -74,7 +74,7 @@ inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shin
     return material;
 }
 
-// A picture file of any format; one of another program is copied into the database
+// A picture file of a known format; one of another program is copied into the database
 inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method,
                                int repeats = 1)
 {

@@ -47,13 +47,19 @@ static Parts partsOf(const std::string &path, bool isNumbered)
     return parts;
 }
 
-static bool isForeign(const std::string &path)
+enum Kind { OWN, FOREIGN, UNKNOWN };
+
+// Names of own pictures lack their ending, so that a file of another kind may have the same.
+static Kind kindOf(const std::string &path)
 {
     VN_ImageInit();
     std::error_code none;
-    const VN_ImageFileFormat *format =
-        fs::is_regular_file(path, none) ? VN_ImageFileFormat::whichFormat(path.c_str(), nullptr) : nullptr;
-    return format && strcasecmp(format->name, "vantor") != 0;
+    if (!fs::is_regular_file(path, none))
+        return OWN;
+    const VN_ImageFileFormat *format = VN_ImageFileFormat::whichFormat(path.c_str(), nullptr);
+    if (!format)
+        return fs::exists(path + ".pic", none) ? OWN : UNKNOWN;
+    return strcasecmp(format->name, "vantor") == 0 ? OWN : FOREIGN;
 }
 
 // The chosen one first
@@ -121,8 +127,11 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered)
 {
     const std::string folder = VN_texturePath ? VN_texturePath : ".",
                       whole = name.starts_with('/') ? name : folder + "/" + name, path = VN_diskPath(whole);
-    if (!isForeign(path))
-        return name;
+    const Kind kind = kindOf(path);
+    if (kind == UNKNOWN)
+        vn_printMessage(VN_SEVERITY_ERROR, "%s", VN_whyUnknownPicture(whole).c_str());
+    if (kind != FOREIGN)
+        return kind == OWN ? name : "";
 
     vn_statusWork("Converting the picture, please wait...");
     const std::vector<Parts> frames = framesOf(path, isNumbered);
@@ -131,6 +140,7 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered)
     for (const Parts &frame : frames)
         if (!convert(frame.path(), vn_picturePath(own + frame.number)))
             return "";
-    vn_printMessage(VN_SEVERITY_MESSAGE, "The texture shows it as %s.pic.", own.c_str());
+    vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic.", whole.substr(whole.rfind('/') + 1).c_str(),
+                    own.c_str());
     return own + frames[0].number;
 }

@@ -6,5 +6,5 @@
 // database under a free name, and is known by that from then on.
 
 // The name of the own picture: the one that was given, if it is one already or can't be found, or that of the new file. A
-// numbered picture takes the others of its sequence along. "": it can't be read, or written there; the user knows
+// numbered picture takes the others of its sequence along. "": it has no known format, can't be read, or written there; the user knows
 std::string vn_ownPicture(const std::string &name, bool isNumbered);

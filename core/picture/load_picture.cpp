@@ -1,7 +1,9 @@
 #include "core/picture/load_picture.h"
 
+#include <set>
 #include <utility>
 
+#include "core/picture/image_modules.h"
 #include "core/picture/picture.h"
 
 vn_ImageFilePtr vn_openImage(const std::string &path, int image)
@@ -30,4 +32,16 @@ VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
                 uint32_t(r) | uint32_t(g) << 8 | uint32_t(b) << 16 | uint32_t(a) << 24;
         }
     return picture;
+}
+
+std::string VN_whyUnknownPicture(const std::string &path)
+{
+    std::set<std::string> endings;
+    for (int i = 0; const VN_ImageFileFormat *format = VN_ImageFileFormat::findByIndex(i); i++)
+        endings.insert(format->extensions[0]);
+
+    std::string list;
+    for (const std::string &ending : endings)
+        list += (list.empty() ? "" : ", ") + ending;
+    return "The picture " + path + " has no format that is known here: " + list + "." + VN_lostImageModules();
 }

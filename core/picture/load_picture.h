@@ -21,3 +21,5 @@ using vn_ImageFilePtr = std::unique_ptr<VN_ImageFile, vn_CloseImage>;
 // With its header read; of a file with several images that one, from 0. Null: it can't be read
 vn_ImageFilePtr vn_openImage(const std::string &path, int image = 0);
 VN_PictureRGBA *vn_loadPicture(const std::string &path, int image = 0); // new, or null
+
+std::string VN_whyUnknownPicture(const std::string &path); // a sentence on a file of no known format

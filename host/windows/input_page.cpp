@@ -15,14 +15,13 @@ void InputPage::create(Widget parent)
     XtVaSetValues(listInputs, XmNwidth, 400, nullptr); // for a path
     vk::stack({XtParent(listInputs), picture}, 0);
     XtUnmanageChild(XtNameToWidget(parent, "Cancel")); // what is chosen is used at once
-    display(lines);
+    display(lines, marked);
 }
 
-void InputPage::display(const std::vector<std::string> &shown)
+void InputPage::display(const std::vector<std::string> &shown, size_t selected)
 {
     lines = shown;
-    if (!listInputs)
-        return;
-    const std::vector<size_t> chosen = vk::selected(listInputs);
-    vk::setLines(listInputs, lines, chosen.empty() || chosen[0] >= lines.size() ? 0 : chosen[0]);
+    marked = selected;
+    if (listInputs)
+        vk::setLines(listInputs, lines, marked);
 }

@@ -13,11 +13,12 @@ class InputPage : public VkComponent
     using VkComponent::VkComponent;
 
     void create(Widget parent);
-    void display(const std::vector<std::string> &lines);
+    void display(const std::vector<std::string> &lines, size_t selected); // counts from 0
 
     std::function<void(size_t input)> choose; // the owner's, before the dialog is posted
 
   private:
     std::vector<std::string> lines;
+    size_t marked = 0;
     Widget listInputs = nullptr;
 };

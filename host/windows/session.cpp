@@ -96,10 +96,11 @@ struct Size {
 
 Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, const PanelWork &work)
     : app(app), tool(tool), kit(kit), panel(panel), inputs(work.inputs), ofScene(work.troubles),
-      loads(tool.loads), isSavedAfterwards(work.isSavedAfterwards)
+      loads(tool.loads), begins(tool.begins), isSavedAfterwards(work.isSavedAfterwards)
 {
     session = this;
-    vk::tellFailure = [](const std::string &reason) { session->insist(reason); };
+    vk::tellFailure = [](const std::string &reason) { session->complain(reason); };
+    vk::tellMended = [] { session->endComplaint(); };
     DK_MessageBase::recorder = &messages;
     DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { session->showCanvas(canvas); };
     DK_Tool::isUnwanted = [] { return session->isGivenUp = userGoesOn(); };
@@ -139,6 +140,7 @@ Session::~Session()
     DK_TimeSplineCanvas::changed = nullptr;
     DK_MessageBase::recorder = nullptr;
     vk::tellFailure = nullptr;
+    vk::tellMended = nullptr;
     session = nullptr;
 }
 
@@ -160,6 +162,7 @@ void Session::close()
     if (isClosing)
         return;
     const Meanwhile asking(isClosing, true);
+    takeChanges();
     vk::takeTyped(panelWindow);
     const char *const question =
         toSave ? "A picture is still to be rendered before it can be saved. Close all the same?"
@@ -296,7 +299,7 @@ void Session::createFrameControls(Widget parent)
         if (exists)
             showFrame(*typed);
         else
-            insist("There are frames " + std::to_string(first) + " to " + std::to_string(last));
+            complain("There are frames " + std::to_string(first) + " to " + std::to_string(last));
         return exists;
     });
     const auto slide = [this] {
@@ -326,9 +329,15 @@ void Session::createFileControls(Widget parent)
 }
 
 // Messages of the tool may end with an empty line.
-void Session::say(const std::string &text)
+void Session::say(const std::string &text, bool isComplaint)
 {
-    vk::setWrapped(status, text.substr(0, text.find('\n')));
+    if (std::exchange(isComplaining, isComplaint) != isComplaint) {
+        Pixel colour;
+        XtVaGetValues(isComplaint ? troubles : pictureWindow, XmNforeground, &colour, nullptr);
+        XtVaSetValues(status, XmNforeground, colour, nullptr);
+    }
+    constexpr int lines = 2; // the buttons above stay where they are for longer texts
+    vk::setWrapped(status, text.substr(0, text.find('\n')), lines);
 }
 
 void Session::insist(const std::string &text)
@@ -337,11 +346,29 @@ void Session::insist(const std::string &text)
     say(text);
 }
 
+void Session::complain(const std::string &text)
+{
+    if (VkGenericDialog::complain(text.substr(0, text.find('\n'))))
+        return;
+    readUntil = Clock::now() + std::chrono::seconds(3);
+    say(text, true);
+}
+
+void Session::endComplaint()
+{
+    VkGenericDialog::complain("");
+    if (!isComplaining)
+        return;
+    readUntil = {};
+    sayFrame(std::string(frameLine));
+}
+
 void Session::sayFrame(const std::string &text)
 {
     frameLine = text;
-    if (Clock::now() >= readUntil)
-        say(std::exchange(frameLine, ""));
+    isFrameLineDue = Clock::now() < readUntil;
+    if (!isFrameLineDue)
+        say(frameLine);
 }
 
 void Session::showTroubles()
@@ -377,12 +404,18 @@ void Session::takeChanges()
         readFrameRange();
     if (std::exchange(loads, tool.loads) != tool.loads) {
         ofScene = takeHeard();
+        if (begins == tool.begins)
+            tellLostInputs();
         showTroubles();
     }
     if (std::exchange(discards, tool.discards) != tool.discards) {
         forgetFrames();
         fitCanvas();
         isGivenUp = false;
+    }
+    if (std::exchange(begins, tool.begins) != tool.begins) {
+        forgetDeletedInputs();
+        saved = project();
     }
 }
 
@@ -391,7 +424,7 @@ void Session::lookForChanges()
     takeChanges();
 
     if (messages.size() > told)
-        insist(messages.back());
+        complain(messages.back());
     const bool due = isDue();
     if (!due) // else it may be the reason why nothing can be rendered
         messages.clear();
@@ -402,7 +435,8 @@ void Session::lookForChanges()
         without += !tool.isConnected(leg);
     if (without > std::exchange(emptyInputs, without))
         insist("\"Inputs...\" gives the new input its picture");
-    if (!frameLine.empty())
+    vk::setText(frameField, std::to_string(frame)); // one that was refused goes when the user has left it
+    if (isFrameLineDue)
         sayFrame(std::string(frameLine));
 
     if (!due && vk::isOn(playToggle))

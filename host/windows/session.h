@@ -67,9 +67,11 @@ class Session
     void createFileControls(Widget parent);
     void fillPage(Widget frame, Widget content);
     static void fit(const Page &page);
-    void say(const std::string &text);
+    void say(const std::string &text, bool isComplaint = false);
     void insist(const std::string &text);   // stays for some seconds while frames follow each other
     void sayFrame(const std::string &text); // after that
+    void complain(const std::string &text); // in red, in the dialog that is open, until the user has mended it
+    void endComplaint();
     void showTroubles();                    // of the scene and of the picture that is seen
     void close();                           // unless the user wants to keep what he has changed
     std::string project();                  // another text whenever there is something new to save
@@ -98,12 +100,14 @@ class Session
 
     std::string askForPlace(FileDialog &dialog, const char *title, const std::string &ending);
     void saveProject();
+    void tellMissingPictures();
     void savePicture();
     void savePresentPicture(); // where the user wants it
     std::shared_ptr<const Rendered> inFullSize();
     void connectPictures();
     void choosePicture(size_t input);
     void forgetDeletedInputs();
+    void tellLostInputs(); // the scene was loaded again, and has their textures no longer
     void connectKnownInputs();
     void connect(unsigned leg, const std::string &path);
     DK_Image readInput(const std::string &name, const std::string &path, int number); // of the frame
@@ -134,12 +138,14 @@ class Session
     size_t told = 0;                   // of these
     std::vector<std::string> ofScene;  // told while it was loaded
     std::string shownTroubles;
-    std::string frameLine;  // that waits until the user has read another one
+    std::string frameLine;
+    bool isFrameLineDue = false; // it waits until the user has read another one
+    bool isComplaining = false;  // the line of status
     bool isGivenUp = false; // the frame under way, or the last one
 
     int frame = 1, first = 1, last = 1;
     unsigned emptyInputs = 0;                 // of the tool, when it was looked at last
-    int discards = -1, durations = -1, loads; // of its images, at that time
+    int discards = -1, durations = -1, loads, begins; // of its images, at that time
     bool showsCanvas = false;
     const bool isSavedAfterwards;
     bool isClosing = false; // the user is being asked

@@ -36,16 +36,29 @@ std::optional<std::string> Session::pictureOf(unsigned leg) const
     return {};
 }
 
+static std::string lostInput(const std::string &texture, const std::string &path)
+{
+    return "The scene has no texture " + VN_utf8FromLatin(texture) + ", so it doesn't show " + path;
+}
+
 // The scene may have lost a texture since the project was saved.
 void Session::addInputs()
 {
     for (auto &[name, path] : inputs) {
         name = VN_latinFromUtf8(name);
         if (!tool.set("input", name.c_str()))
-            ofScene.push_back("The scene has no texture " + VN_utf8FromLatin(name) + ", so it doesn't show " +
-                              path);
+            ofScene.push_back(lostInput(name, path));
     }
     connectKnownInputs();
+}
+
+void Session::tellLostInputs()
+{
+    const Job::Pairs former = inputs;
+    forgetDeletedInputs();
+    for (const auto &input : former)
+        if (std::find(inputs.begin(), inputs.end(), input) == inputs.end())
+            ofScene.push_back(lostInput(input.first, input.second));
 }
 
 // A tool that loads its scene anew may make its inputs anew.
@@ -89,7 +102,7 @@ DK_Image Session::readInput(const std::string &name, const std::string &path, in
     Input &input = inputFiles[path];
     try {
         input.picture = readPicture(pictureOfFrame(path, number));
-        input.trouble.clear();
+        input.trouble = whySomeStandStill(path, number, number);
     } catch (const std::exception &failure) {
         if (isSequence(path))
             input.picture = {}; // of another frame
@@ -111,10 +124,13 @@ void Session::connectPictures()
 {
     const std::vector<std::string> lines = inputLines();
     if (lines.empty())
-        return insist("The tool has no inputs yet: its tab Textures adds them");
+        return complain("The tool has no inputs yet: its tab Textures adds them");
 
     inputDialog.getComponent()->choose = [this](size_t input) { choosePicture(input); };
-    inputDialog.getComponent()->display(lines);
+    size_t empty = 0;
+    while (empty < lines.size() && pictureOf(static_cast<unsigned>(empty)))
+        empty++;
+    inputDialog.getComponent()->display(lines, empty < lines.size() ? empty : 0);
     inputDialog.setTitle("Input Pictures");
     inputDialog.postAndWait(pictureWindow);
 }
@@ -138,12 +154,12 @@ void Session::choosePicture(size_t input)
     try {
         readPicture(anyPictureOf(path)); // tells at once when it can't
     } catch (const std::exception &failure) {
-        return insist(failure.what());
+        return complain(failure.what());
     }
     connect(static_cast<unsigned>(input), path);
     std::erase_if(inputs, [&](const auto &pair) { return pair.first == name; });
     inputs.push_back({name, path});
-    inputDialog.getComponent()->display(inputLines());
+    inputDialog.getComponent()->display(inputLines(), input);
 }
 
 // ---- What is saved
@@ -156,7 +172,7 @@ std::string Session::askForPlace(FileDialog &dialog, const char *title, const st
         std::error_code unreadable;
         std::string path = dialog.path();
         if (path.empty() || path.ends_with('/') || std::filesystem::is_directory(path, unreadable)) {
-            insist("The file needs a name");
+            complain("The file needs a name");
             continue;
         }
         try {
@@ -179,6 +195,7 @@ void Session::saveProject()
 {
     if (!vk::takeTyped(panelWindow))
         return; // the tool tells why
+    takeChanges();
     const std::string path = askForPlace(projectDialog, "Save Project", "");
     if (path.empty())
         return;
@@ -186,6 +203,21 @@ void Session::saveProject()
     ::saveProject(tool, inputs, path);
     saved = project();
     insist("Saved: " + path);
+    tellMissingPictures();
+}
+
+// `lumahost` renders no frame of a project that lacks some.
+void Session::tellMissingPictures()
+{
+    std::string reasons;
+    for (const auto &[name, picture] : inputs)
+        try {
+            checkPictures(picture, first, last, tool.getFrameStep());
+        } catch (const std::exception &failure) {
+            reasons += failure.what() + std::string("\n");
+        }
+    if (!reasons.empty())
+        showError(("The project is saved, but can't be rendered by itself yet:\n" + reasons).c_str(), pictureWindow);
 }
 
 std::string Session::project()
@@ -214,13 +246,13 @@ void Session::savePicture()
 void Session::savePresentPicture()
 {
     if (toSave->frame != frame || toSave->settings != tool.discards)
-        return insist("Not saved, as something else is shown by now: " + std::exchange(toSave, {})->path);
+        return complain("Not saved, as something else is shown by now: " + std::exchange(toSave, {})->path);
     const std::shared_ptr<const Rendered> picture = showsCanvas || kit.globalScale != 1 ? inFullSize() : seen;
     if (!picture)
         return; // given up for something more urgent: it comes again
     const std::string path = std::exchange(toSave, {})->path;
     if (!picture->picture)
-        return insist("Not saved, as this frame could not be rendered: " + path);
+        return complain("Not saved, as this frame could not be rendered: " + path);
     writePicture(copyOf(*picture->picture), path);
     insist("Saved: " + path);
 }

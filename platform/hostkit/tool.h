@@ -86,6 +86,7 @@ class DK_Tool
     } wantedPart;
 
     int discards = 0, durations = 0; // a host that keeps images or ranges compares these counts
+    int begins = 0; // with other content, as the user wants it: its settings and inputs took the place of all others
     int loads = 0; // of what its images show: what was told of the one before is of no interest then
 
     // Work under way, the innermost last; `done` from 0 to 1.

@@ -5,21 +5,39 @@
 #include <Xm/Protocols.h>
 
 #include <filesystem>
+#include <utility>
 
 #include "platform/viewkit/application.h"
 #include "platform/viewkit/widgets.h"
 
+static VkGenericDialog *innermost; // that is open
+
 Widget VkGenericDialog::createDialog(Widget parent)
 {
-    const vk::Text ok("Ok"), cancel("Cancel");
+    const vk::Text ok("Ok"), cancel("Cancel"), none(" "); // its line is always there: nothing moves when one comes
     Arg arguments[] = {
         {const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
         {const_cast<char *>(XmNautoUnmanage), False},
         {const_cast<char *>(XmNdefaultButtonType), XmDIALOG_NONE}, // Return is for text fields
         {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
+        {const_cast<char *>(XmNmessageString), reinterpret_cast<XtArgVal>(XmString(none))},
         {const_cast<char *>(XmNokLabelString), reinterpret_cast<XtArgVal>(XmString(ok))},
         {const_cast<char *>(XmNcancelLabelString), reinterpret_cast<XtArgVal>(XmString(cancel))}};
-    return XmCreateTemplateDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
+    const Widget dialog =
+        XmCreateTemplateDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
+    complaints = XmMessageBoxGetChild(dialog, XmDIALOG_MESSAGE_LABEL);
+    XColor red, exact;
+    if (XAllocNamedColor(XtDisplay(dialog), DefaultColormapOfScreen(XtScreen(dialog)), "#b02000", &red, &exact))
+        XtVaSetValues(complaints, XmNforeground, red.pixel, nullptr);
+    return dialog;
+}
+
+bool VkGenericDialog::complain(const std::string &sentence)
+{
+    if (!innermost || !innermost->complaints)
+        return false;
+    vk::setLabel(innermost->complaints, sentence.empty() ? " " : sentence.c_str());
+    return true;
 }
 
 int VkGenericDialog::postAndWait(Widget parent)
@@ -56,11 +74,14 @@ int VkGenericDialog::postAndWait(Widget parent)
 
     bringUpToDate();
     XtManageChild(baseWidget());
+    VkGenericDialog *const outer = std::exchange(innermost, this);
+    complain("");
     waiting = true;
     answer = 0;
     while (waiting && baseWidget() && isRunning())
         XtAppProcessEvent(context, XtIMAll);
     waiting = false;
+    innermost = outer;
     if (baseWidget())
         vk::forgetTyped(baseWidget());
     hide();
@@ -120,6 +141,9 @@ class MessageDialog : public VkGenericDialog
     Widget createDialog(Widget parent) override
     {
         const Widget dialog = VkGenericDialog::createDialog(parent);
+        Pixel foreground;
+        XtVaGetValues(dialog, XmNforeground, &foreground, nullptr);
+        XtVaSetValues(std::exchange(complaints, nullptr), XmNforeground, foreground, nullptr);
         // One without a symbol: those of the toolkit are black blots
         XtVaSetValues(dialog, XmNdialogType, XmDIALOG_MESSAGE, XmNmessageString,
                       static_cast<XmString>(vk::Text(sentence)), nullptr);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "platform/viewkit/component.h"
 
@@ -19,6 +20,9 @@ class VkGenericDialog : public VkComponent
     // are drawn, and timers and work in idle time go on. `parent` is what the dialog belongs to
     int postAndWait(Widget parent);
 
+    // Shows a complaint in the dialog that is open, in red; empty: no more. False: none is open that has room for it
+    static bool complain(const std::string &sentence);
+
   protected:
     virtual Widget createDialog(Widget parent); // the box with the two buttons; derived classes fill it
     virtual void bringUpToDate() {}             // each time before it is posted
@@ -27,6 +31,9 @@ class VkGenericDialog : public VkComponent
     std::string title;
     int answer = 0;
     bool waiting = false;
+
+  protected:
+    Widget complaints = nullptr; // the label for them
 };
 
 // A dialog that shows a component, which it owns. A component is made with a name and without widgets; its `create`

@@ -1,5 +1,6 @@
 #include "platform/viewkit/widgets.h"
 
+#include <X11/keysym.h>
 #include <Xm/Form.h>
 #include <Xm/Frame.h>
 #include <Xm/Label.h>
@@ -27,6 +28,7 @@ Text::Text(const std::string &text) : string(XmStringCreateLocalized(const_cast<
 // ---- Callbacks
 
 void (*tellFailure)(const std::string &reason);
+void (*tellMended)();
 
 void attempt(const Action &action)
 {
@@ -155,7 +157,7 @@ void setLabel(Widget widget, const char *text)
 }
 
 // Lines end at a blank where there is one, and anywhere in long paths.
-void setWrapped(Widget label, const std::string &text)
+void setWrapped(Widget label, const std::string &text, int leastLines)
 {
     XmRenderTable fonts;
     Dimension width, height, marginWidth, marginHeight;
@@ -179,6 +181,8 @@ void setWrapped(Widget label, const std::string &text)
         }
         lines += rest + "\n";
     }
+    for (auto count = std::ranges::count(lines, '\n'); count < leastLines; count++)
+        lines += " \n";
     lines.resize(lines.empty() ? 0 : lines.size() - 1);
 
     setLabel(label, lines.c_str());
@@ -276,6 +280,7 @@ std::vector<size_t> selected(Widget list)
 struct Typing {
     std::function<bool()> taken;
     enum { DONE, UNDER_WAY, LEFT } state = DONE; // left: refused, and the user is elsewhere
+    std::string former;                          // what was taken or shown last
 };
 
 static Typing *typingOf(Widget field)
@@ -304,8 +309,24 @@ static bool take(Widget field, Typing &typing)
     const bool taken = typing.taken();
     if (!taken)
         typing.state = Typing::UNDER_WAY;
+    else
+        typing.former = text(field);
     mark(field, taken);
+    if (taken && tellMended)
+        tellMended();
     return taken;
+}
+
+static void giveUp(Widget field, XtPointer own, XEvent *event, Boolean *)
+{
+    Typing &typing = *static_cast<Typing *>(own);
+    if (typing.state == Typing::DONE || XLookupKeysym(&event->xkey, 0) != XK_Escape)
+        return;
+    XmTextFieldSetString(field, typing.former.data());
+    typing.state = Typing::DONE;
+    mark(field, true);
+    if (tellMended)
+        tellMended();
 }
 
 // The toolkit writes what keys without a meaning stand for, such as Ctrl with a letter, into the text.
@@ -351,6 +372,7 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
         mark(field, false);
     });
     on(field, XmNactivateCallback, [=] { take(field, *typing); });
+    XtAddEventHandler(field, KeyPressMask, False, giveUp, typing);
     on(field, XmNdestroyCallback, [=] { delete typing; });
     return field;
 }
@@ -423,6 +445,7 @@ void setText(Widget field, const std::string &shown)
         XmTextFieldSetString(field, const_cast<char *>(shown.c_str()));
     if (typing) {
         typing->state = Typing::DONE;
+        typing->former = shown;
         mark(field, true);
     }
 }

@@ -20,6 +20,7 @@ using Action = std::function<void()>;
 // saved. `tellFailure` is the program's; null: standard error
 void attempt(const Action &action);
 extern void (*tellFailure)(const std::string &reason);
+extern void (*tellMended)(); // what was refused before has been taken, or given up; null: nobody cares
 
 void manage(Widget widget); // with all that it holds
 
@@ -38,7 +39,8 @@ void setLines(Widget list, const std::vector<std::string> &lines,
               size_t selected); // counts from 0; beyond: none
 std::vector<size_t> selected(Widget list);
 void setLabel(Widget widget, const char *text);
-void setWrapped(Widget label, const std::string &text); // as high as its lines need at the label's width
+// As high as its lines need at the label's width, and no lower than so many lines
+void setWrapped(Widget label, const std::string &text, int leastLines = 0);
 
 // Calls `changed` for the user's changes, and not when the program sets the toggle.
 bool isOn(Widget toggle);
@@ -51,7 +53,8 @@ Widget tab(Widget parent, const char *name, const char *title, Action chosen);
 Widget choice(Widget parent, const char *name, const char *text, const char *help, Action chosen);
 
 // What is typed is taken with Return, when the user leaves the field, and by `takeTyped`. Until then, and when it was
-// refused, the field has an orange border. `taken` answers whether it took the text.
+// refused, the field has an orange border, and Escape brings back what stood there before. `taken` answers whether it took
+// the text.
 Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken);
 bool takeTyped(Widget container);   // of all fields in it that can be used; false: one has refused
 void forgetTyped(Widget container); // what was typed there is shown no longer than the program wants

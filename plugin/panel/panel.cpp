@@ -101,6 +101,10 @@ void LumacastGUI::chooseScene()
     const SceneBrowser &browser = *sceneBrowser.getComponent();
     if (!loadSceneBrowser(baseWidget()))
         return;
+    if (tool.losesWork(browser.databaseDir(), browser.scene()) &&
+        !confirm("Another scene comes with its own settings, and without your inputs. Replace yours?",
+                 "Replace", baseWidget()))
+        return;
     hidePreview();
     showScene(tool.chooseScene(browser.databaseDir(), browser.scene()));
 }

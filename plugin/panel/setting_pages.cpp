@@ -19,6 +19,8 @@ void SettingsPage::edit(const LumacastSettings &settings)
 
 // ---- Antialiasing
 
+static constexpr int mostSamples = 5; // side by side in a pixel: renders take no more
+
 void AntiAliasingCtrl::create(Widget parent)
 {
     setBaseWidget(vk::column(parent, name()));
@@ -55,6 +57,7 @@ void AntiAliasingCtrl::choose(int method)
 
 void AntiAliasingCtrl::showValues()
 {
+    values._filterValue = std::min(values._filterValue, mostSamples);
     const int method = values._antiAliasingMethod;
     const bool adaptive = method == QLN_ANTIALIAS_ADAPTIVE, hardware = method == QLN_ANTIALIAS_HARDWARE;
     vk::setOn(toggleBartlett, !adaptive && !hardware);
@@ -73,6 +76,7 @@ void AntiAliasingCtrl::giveBack(LumacastSettings &settings) const
 {
     copy(values, settings, &LumacastSettings::_antiAliasingMethod, &LumacastSettings::_filterValue,
          &LumacastSettings::_maxFilterValue, &LumacastSettings::_divThresholdValue);
+    settings._filterValue = std::min(settings._filterValue, mostSamples);
 }
 
 // ---- Antialiasing of the external ray tracer

@@ -183,6 +183,20 @@ TEST_F(Frames, AreTheSameAfterTheProjectWasSaved)
     EXPECT_TRUE(frame(restored, 20) == saved);
 }
 
+TEST_F(Frames, OfWhatFormulasMoveHaveMotionBlur)
+{
+    ASSERT_EQ(system((built("gear_train") + " " + folder + "/db >/dev/null").c_str()), 0);
+    tool->_fullScnName = "gear_train.1-0.dsc";
+    ASSERT_EQ(tool->open(), 1);
+    const auto sharp = frame(*tool, 10);
+    tool->_motionBlurActive = 1;
+    tool->_shutterSpeed = 5;
+    tool->_minMovement = 0.01f;
+    EXPECT_FALSE(frame(*tool, 10) == sharp);
+    tool->_motionBlurActive = 0;
+    EXPECT_TRUE(frame(*tool, 10) == sharp) << "the scene is at its own time again";
+}
+
 // All that moves slows down alike, whatever moves it.
 TEST_F(Frames, OfASlowedSceneAreThoseOfTheScene)
 {

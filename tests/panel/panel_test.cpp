@@ -134,6 +134,15 @@ TEST_F(PanelTest, WhatSomebodyIsTypingStays)
     EXPECT_EQ(shownIn("xRes"), "128") << "nobody types any more";
 }
 
+TEST_F(PanelTest, EscapeBringsBackWhatAFieldHad)
+{
+    act({click("toggleUseCustomCamera"), enter("xRes", "640"), returnKey, enter("xRes", "12"), key(XK_Escape)});
+    EXPECT_EQ(shownIn("xRes"), "640");
+    act({enter("xRes", "12x"), returnKey, key(XK_Escape), key(XK_Tab)});
+    EXPECT_EQ(shownIn("xRes"), "640") << "also when it was refused";
+    EXPECT_EQ(setting("_customXres"), "640");
+}
+
 TEST_F(PanelTest, FieldsHaveTheKeysThatUsersKnow)
 {
     const auto held = [](KeySym letter) { return key(letter, XK_Control_L); };
@@ -286,6 +295,12 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
     EXPECT_EQ(setting("_noiseActive"), "0");
     EXPECT_EQ(setting("_antiAliasingMethod"), "1");
     EXPECT_EQ(setting("_MRfilterType"), "1");
+
+    tool->_renderMethod = RENDER_BUILT_IN;
+    panel->update();
+    act({click("pbAntiAliasing"), click("toggleBartlett"), enter("filterText*field", "9"),
+         click("Antialiasing_Controls*OK")});
+    EXPECT_EQ(setting("_filterValue"), "5") << "renders take no more";
 }
 
 // Its dialogs find their display by what they belong to.

@@ -3,6 +3,7 @@
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
 #include <Xm/List.h>
+#include <Xm/MessageB.h>
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/wait.h>
@@ -165,16 +166,21 @@ TEST_F(SessionTest, ThePagesFollowTheirWindow)
     act({point("sceneInfo*label"), wheelDown(), wait([&] { return top() < -10; })});
 }
 
-static std::string labelOf(const char *label)
+static std::string labelOf(Widget label)
 {
     XmString text = nullptr;
-    XtVaGetValues(find(label), XmNlabelString, &text, nullptr);
+    XtVaGetValues(label, XmNlabelString, &text, nullptr);
     char *const words = static_cast<char *>(
         XmStringUnparse(text, nullptr, XmCHARSET_TEXT, XmCHARSET_TEXT, nullptr, 0, XmOUTPUT_ALL));
     const std::string found = words ? words : "";
     XtFree(words);
     XmStringFree(text);
     return found;
+}
+
+static std::string labelOf(const char *label)
+{
+    return labelOf(find(label));
 }
 
 static std::string contentOf(const std::string &path)
@@ -220,6 +226,37 @@ TEST_F(ShotsOfSession, HaveThePictureOfTheirNumberOrTheTexturesOwn)
     EXPECT_NE(labelOf("troubles").find("clip.0005.png can't be read"), std::string::npos);
     EXPECT_NE(shot("9"), own[2]);
     EXPECT_EQ(labelOf("troubles"), "");
+}
+
+// A clip may be shorter than the scene, as in slow motion.
+TEST_F(ShotsOfSession, AreTheFramesThatTheirProjectRenders)
+{
+    const std::string clip = folder + "/clip.", project = folder + "/project", frame = folder + "/frame";
+    for (const char *number : {"0001", "0002"})
+        convertPicture(database + "/PICTURES/tiles.pic", clip + number + ".png");
+    convertPicture(database + "/PICTURES/ball.pic", clip + "0003.png");
+    ASSERT_TRUE(tool->set("input", "tiles"));
+    inputs.push_back({"tiles", clip + "####.png"});
+    act({wait([this] { return tool->isConnected(0); })});
+
+    const auto render = [&](const std::string &frames) {
+        const std::string call =
+            built("lumahost") + " --frames " + frames + " --project " + project + " --output " + frame;
+        return WEXITSTATUS(system((call + " >/dev/null 2>&1").c_str()));
+    };
+    const std::string early = shot("2"), late = shot("20");
+    EXPECT_NE(labelOf("troubles").find("has pictures 1 to 3"), std::string::npos);
+    act({click("saveProject"), enter("projectFile*Text", project), click("projectFile*OK")});
+    EXPECT_EQ(render("2"), 0);
+    EXPECT_EQ(render("20"), 3) << "not all is as it should be";
+    EXPECT_TRUE(contentOf(frame + ".0002.png") == early);
+    EXPECT_TRUE(contentOf(frame + ".0020.png") == late);
+
+    std::filesystem::remove(clip + "0002.png");
+    act({click("saveProject"), click("projectFile*OK"), click("question*OK"), click("error*OK")});
+    EXPECT_EQ(render("1-3"), 1);
+    EXPECT_EQ(render("20"), 3);
+    EXPECT_TRUE(contentOf(frame + ".0020.png") == late);
 }
 
 // Each kind of file goes, comes back damaged, changes, and is whole again, while two frames are looked at in turn.
@@ -416,11 +453,89 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     act({click("pBDefaultSettings"), click("toggleshadows"), waitFor(true, own)});
     EXPECT_TRUE(tool->_sceneLoaded);
 
-    act({click("scenePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"),
+    act({click("scenePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"), click("question*OK"),
          waitFor(false, own)});
     EXPECT_EQ(setting("_scnName"), "close_up.1-0");
     EXPECT_EQ(setting("_shadow"), "1");
     EXPECT_EQ(tool->numLegs(), 0u);
+}
+
+TEST_F(SessionTest, AnotherSceneTakesThePlaceOfTheUsersWorkOnlyWhenHeAgrees)
+{
+    XtSetMultiClickTime(app.display, 1); // else it takes a fast person's next choice for a double click
+    enum { CLOSE_UP = 1, SAMPLE };
+    const auto choose = [](int scene, const char *answer) {
+        std::vector<Action> actions = {click("scenePushButton"), clickLine("listScenes", scene),
+                                       click("Scene_Browser*OK")};
+        if (answer)
+            actions.push_back(click(answer));
+        act(actions);
+    };
+    const auto addInput = [this] {
+        ASSERT_TRUE(tool->set("input", "ball"));
+        inputs.push_back({"ball", database + "/PICTURES/tiles.pic"});
+    };
+    const auto hasInput = [this] { return tool->numLegs() == 1 && tool->isConnected(0); };
+    const auto hasSetting = [this] { return setting("_shadow") == "0"; };
+    const struct {
+        const char *what;
+        std::vector<Action> work;
+        std::function<bool()> isThere;
+    } cases[] = {
+        {"a setting", {click("toggleshadows")}, hasSetting},
+        {"an input alone", {addInput, wait(hasInput)}, hasInput},
+    };
+    for (const auto &[what, work, isThere] : cases) {
+        SCOPED_TRACE(what);
+        act(work);
+        choose(CLOSE_UP, "question*Cancel");
+        EXPECT_TRUE(isThere());
+        EXPECT_EQ(setting("_scnName"), "sample.1-0");
+
+        choose(CLOSE_UP, "question*OK");
+        EXPECT_FALSE(isThere());
+        EXPECT_EQ(setting("_scnName"), "close_up.1-0");
+        choose(SAMPLE, nullptr); // nothing is lost
+        EXPECT_EQ(setting("_scnName"), "sample.1-0");
+    }
+}
+
+TEST_F(SessionTest, AnInputWhoseTextureIsGoneFromTheSceneIsTold)
+{
+    ASSERT_TRUE(tool->set("input", "tiles"));
+    inputs.push_back({"tiles", database + "/PICTURES/ball.pic"});
+    act({wait([this] { return tool->isConnected(0); })});
+
+    std::string text = contentOf(database + "/SCENES/sample.1-0.dsc");
+    const size_t chapter = text.find("CHAPTER TEXTURES2D NBELEM 2");
+    ASSERT_NE(chapter, std::string::npos);
+    for (const std::string line : {"       sample-tiles.1-0 ; \n", "       10 1 401 ; \n"}) {
+        ASSERT_NE(text.find(line, chapter), std::string::npos);
+        text.erase(text.find(line, chapter), line.size());
+    }
+    text.replace(text.find('2', chapter + strlen("CHAPTER TEXTURES2D")), 1, "1");
+    std::ofstream(database + "/SCENES/sample.2-0.dsc") << text;
+    act({click("scenePushButton"), click("Scene_Browser*OK"), wait([] {
+             return labelOf("troubles").find("The scene has no texture tiles") != std::string::npos;
+         })});
+    EXPECT_TRUE(inputs.empty());
+}
+
+TEST_F(SessionTest, AComplaintStandsInItsDialogUntilTheMistakeIsMended)
+{
+    const auto complaint = [] { 
+        return labelOf(XmMessageBoxGetChild(find("Sub_Region_Controls"), XmDIALOG_MESSAGE_LABEL));
+    };
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty), click("pBSubRegion"), enter("textFPercentLeft", "100"),
+         click("Sub_Region_Controls*OK"), wait([&] { return complaint().starts_with("Left has to be"); }),
+         enter("textFPercentLeft", "30"), key(XK_Return), [&] { EXPECT_EQ(complaint(), " "); },
+         click("Sub_Region_Controls*OK")});
+    EXPECT_TRUE(labelOf("status").starts_with("Frame 1 of"));
+
+    act({enter("pictureWindow*frame", "99"), key(XK_Return),
+         [] { EXPECT_TRUE(labelOf("status").starts_with("There are frames 1 to 48")); }, key(XK_Escape),
+         [] { EXPECT_TRUE(labelOf("status").starts_with("Frame 1 of")); }});
 }
 
 TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)

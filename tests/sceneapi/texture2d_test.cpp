@@ -1,5 +1,8 @@
 // 2D textures and the pictures that they show
 
+#include <filesystem>
+#include <fstream>
+
 #include "core/database/elemdict.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/picture.h"
@@ -92,6 +95,16 @@ TEST_F(Textures, ShowTheWholeOfANewPicture)
     EXPECT_EQ(0, record->cropU[0] + record->cropV[0]);
     EXPECT_EQ(width - 1, record->cropU[1]);
     EXPECT_EQ(height - 1, record->cropV[1]);
+}
+
+TEST_F(Textures, RefuseFilesThatAreNoPictures)
+{
+    const std::string nova = std::filesystem::temp_directory_path() / "nova.jpg";
+    std::ofstream(nova) << "\xff\xd8\xff\xe0 and no more";
+    ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &texture, "maps/wood"));
+    EXPECT_NE(0, QLN_texture2DSetPicName(&other, &texture, nova.c_str()));
+    EXPECT_STREQ("maps/wood", record->picName);
+    std::filesystem::remove(nova);
 }
 
 TEST_F(Textures, ThatLookTheSameShareOnePicture)
