@@ -17,6 +17,7 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"

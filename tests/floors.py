@@ -1,4 +1,10 @@
-"""The floors of the map, the lowest first, with what lies on each. Whoever stands higher calls what lies below."""
+"""The floors of the map, the lowest first, with what lies on each. Whoever stands higher calls what lies below.
+
+floors.py FLOOR prints its folders for the build of the tests.
+"""
+
+import os
+import sys
 
 FLOORS = {
     'platform': ('platform',),
@@ -19,3 +25,9 @@ PLACES = sorted(((place, floor) for floor, places in FLOORS.items() for place in
 def floor_of(path):
     """None: it lies on none, as what the build makes"""
     return next((floor for place, floor in PLACES if path == place or path.startswith(place + '/')), None)
+
+
+if __name__ == '__main__':
+    floor = sys.argv[1]
+    below = ['core/' + name for name in sorted(os.listdir('core'))] if 'core' in FLOORS[floor] else FLOORS[floor]
+    print('|'.join(folder for folder in below if os.path.isdir(folder) and floor_of(folder) == floor), end='')

@@ -16,17 +16,9 @@ add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests
 # editor comes from core/no_editor.cpp here, as in any program without one.
 add_library(no_editor_open SHARED core/no_editor.cpp)
 set(below no_editor_open)
-set(FOLDERS_OF_platform platform/gl platform/irix)
-set(FOLDERS_OF_system core/system)
-set(FOLDERS_OF_picture core/picture core/tt)
-set(FOLDERS_OF_geometry core/geometry)
-set(FOLDERS_OF_scene core/anim core/channel core/construction core/database core/deform core/dialog
-    core/kinematics core/matter core/model core/opensyst core/qstretch)
-set(FOLDERS_OF_render core/render core/mrTrans)
-set(FOLDERS_OF_draw draw)
-set(FOLDERS_OF_sceneapi sceneapi)
 foreach(layer platform system picture geometry scene render draw sceneapi)
-    list(JOIN FOLDERS_OF_${layer} "|" folders)
+    execute_process(COMMAND ${Python3_EXECUTABLE} -B tests/floors.py ${layer} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+        OUTPUT_VARIABLE folders COMMAND_ERROR_IS_FATAL ANY)
     add_library(${layer}_open SHARED $<FILTER:$<TARGET_OBJECTS:core_objects>,INCLUDE,/\(${folders}\)/>)
     set_target_properties(${layer}_open PROPERTIES LINKER_LANGUAGE CXX)
     target_link_libraries(${layer}_open PUBLIC ${below} Threads::Threads ${DISPLAY_LIBRARIES} TIFF::TIFF ${ISAL} ${CMAKE_DL_LIBS})

@@ -9,8 +9,8 @@
 
 #include "core/construction/model_mesh.h"
 #include "core/geometry/mesh/mesh_topology.h"
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
-#include "core/matter/render/rendertri.h"
 #include "core/system/matrix.h"
 
 // A sheet of waves: no two polygons in a row lie in one plane.

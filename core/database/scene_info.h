@@ -10,7 +10,6 @@ void VN_sceneFileReset();  // forgets it
 int VN_sceneDirty();        // 1: there is work that no file holds yet
 int VN_sceneTriangleSize(); // triangles of all models
 
-void VN_deleteAll(); // the command that empties it: asks first, but not without a screen
 
 // What a curve drives changes with every frame, and is no work of the user
 void vn_forgetAnimatedChanges(__VN_Model *model);

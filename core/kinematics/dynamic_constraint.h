@@ -123,8 +123,5 @@ void vn_dynaConstraintForget(const __VN_Model *model); // it is being freed: all
 // new, in the scene; the default gravity: the scene's, made when there is none. select: its node
 __VN_Model *VN_dynaConstraintGet(int type, int select);
 
-// In the axes of a model, without its scaling; null: in the world
-VN_Vector vn_constraintPosition(const __VN_Model *icon, const __VN_Model *axes);
-
-// axis: 0 X, 1 Y. scaled 0: unit length
+// In the axes of a model, without its scaling; null: in the world. axis: 0 X, 1 Y. scaled 0: unit length
 VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, int scaled);

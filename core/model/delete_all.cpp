@@ -7,6 +7,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/matter/matter_start.h"
 #include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/unsaved.h"

@@ -3,10 +3,10 @@
 #include <math.h>
 #include <stdio.h>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/frame.h"
 #include "core/render/render_matrix.h"
 #include "core/system/errors.h"

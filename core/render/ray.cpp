@@ -4,7 +4,7 @@
 
 #include <math.h>
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/render/ray/slice.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/ray/triangle_ray.h"

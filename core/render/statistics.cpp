@@ -10,9 +10,9 @@
 #include <string>
 #include <vector>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"

@@ -4,9 +4,9 @@
 #include <stddef.h>
 #include <string.h>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/system/lane_vectors.h"
 

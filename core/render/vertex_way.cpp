@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/frame.h"
 #include "core/render/render_matrix.h"
 #include "core/render/shading/unit_vector.h"

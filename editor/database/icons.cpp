@@ -16,7 +16,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/picture/file_icon.h"
 #include "core/system/alloc.h"
 #include "core/system/textlist.h"

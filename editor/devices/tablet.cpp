@@ -1,5 +1,4 @@
 #include "editor/devices/tablet.h"
-#include "core/editor_calls.h"
 
 #include <errno.h>
 #include <fcntl.h>

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "editor/paint/history.h"
 #include "editor/paint/session.h"
 #include "editor/paint/strokes.h"

@@ -9,7 +9,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/system/check.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint/history.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 #include <string>
 
 #include "core/database/scenefile.h"

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/alloc.h"

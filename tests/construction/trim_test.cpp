@@ -7,12 +7,12 @@
 
 #include "core/construction/point_order.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/geometry/trim/tessellation.h"
 #include "core/geometry/trim/trim.h"
-#include "core/matter/render/rendertri.h"
 #include "core/model/model_types.h"
 #include "core/system/genlist.h"
 #include "core/system/matrix.h"

@@ -8,9 +8,9 @@
 #include <utility>
 
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
 #include "core/matter/material.h"
-#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"

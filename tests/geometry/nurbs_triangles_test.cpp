@@ -4,8 +4,8 @@
 #include <limits>
 #include <stdlib.h>
 
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/triangles.h"
-#include "core/matter/render/rendertri.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 

@@ -6,11 +6,11 @@
 #include <stdlib.h>
 
 #include "core/geometry/mesh.h"
+#include "core/geometry/render_triangle.h"
 #include "core/geometry/surface_mesh.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/tessellation.h"
-#include "core/matter/render/rendertri.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 

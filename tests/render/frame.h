@@ -3,8 +3,8 @@
 #include <deque>
 #include <vector>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
-#include "core/matter/render/rendertri.h"
 
 // A frame made by hand, as it lies before the samplers: surfaces in camera space, with the eye at the origin looking
 // down -z. Everything of the renderer's state is its own while it lives.

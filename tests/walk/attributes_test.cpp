@@ -27,6 +27,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball_engine.h"
 #include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"

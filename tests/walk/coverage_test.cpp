@@ -15,6 +15,7 @@
 #include "core/database/reldict.h"
 #include "core/database/scene_info.h"
 #include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "tests/walk/program.h"

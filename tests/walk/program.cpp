@@ -1,3 +1,4 @@
+#include "core/model/delete_all.h"
 #include "tests/walk/program.h"
 
 #include <gtest/gtest.h>

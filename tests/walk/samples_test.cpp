@@ -24,6 +24,7 @@
 #include "core/database/scenefile.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/model/delete_all.h"
 #include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"
 #include "core/model/model.h"

@@ -32,6 +32,7 @@
 #include "core/matter/material.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"

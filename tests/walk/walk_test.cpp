@@ -62,6 +62,7 @@
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"

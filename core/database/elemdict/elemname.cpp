@@ -264,3 +264,17 @@ void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path)
         }
     });
 }
+
+int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter)
+{
+    if (!name || !dict)
+        return -1;
+
+    char *prefix = nullptr, *own = nullptr;
+    VN_splitElementName(name, &prefix, &own);
+    const int index =
+        own ? VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, own, nullptr, -1, 0) : -1;
+    free(prefix);
+    free(own);
+    return index;
+}

@@ -213,3 +213,8 @@ void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
         VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapter, from, to);
     }
 }
+
+int vn_modelHasLattice(__VN_Model *model)
+{
+    return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
+}

@@ -4,7 +4,7 @@
 #include "core/deform/metaball_engine.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/render_arrays.h"
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 
 // The surface of a metaball system turns the other way round than render triangles and meshes do: corner k of a
 // triangle is the surface's corner 2 - k.

@@ -73,11 +73,6 @@ __VN_Model *VN_dynaConstraintGet(int type, int select)
     return model;
 }
 
-VN_Vector vn_constraintPosition(const __VN_Model *icon, const __VN_Model *axes)
-{
-    return vn_pointInto(axes, icon->gtrs);
-}
-
 VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, int scaled)
 {
     // The matrix keeps the sign of a scaling, which gscl loses under classic scaling.

@@ -151,7 +151,8 @@ Frame::~Frame()
         meeting.entry->partner = nullptr;
 }
 
-// How far any two bodies can come towards each other
+// How far any two bodies can come towards each other: both as fast as the fastest, and falling. Twice the way of a fall, and a tenth
+// of a unit besides, leave room for what pushes them on the way
 double Frame::farthest(double time) const
 {
     double fastest = 0;
@@ -179,6 +180,7 @@ bool Frame::areNear(const Meeting &meeting, double way, double time) const
     const auto isWithin = [&](double radius) {
         return dot(apart, apart) < (size + radius) * (size + radius);
     };
+    // The corner of a box is farther from its middle than its side, by the square root of 3.
     return isWithin(1.74 * obstacle->radius * vn_largest(obstacle->gscl)) && isWithin(reachOf(obstacle));
 }
 

@@ -43,20 +43,6 @@ static bool nextWord(std::string_view *rest, std::string_view *word)
 
 // Elements by their names
 
-int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter)
-{
-    if (!name || !dict)
-        return -1;
-
-    char *prefix = nullptr, *own = nullptr;
-    VN_splitElementName(name, &prefix, &own);
-    const int index =
-        own ? VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, own, nullptr, -1, 0) : -1;
-    free(prefix);
-    free(own);
-    return index;
-}
-
 int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter)
 {
     return VN_getElemId(name, dict, chapter) >= 0;

@@ -123,11 +123,6 @@ static bool hasWave(__VN_Model *model)
     return model->waves && (VN_modelNodeWave(model) || VN_modelBranchWave(model));
 }
 
-int vn_modelHasLattice(__VN_Model *model)
-{
-    return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
-}
-
 int vn_modelHasDeformer(__VN_Model *model)
 {
     return vn_modelHasLattice(model) || VN_modelSplineFitting(model, nullptr) ||

@@ -8,9 +8,9 @@
 #include <memory>
 #include <vector>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/ray/box_tree_kept.h"
 #include "core/render/ray/box_tree_parts.h"
 #include "core/render/ray/box_tree_record.h"

@@ -2,7 +2,7 @@
 
 #include <string.h>
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/render/arena.h"
 #include "core/render/kept_frame.h"
 #include "core/render/ray/box_tree.h"

@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/system/lanes.h"
 
 // How a box tree lies in memory; for those who build and follow it.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/render/render_flags.h"
 
 // What lies before the near or behind the far plane is cut off a triangle: its parts lie among the scanlines in its place.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/system/fetch.h"
 #include "core/system/lanes.h"
 

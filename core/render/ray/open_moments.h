@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 
 // Mirrors show one moment: that of the ghost from which the ray comes, else the middle one.
 inline bool vn_isInMirrors(const tn &triangle, const tn *from)

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <mutex>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
 #include "core/render/render_flags.h"
 

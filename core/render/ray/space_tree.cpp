@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
 #include "core/render/ray.h"
 #include "core/render/render_flags.h"

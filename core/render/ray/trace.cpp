@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_effects.h"
 #include "core/model/model.h"

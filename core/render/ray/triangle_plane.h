@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/system/lane_vectors.h"
 #include "core/system/vector_operators.h"
 

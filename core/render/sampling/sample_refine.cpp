@@ -6,9 +6,9 @@
 #include <bit>
 #include <numeric>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sampling/cell_colours.h"
 #include "core/render/sampling/eye_samples.h"

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/frame.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"

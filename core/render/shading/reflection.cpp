@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/material.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_effects.h"

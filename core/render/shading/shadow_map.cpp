@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/geometry/render_triangle.h"
 #include "core/matter/light.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/matter/render/rendertri.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
 #include "core/render/ray/eye_triangle.h"

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/light_rays.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/matter/render/rendertri.h"
+#include "core/geometry/render_triangle.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"

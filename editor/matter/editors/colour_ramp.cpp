@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture3d.h"
 #include "core/system/hardware.h"
 #include "draw/boxes.h"

@@ -6,7 +6,6 @@
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
 #include "core/deform/proportion.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"

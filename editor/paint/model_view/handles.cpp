@@ -6,7 +6,6 @@
 #include <optional>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_seam.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/editor_calls.h"
 #include "editor/paint/history.h"
 #include "editor/paint/model_view/parts.h"
 #include "editor/paint/picture_view.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/vector.h"

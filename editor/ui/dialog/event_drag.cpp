@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "dialogs/flipbook.h"
 #include "dialogs/picture_browser.h"

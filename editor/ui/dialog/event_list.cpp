@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"

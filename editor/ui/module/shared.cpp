@@ -10,6 +10,7 @@
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
+#include "core/model/delete_all.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"

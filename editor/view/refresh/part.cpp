@@ -15,7 +15,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/kinematics/algo_type.h"
