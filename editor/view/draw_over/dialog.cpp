@@ -60,9 +60,11 @@ static void browse(__VN_Dialog *dialog)
         VN_setTexed(dialog, NAME, chosen->path.c_str());
 }
 
-// "walk.12" means the sequence "walk".
-static std::string nameOfSequence(const std::string &name)
+// "walk.12" and "walk.12.pic" mean the sequence "walk".
+static std::string nameOfSequence(std::string name)
 {
+    if (name.ends_with(".pic"))
+        name.resize(name.size() - 4);
     const size_t dot = name.rfind('.');
     const bool isNumbered = dot != name.npos && name.find_first_not_of("0123456789", dot + 1) == name.npos;
     return isNumbered ? name.substr(0, dot) : name;
