@@ -9,9 +9,11 @@
 #include <fstream>
 #include <sstream>
 
+#include "core/anim/updlist.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -56,7 +58,8 @@ static WalkedProgram start()
         makeTiedScene(home);
     else if (isPlain)
         makeWalkedScene(home);
-    VN_standaloneRenderer = 1; // nobody answers yet
+    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // files have what the trials find
+    VN_standaloneRenderer = 1;                             // nobody answers yet
     vn_edGetDirtyFlags(vn_currentDict());
     const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0);
     VN_standaloneRenderer = 0;
