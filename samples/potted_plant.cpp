@@ -159,6 +159,7 @@ static void setView(const QLN_Scene &scene)
     check(QLN_sceneGetCameras(&scene, 1, &camera), "finding the camera");
     setNumbers(scene, camera, VN_FCV_CAMERA_POSITION_X, {4, 6, 13});
     setNumbers(scene, camera, VN_FCV_CAMERA_INTEREST_X, {0, 3.4f, 0});
+    check(QLN_cameraSetAspectRatio(&scene, &camera, 400 / 480.0f), "framing the plant"); // as its pictures
 
     check(QLN_sceneSetPlayCtrlFrameRate(&scene, 24), "setting the frames");
     check(QLN_sceneSetPlayCtrlStartFrame(&scene, 0), "setting the frames");

@@ -97,7 +97,7 @@ static void BM_Evaluate(benchmark::State &state)
     VN_exprErrors error = VN_EXPRERR_NONE;
     int frame = 0;
     for (auto _ : state) {
-        const vn_ExprMoment moment = {frame, frame, float(frame) / 30};
+        const vn_ExprMoment moment = {frame, float(frame), float(frame) / 30};
         benchmark::DoNotOptimize(vn_exprRun(&program, moment, &error));
         frame = (frame + 1) % 100;
     }

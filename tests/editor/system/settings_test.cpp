@@ -51,8 +51,9 @@ TEST_F(Settings, PartsOfTheSceneAreShownByTheirNumbers)
     vn_showPart(VN_SHOWN_UNSELECTED_CONES, 1);
     vn_showPart(VN_SHOWN_NULLS, 0);
     EXPECT_TRUE(VN_shwConUns == 1 && VN_shwNul == 0 && !vn_isShown(VN_SHOWN_NULLS));
-    if (const VN_GrafList *list = vn_currentGrafList())
+    if (const VN_GrafList *list = vn_currentGrafList()) {
         EXPECT_EQ(0, list->nullDisplay);
+    }
     vn_showPart(VN_SHOWN_UNSELECTED_CONES, 0);
     vn_showPart(VN_SHOWN_NULLS, 1);
 }
