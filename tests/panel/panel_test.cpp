@@ -389,7 +389,8 @@ TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)
     EXPECT_EQ(shownIn("sceneName"), "sample.1-0");
 
     tool->setCustomCamera();
-    act({click("databasePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK")});
+    act({click("databasePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"),
+         click("question*OK")});
     EXPECT_EQ(shownIn("sceneName"), "close_up.1-0");
     EXPECT_EQ(tool->_cameraType, 1) << "the size is the new scene's own";
     EXPECT_TRUE(tool->_sceneLoaded);

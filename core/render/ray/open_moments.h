@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <bit>
+
 #include "core/geometry/render_triangle.h"
 
 // Mirrors show one moment: that of the ghost from which the ray comes, else the middle one.
