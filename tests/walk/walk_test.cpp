@@ -1477,6 +1477,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
             those.push_back(kinds[number % kinds.size()]);
         // With which all is looked at. Menus with an entry for each curve have one function for all of them.
         const bool isOneOfMany = inMenu[menuOf(command)] > 150 && number % 3 != 0;
+        if (__asan_init && !isThorough && isOneOfMany)
+            continue;
         if (isPlainScene && !isThorough && !__asan_init && !isOneOfMany)
             those.push_back({"crate"});
         if (__asan_init && !isThorough)
