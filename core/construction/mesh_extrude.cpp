@@ -12,7 +12,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
-#include "core/model/placement.h"
+#include "core/model/placement_matrix.h"
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/vector_operators.h"
@@ -256,41 +256,7 @@ int VN_meshDuplicatePolygonSelected(__VN_Model *, VN_Mesh *mesh, int connected)
 
 namespace
 {
-struct Matrix {
-    float m[4][4];
-    Matrix() { VN_matrixCopy(VN_identite, m); }
-    explicit Matrix(const float other[4][4]) { VN_matrixCopy(other, m); }
-    Matrix operator*(const Matrix &next) const // this one acts first
-    {
-        Matrix product;
-        VN_matrixMultiply(m, next.m, product.m);
-        return product;
-    }
-    Matrix inverse() const
-    {
-        Matrix result;
-        vn_placementInverse(m, result.m);
-        return result;
-    }
-    VN_Vector apply(VN_Vector point) const
-    {
-        VN_vectorMultiplyMatrix(&point, m, &point, 1);
-        return point;
-    }
-    VN_Vector centre() const { return {m[3][0], m[3][1], m[3][2]}; }
-    void setCentre(const VN_Vector &c)
-    {
-        m[3][0] = c.x;
-        m[3][1] = c.y;
-        m[3][2] = c.z;
-    }
-    Matrix turn() const // without the translation
-    {
-        Matrix result = *this;
-        result.setCentre({0, 0, 0});
-        return result;
-    }
-};
+using Matrix = vn_PlacementMatrix;
 
 // A selected polygon on its way
 struct Traveller {

@@ -18,12 +18,13 @@
 #include "core/deform/wave.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "core/model/bare_model.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/placement.h"
+#include "core/model/placement_matrix.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_effect.h"
@@ -35,62 +36,7 @@
 
 namespace
 {
-struct Matrix {
-    float m[4][4];
-
-    Matrix() { VN_matrixCopy(VN_identite, m); }
-    explicit Matrix(const float from[4][4]) { VN_matrixCopy(from, m); }
-
-    Matrix operator*(const Matrix &next) const
-    {
-        Matrix product;
-        VN_matrixMultiply(m, next.m, product.m);
-        return product;
-    }
-    Matrix inverse() const
-    {
-        Matrix result;
-        vn_placementInverse(m, result.m);
-        return result;
-    }
-
-    VN_Vector row(int i) const { return {m[i][0], m[i][1], m[i][2]}; }
-    void setRow(int i, VN_Vector v) { std::copy_n(&v.x, 3, m[i]); }
-    float size() const { return std::max({length(row(0)), length(row(1)), length(row(2))}); }
-
-    // Scales along the axes, and moves
-    bool isAlongAxes() const
-    {
-        float off = 0;
-        for (int i = 0; i < 3; ++i)
-            for (int k = 0; k < 3; ++k)
-                off = std::max(off, i == k ? 0 : fabsf(m[i][k]));
-        return off <= NEARLY * size();
-    }
-    bool moves() const { return length(row(3)) > NEARLY; }
-    bool isNear(const Matrix &other) const
-    {
-        const float most = NEARLY * std::max(size(), 1.0f), far = NEARLY * std::max(length(row(3)), 1.0f);
-        for (int i = 0; i < 4; ++i)
-            if (length(row(i) - other.row(i)) > (i < 3 ? most : far))
-                return false;
-        return true;
-    }
-
-    // How much larger it makes everything; 0: some ways more than others
-    float uniformSize() const
-    {
-        const float whole = size();
-        for (int i = 0; i < 3; ++i)
-            if (fabsf(length(row(i)) - whole) > NEARLY * whole ||
-                fabsf(dot(row(i), row((i + 1) % 3))) > NEARLY * whole * whole)
-                return 0;
-        return whole;
-    }
-    bool mirrors() const { return VN_matrixDeterminant3(m) < 0; }
-
-    static constexpr float NEARLY = 1e-4f;
-};
+using Matrix = vn_PlacementMatrix;
 
 // One f-curve of an element for each component; the values go from v to factor v + offset
 struct Curves {
@@ -597,26 +543,8 @@ void vn_saveFollowers(__VN_GrafNode *node)
 // Where a freeze would place it is tried with a record that has nothing but its place.
 static Matrix changeBy(void (*freeze)(__VN_Model *), const __VN_Model *model)
 {
-    __VN_Model alone = *model;
-    if (alone.type != VN_MODELTYPE_JOINT)
-        alone.type = VN_MODELTYPE_NULL;
-    alone.elem = -1;
+    __VN_Model alone = vn_bareModel(*model);
     alone.latdep = &alone;
-    alone.nbdef = alone.nbMtrl = alone.nbNodeLat = alone.nbBranchLat = alone.nbCus = 0;
-    alone.nbRenVrt = alone.nbRenTri = 0;
-    alone.son = alone.brother = alone.lastSon = nullptr;
-    alone.data = nullptr;
-    alone.definition = alone.orgdef = nullptr;
-    alone.nodeLat = alone.branchLat = nullptr;
-    alone.nodeSplFit = alone.branchSplFit = nullptr;
-    alone.nodePtchFit = alone.branchPtchFit = nullptr;
-    alone.waves = nullptr;
-    alone.klusters = nullptr;
-    alone.txt = nullptr;
-    alone.renVrt = nullptr;
-    alone.renTri = nullptr;
-    alone.tcoord = nullptr;
-    alone.tmesh = nullptr;
     freeze(&alone);
     return Matrix(model->gmat) * Matrix(alone.gmat).inverse();
 }

@@ -7,6 +7,7 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/geometry/bound.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
@@ -52,13 +53,10 @@ class NearestPoint
     {
         if (last - first < 2)
             return;
-        VN_Vector low = places[size_t(points[first])], high = low;
-        for (size_t i = first; i < last; ++i) {
-            const VN_Vector &p = places[size_t(points[i])];
-            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
-            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
-        }
-        const VN_Vector size = high - low;
+        VN_Bound box = vn_emptyBound;
+        for (size_t i = first; i < last; ++i)
+            vn_include(&box, places[size_t(points[i])]);
+        const VN_Vector size = vn_highOf(box) - vn_lowOf(box);
         const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
         const size_t middle = (first + last) / 2;
         std::nth_element(points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(middle),

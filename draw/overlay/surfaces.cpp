@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/database/settings.h"
+#include "core/geometry/bound.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
@@ -187,17 +188,17 @@ static void drawFaceNormal(VN_Face *face)
     if (!vn_pointRun(face, VN_MODELTYPE_FACE, 0, &contour) || contour.count < 1)
         return;
 
-    VN_Vector normal = {0, 0, 0}, min = vn_readPosition(contour, 0), max = min;
+    VN_Vector normal = {0, 0, 0};
+    VN_Bound box = vn_emptyBound;
     for (int i = 0; i < contour.count; ++i) {
         const VN_Vector a = vn_readPosition(contour, i),
                         b = vn_readPosition(contour, (i + 1) % contour.count);
         normal += cross(a, b);
-        min = {std::min(min.x, a.x), std::min(min.y, a.y), std::min(min.z, a.z)};
-        max = {std::max(max.x, a.x), std::max(max.y, a.y), std::max(max.z, a.z)};
+        vn_include(&box, a);
     }
     VN_vectorNormalize(&normal);
     vn_Segments normals;
-    addNormal(&normals, (min + max) * 0.5f, normal);
+    addNormal(&normals, vn_middleOf(box), normal);
     normals.draw();
 }
 

@@ -9,6 +9,7 @@
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/geometry/bound.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -207,18 +208,18 @@ void VN_eraseTurnTable(__VN_Grafport *view)
 // Of what the camera turns around: the selected models, or the origin
 static VN_Vector middleOfSelection()
 {
-    VN_Vector low = {1e10f, 1e10f, 1e10f}, high = {-1e10f, -1e10f, -1e10f};
+    VN_Bound box = vn_emptyBound;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_grafnodeModel(node);
-        VN_Vector min = low, max = high;
+        VN_Vector min, max;
         if (!model || !node->selected || node->display == VN_SHOW_HIDDEN ||
             VN_modelComputeBoundingEL(model, &min, &max, VN_identite) != 0)
             continue;
-        low = {std::min(low.x, min.x), std::min(low.y, min.y), std::min(low.z, min.z)};
-        high = {std::max(high.x, max.x), std::max(high.y, max.y), std::max(high.z, max.z)};
+        vn_include(&box, min);
+        vn_include(&box, max);
     }
-    return low.x > high.x ? VN_Vector{} : (low + high) * 0.5f;
+    return vn_isEmpty(box) ? VN_Vector{} : vn_middleOf(box);
 }
 
 static float *depthOfInterest(VN_Camera *camera)

@@ -5,6 +5,7 @@
 
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bone_motion.h"
+#include "core/geometry/bound.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/placement.h"
@@ -35,15 +36,11 @@ vn_JointBounds::vn_JointBounds(const __VN_Model *joint)
 
         if (son->type == VN_MODELTYPE_MESH && son->definition) {
             auto *mesh = static_cast<VN_Mesh *>(son->definition);
-            bound.min = {1e8f, 1e8f, 1e8f};
-            bound.max = -bound.min;
-            for (int i = 0; i < mesh->nbVertices; ++i) {
-                const VN_Vector &p = mesh->vertices[i].position;
-                bound.min = {std::min(bound.min.x, p.x), std::min(bound.min.y, p.y),
-                             std::min(bound.min.z, p.z)};
-                bound.max = {std::max(bound.max.x, p.x), std::max(bound.max.y, p.y),
-                             std::max(bound.max.z, p.z)};
-            }
+            VN_Bound box = vn_emptyBound;
+            for (int i = 0; i < mesh->nbVertices; ++i)
+                vn_include(&box, mesh->vertices[i].position);
+            bound.min = vn_lowOf(box);
+            bound.max = vn_highOf(box);
             for (int i = 0; i < mesh->nbPolygons; ++i) {
                 VN_Plane side = {{}, mesh->polygons[i].normal};
                 VN_meshPolygonCentroid(mesh, i, &side.point);

@@ -15,6 +15,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
+#include "core/geometry/bound.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -32,18 +33,17 @@ static std::vector<vn_ShapeBall> ballsOf(const VN_MetaSystem *system)
     vn_intoPlacement(system->owner->gmat, toSystem);
 
     std::vector<vn_ShapeBall> balls;
-    VN_Vector low = {FLT_MAX, FLT_MAX, FLT_MAX}, high = -low;
+    VN_Bound box = vn_emptyBound;
     for (const VN_Metaball *ball : vn_metaBallsOf(system)) {
         VN_Vector place;
         VN_vectorMultiplyMatrix(&ball->owner->gtrs, toSystem, &place, 1);
-        low = {std::min(low.x, place.x), std::min(low.y, place.y), std::min(low.z, place.z)};
-        high = {std::max(high.x, place.x), std::max(high.y, place.y), std::max(high.z, place.z)};
+        vn_include(&box, place);
         balls.push_back({ball->owner, place});
     }
 
     constexpr float ROOM = 0.001f; // a box may be flat
     for (vn_ShapeBall &ball : balls) {
-        const VN_Vector from = ball.place - low, size = high - low;
+        const VN_Vector from = ball.place - vn_lowOf(box), size = vn_highOf(box) - vn_lowOf(box);
         ball.place = {from.x / (size.x + ROOM), from.y / (size.y + ROOM), from.z / (size.z + ROOM)};
     }
     return balls;

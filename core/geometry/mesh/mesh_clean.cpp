@@ -7,6 +7,7 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/geometry/bound.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/side_loops.h"
 #include "core/system/alloc.h"
@@ -524,13 +525,10 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
 
 void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
 {
-    VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -low;
-    for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &at = mesh->vertices[i].position;
-        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
-    }
-    const VN_Vector size = high - low;
+    VN_Bound box = vn_emptyBound;
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        vn_include(&box, mesh->vertices[i].position);
+    const VN_Vector low = vn_lowOf(box), high = vn_highOf(box), size = high - low;
     const float largest = std::max({size.x, size.y, size.z});
     const float farthest = std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
 

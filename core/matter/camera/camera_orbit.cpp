@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "core/database/elemdict.h"
+#include "core/geometry/bound.h"
 #include "core/matter/camera.h"
 #include "core/matter/sight.h"
 #include "core/model/graflist.h"
@@ -120,7 +121,7 @@ static bool isFramed(const __VN_Elem *elem, int selectedOnly)
 namespace
 {
 struct Box {
-    VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
+    VN_Bound bound = vn_emptyBound;
 
     void add(__VN_Model *model)
     {
@@ -131,13 +132,8 @@ struct Box {
                                 model->type == VN_MODELTYPE_NURBS_SURFACE;
         if (!hasSurface || VN_modelComputeBoundingEL(model, &low, &high, identity) != 0)
             return;
-        min = {std::min(min.x, low.x), std::min(min.y, low.y), std::min(min.z, low.z)};
-        max = {std::max(max.x, high.x), std::max(max.y, high.y), std::max(max.z, high.z)};
-    }
-    bool isEmpty() const { return min.x > max.x; }
-    VN_Vector corner(int i) const
-    {
-        return {i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z};
+        vn_include(&bound, low);
+        vn_include(&bound, high);
     }
 };
 } // namespace
@@ -155,7 +151,7 @@ void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapte
     for (int i = 0; !framed && i < dict->chapters[chapter].nbElems; ++i)
         if (const __VN_Elem *one = dict->chapters[chapter].elems[i]; isFramed(one, selectedOnly))
             box.add(static_cast<__VN_Model *>(one->data));
-    if (box.isEmpty())
+    if (vn_isEmpty(box.bound))
         return;
 
     // As near as all corners are in sight, in the direction that it has
@@ -163,11 +159,11 @@ void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapte
     VN_camMat(camera, axes);
     const VN_Vector right = {axes[0][0], axes[0][1], axes[0][2]}, up = {axes[1][0], axes[1][1], axes[1][2]},
                     backward = {axes[2][0], axes[2][1], axes[2][2]};
-    const VN_Vector centre = 0.5f * (box.min + box.max);
+    const VN_Vector centre = vn_middleOf(box.bound);
     const float height = std::tan(camera->fov / 2), width = height * camera->aspect;
     float distance = 0;
     for (int i = 0; i < 8; ++i) {
-        const VN_Vector d = box.corner(i) - centre;
+        const VN_Vector d = vn_cornerOf(box.bound, i) - centre;
         const float aside = std::max(std::abs(dot(d, right)) / width, std::abs(dot(d, up)) / height);
         distance = std::max(distance, dot(d, backward) + aside);
     }

@@ -11,6 +11,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/bound.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
@@ -293,12 +294,10 @@ int VN_mergePerform()
         return 1;
 
     // It turns about its own middle.
-    VN_Vector low = mesh->vertices[0].position, high = low;
-    for (const VN_Vector &at : vn_verticesOf(mesh.get())) {
-        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
-    }
-    const VN_Vector centre = 0.5f * (low + high), one = {1, 1, 1};
+    VN_Bound box = vn_emptyBound;
+    for (const VN_Vector &at : vn_verticesOf(mesh.get()))
+        vn_include(&box, at);
+    const VN_Vector centre = vn_middleOf(box), one = {1, 1, 1};
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position -= centre;
     vn_meshChanged(mesh.get());

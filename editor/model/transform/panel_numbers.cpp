@@ -6,6 +6,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/editor_calls.h"
+#include "core/geometry/bound.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/point_flag.h"
@@ -89,11 +90,10 @@ VN_Vector vn_middleOfTagged(__VN_Model *model)
 {
     float toShown[4][4];
     vn_matrixToShownAxes(model, toShown);
-    VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -low;
+    VN_Bound box = vn_emptyBound;
     const auto add = [&](VN_Vector point) {
         VN_vectorMultiplyMatrix(&point, toShown, &point, 1);
-        low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
-        high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
+        vn_include(&box, point);
     };
 
     void *geometry = vn_editedGeometry(model);
@@ -112,7 +112,7 @@ VN_Vector vn_middleOfTagged(__VN_Model *model)
                 if (vn_isTagged(run, place))
                     add(vn_readPosition(run, place));
     }
-    return 0.5f * (low + high);
+    return vn_middleOf(box);
 }
 
 void VN_refreshCounter()
