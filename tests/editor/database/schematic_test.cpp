@@ -4,13 +4,17 @@
 #include "dialogs/schematic_layout.h"
 #include "editor/schematic.h"
 
+#include <stdlib.h>
+
 #include <algorithm>
 #include <cmath>
 #include <string>
 #include <utility>
 
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
+#include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
@@ -292,6 +296,15 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
     vn_schematicShowKinds(dict, VN_SCHEM_SHOW_MATTER);
     EXPECT_EQ("", overlapping());
     disposeMaterials();
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter(VN_CHAP_ANIMATION)])) {
+        void *const data = std::exchange(elem->data, nullptr);
+        if (auto *curve = static_cast<fcurve *>(data); elem->hierLevel > 0) {
+            VN_fcurveDispose(&curve);
+        } else {
+            VN_hieranimDispose(static_cast<VN_HierAnim *>(data));
+            free(data);
+        }
+    }
 }
 
 TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
