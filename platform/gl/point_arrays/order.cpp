@@ -1,0 +1,258 @@
+#include "platform/gl/point_arrays/parts.h"
+
+#include <algorithm>
+#include <climits>
+#include <functional>
+#include <tuple>
+
+namespace gl
+{
+
+static constexpr int BAND = 32;
+
+namespace
+{
+// Draws into the same planes
+struct Layer {
+    uint32_t mask, colour;
+    bool isOneColour; // and of lines alone: their order doesn't matter
+    std::vector<PointDraw *> draws;
+};
+} // namespace
+
+// Layers share no planes, so that they can be drawn one after the other.
+static std::vector<Layer> layersOf(std::vector<PointDraw> &draws)
+{
+    std::vector<Layer> layers;
+    for (PointDraw &draw : draws) {
+        const auto shares = [&draw](const Layer &layer) { return layer.mask & draw.to.mask; };
+        auto layer = std::ranges::find_if(layers, shares);
+        const bool isSimple = draw.to.plain() && draw.to.buffers == draws[0].to.buffers &&
+                              draw.to.pixels[0] == draws[0].to.pixels[0];
+        if (layer == layers.end() && isSimple) {
+            layer = layers.insert(layers.end(), {draw.to.mask, draw.colour & draw.to.mask, true, {}});
+        } else if (!isSimple || layer->mask != draw.to.mask) {
+            // Between others' planes, or with more to heed than these: all in the order of the calls
+            Layer all = {~0u, 0, false, {}};
+            for (PointDraw &each : draws)
+                all.draws.push_back(&each);
+            return {all};
+        }
+        layer->isOneColour &= draw.course && layer->colour == (draw.colour & draw.to.mask);
+        layer->draws.push_back(&draw);
+    }
+    return layers;
+}
+
+static size_t workOf(const PointDraw &draw)
+{
+    return draw.points.count + draw.length;
+}
+
+static void share(size_t work, size_t times, const std::function<void(size_t)> &act)
+{
+    if (work >= WORTH_SHARING)
+        return shareOut(times, act);
+    for (size_t i = 0; i < times; i++)
+        act(i);
+}
+
+static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places)
+{
+    std::vector<Part> parts;
+    size_t count = 0;
+    for (PointDraw *draw : draws) {
+        draw->firstPlace = count;
+        count += draw->points.count;
+        findSeenParts(*draw);
+        addParts(parts, *draw, draw->points.count, draw->seenPoints);
+    }
+    places.resize(count);
+    share(work, parts.size(), [&](size_t i) {
+        placePoints(*parts[i].draw, parts[i].from, parts[i].end, places.data() + parts[i].draw->firstPlace);
+    });
+}
+
+static Places placesOf(const Part &part, const PlacedPoints &places)
+{
+    return {*part.draw, places.data() + part.draw->firstPlace};
+}
+
+// What is drawn, by placed points
+static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t work,
+                                 const PlacedPoints &places)
+{
+    std::vector<Part> parts;
+    for (PointDraw *draw : draws)
+        addParts(parts, *draw, draw->course ? draw->length : draw->points.count,
+                 draw->course ? draw->seenSteps : draw->seenPoints);
+    if (std::ranges::all_of(draws, [](const PointDraw *draw) { return draw->dashes == SOLID_LINE; }))
+        return parts;
+    share(work, parts.size(), [&](size_t i) {
+        if (parts[i].draw->dashes != SOLID_LINE)
+            addLengths(parts[i], placesOf(parts[i], places));
+    });
+    joinLengths(parts);
+    return parts;
+}
+
+void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &places)
+{
+    placeAll(draws, WORTH_SHARING, places);
+    const std::vector<Part> parts = partsOf(draws, WORTH_SHARING, places);
+    shareOut(parts.size(), [&](size_t i) { drawAll(parts[i], placesOf(parts[i], places)); });
+}
+
+static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, Waiting &waiting)
+{
+    // Some at a time, while their points are near the processor
+    constexpr size_t SOME = 1 << 13, LARGE = 1 << 16;
+    std::vector<PointDraw *> small, large;
+    std::vector<size_t> ends;
+    size_t together = 0;
+    for (PointDraw *draw : draws) {
+        if (draw->to.box.empty())
+            continue;
+        if (workOf(*draw) >= LARGE) {
+            if (!drawCoverage(*draw, waiting))
+                large.push_back(draw);
+            continue;
+        }
+        small.push_back(draw);
+        if ((together += workOf(*draw)) >= SOME) {
+            ends.push_back(small.size());
+            together = 0;
+        }
+    }
+    if (together)
+        ends.push_back(small.size());
+    share(work, ends.size(), [&](size_t i) {
+        PlacedPoints own;
+        for (size_t k = i ? ends[i - 1] : 0; k < ends[i]; k++) {
+            Part whole = {small[k], 0, small[k]->length};
+            own.resize(std::max(own.size(), small[k]->points.count));
+            placePoints(*small[k], 0, small[k]->points.count, own.data());
+            const Places of = {*small[k], own.data()};
+            if (small[k]->dashes != SOLID_LINE)
+                addLengths(whole, of);
+            drawAll(whole, of);
+        }
+    });
+
+    drawLarge(large, waiting.places);
+}
+
+// What of a part reaches into the target's box
+using Paint =
+    std::function<void(const Part &, const Places &, const Target &, std::span<const uint32_t> numbers)>;
+
+static void sortIntoBands(Part &part, const Places &places, int height, int bandHeight)
+{
+    const int margin = part.draw->size;
+    std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // which are asked for twice
+    for (size_t i = 0; i < rows.size(); i++) {
+        auto &[low, high] = rows[i];
+        if (!part.draw->course) {
+            if (const PlacedPoint &point = places.first[part.from + i]; point.isPlaced)
+                low = high = point.row();
+        } else if (Segment segment; places.segment(part.from + i, segment)) {
+            std::tie(low, high) = std::minmax({segment.from.row(), segment.end.row()});
+        }
+        low = std::max(low, margin) - margin;
+        high = std::min(high, height - 1 - margin) + margin;
+    }
+    part.bands.sort(static_cast<uint32_t>(rows.size()),
+                    static_cast<size_t>((height + bandHeight - 1) / bandHeight), bandHeight,
+                    [&](uint32_t i) { return rows[i]; });
+}
+
+static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places, int height,
+                        const Paint &paint)
+{
+    placeAll(draws, work, places);
+    std::vector<Part> parts = partsOf(draws, work, places);
+    const int rows = work >= WORTH_SHARING ? BAND : height;
+    share(work, parts.size(),
+          [&](size_t i) { sortIntoBands(parts[i], placesOf(parts[i], places), height, rows); });
+
+    share(work, static_cast<size_t>((height + rows - 1) / rows), [&](size_t band) {
+        const int bottom = static_cast<int>(band) * rows, top = bottom + rows - 1;
+        const PointDraw *present = nullptr;
+        Target to;
+        for (const Part &part : parts) {
+            const std::span<const uint32_t> numbers = part.bands[band];
+            if (numbers.empty())
+                continue;
+            if (present != part.draw) {
+                present = part.draw;
+                to = present->to;
+                to.box.bottom = std::max(to.box.bottom, bottom);
+                to.box.top = std::min(to.box.top, top);
+            }
+            if (!to.box.empty())
+                paint(part, placesOf(part, places), to, numbers);
+        }
+    });
+}
+
+void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length)
+{
+    drawWaiting(window);
+    const int grain = window.grain();
+    PointDraw draw = drawOf(window, points, fine(target(window, LINES)));
+    draw.frame = strokeFrame(window);
+    draw.course = course;
+    draw.length = length;
+    draw.size = (window.lineWidth + 2) * grain;
+    window.waiting->depths.resize(points.count);
+    draw.depths = window.waiting->depths.data();
+    draw.dashes = dashesOf(window);
+    VertexState state = window.next;
+    state.colour = window.colour();
+    const Vertex colour = VertexStage(window)({0, 0, 0, state});
+
+    drawInOrder(
+        {&draw}, workOf(draw), window.waiting->places, window.height * grain,
+        [&](const Part &part, const Places &places, const Target &to, std::span<const uint32_t> numbers) {
+            auto number = numbers.begin();
+            strokeRows(window, to.box, colour, [&](Segment &segment) {
+                while (number != numbers.end()) {
+                    segment.phase = part.phases.empty() ? 0 : part.phases[*number];
+                    if (places.segment(part.from + *number++, segment))
+                        return true;
+                }
+                return false;
+            });
+        });
+    window.waiting->places.clear();
+    changeRows(window, 0, window.height - 1);
+}
+
+void drawPointArrays(Window &window)
+{
+    Waiting &waiting = *window.waiting;
+    if (waiting.points.empty())
+        return;
+    std::vector<PointDraw> draws;
+    draws.swap(waiting.points);
+    for (PointDraw &draw : draws)
+        if (!draw.ownCourse.empty()) {
+            draw.points = pointsOf(draw.ownPoints);
+            draw.course = draw.ownCourse.data();
+            draw.length = draw.ownCourse.size();
+        }
+
+    for (const Layer &layer : layersOf(draws)) {
+        size_t work = 0;
+        for (const PointDraw *draw : layer.draws)
+            work += workOf(*draw);
+        if (layer.isOneColour)
+            drawInAnyOrder(layer.draws, work, waiting);
+        else
+            drawInOrder(layer.draws, work, waiting.places, window.height, drawPart);
+    }
+    waiting.places.clear();
+    changeRows(window, 0, window.height - 1);
+}
+
+} // namespace gl

@@ -1,0 +1,77 @@
+#include "platform/gl/point_arrays/parts.h"
+
+#include <utility>
+
+namespace gl
+{
+
+static void drawSegment(const Part &part, const Places &places, const Target &to, uint32_t number)
+{
+    Segment segment;
+    if (!places.segment(part.from + number, segment))
+        return;
+    segment.phase = part.phases.empty() ? 0 : part.phases[number];
+    drawSharedLine(to, segment, part.draw->colour, part.draw->dashes);
+}
+
+static bool isWhole(const PlacedPoint &from, const PlacedPoint &end)
+{
+    return !(from.outside | end.outside) && from.isPlaced && end.isPlaced;
+}
+
+// Lines without dashes, which may be drawn in any order. Most edges of a fine mesh end in the pixel that they come from.
+static void drawSolid(const Part &part, const Places &places)
+{
+    constexpr size_t AHEAD = 16; // steps, after which a point that is asked for now is here
+    const Target &to = part.draw->to;
+    size_t step = part.from;
+    const PlacedPoint *from = places.before(step);
+    bool isDrawn = false; // the pixel of `from`
+    for (step = part.from; step < part.end; step++) {
+        if (step + AHEAD < part.end)
+            __builtin_prefetch(places.at(step + AHEAD));
+        const PlacedPoint *const end = places.at(step);
+        if (!end) {
+            if (part.draw->course[step] < 0)
+                from = nullptr;
+            continue;
+        }
+        const PlacedPoint *const start = std::exchange(from, end);
+        if (!start) {
+            isDrawn = false;
+        } else if (!isWhole(*start, *end)) {
+            drawSegment(part, places, to, static_cast<uint32_t>(step - part.from));
+            isDrawn = false;
+        } else if (!isDrawn || start->column() != end->column() || start->row() != end->row()) {
+            drawSharedLine(to, {places.spotOf(start), places.spotOf(end), 0, false}, part.draw->colour,
+                           SOLID_LINE);
+            isDrawn = true;
+        }
+    }
+}
+
+static void drawSquare(const Part &part, const Places &places, const Target &to, uint32_t number)
+{
+    const size_t point = part.from + number;
+    Spot spot;
+    if (!places.first[point].isPlaced || !place(part.draw->frame, clipPlace(*part.draw, point), spot))
+        return;
+    const int size = part.draw->size, left = spot.column() - size / 2, low = spot.row() - size / 2;
+    fill(to, {left, left + size - 1, low, low + size - 1}, part.draw->colour, static_cast<int>(spot.z));
+}
+
+void drawAll(const Part &part, const Places &places)
+{
+    if (part.draw->dashes == SOLID_LINE)
+        return drawSolid(part, places);
+    for (uint32_t i = 0; i < part.size(); i++)
+        drawSegment(part, places, part.draw->to, i);
+}
+
+void drawPart(const Part &part, const Places &places, const Target &to, std::span<const uint32_t> numbers)
+{
+    for (const uint32_t number : numbers)
+        (part.draw->course ? drawSegment : drawSquare)(part, places, to, number);
+}
+
+} // namespace gl
