@@ -73,6 +73,8 @@ template <class Record>
 struct vn_Exact {
     float Record::*member;
 };
+template <class Record>
+vn_Exact(float Record::*) -> vn_Exact<Record>;
 
 template <class Record, class Value>
 void vn_copySetting(const Record &from, Record &to, Value Record::*member)
