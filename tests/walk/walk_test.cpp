@@ -988,6 +988,13 @@ struct Exceptions {
 };
 
 // Who needn't keep these isn't tried together with others.
+// Of a command, or a row, that breaks a promise in one of the scenes alone: "Constrain, Symmetry, tied"
+static std::string inItsScene(const std::string &name)
+{
+    const char *scene = getenv("WALK_SCENE");
+    return name + ", " + (scene ? scene : "plain");
+}
+
 const char *const promisesOfSteps[] = {"WALK", "NO STEP", "EVALUATED", "UNDO", "LOAD", "ROWS"};
 
 struct Running {
@@ -1503,7 +1510,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
         if (what.second == "DIALOG" || what.second == "STAYS" || what.second == "CLOSES" ||
             (what.second == "CHANGED" && one.empty()))
             continue;
-        else if (!one.empty() || !exceptions.has(what.first, what.second)) {
+        else if (!one.empty() || !(exceptions.has(what.first, what.second) ||
+                                   exceptions.has(inItsScene(what.first), what.second))) {
             std::string text;
             for (size_t i = 0; i < situations.size() && i < (one.empty() ? 3 : 100); ++i)
                 text += "\n    " + situations[i].substr(0, one.empty() ? 400 : 3000);
@@ -1550,8 +1558,11 @@ TEST_F(Walk, FindsNoBrokenPromiseInRows)
     EXPECT_GT(trials.broken[changed].size(), trials.count / 3);
     trials.broken.erase(changed);
     for (const auto &[what, situations] : trials.broken)
-        for (const std::string &situation : situations)
-            ADD_FAILURE() << what.second << ": " << situation.substr(0, 3000);
+        for (const std::string &situation : situations) {
+            const std::string row = situation.substr(0, situation.find(')') + 1); // as "(seed 74)"
+            if (only || !exceptions.has(inItsScene("Row " + row), what.second))
+                ADD_FAILURE() << what.second << ": " << situation.substr(0, 3000);
+        }
 }
 
 // With objects that they change
