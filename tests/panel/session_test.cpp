@@ -9,6 +9,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <array>
 #include <fstream>
 
 #include "host/pictures.h"
@@ -325,6 +326,42 @@ TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
     act({waitFor(false, former), click("toggleUseCustomCamera"), click("togglePreview"),
          [&] { former = picture(); }, enter("xRes", "300"), key(XK_Return),
          wait([&] { return picture() != former; })});
+}
+
+// Left, right, bottom and top of what is red in the upper half: one gem of the mobile
+static std::array<int, 4> redGem(const std::string &path)
+{
+    DK_Image image = readPicture(path);
+    std::array<int, 4> bounds = {300, -1, 200, -1};
+    for (int y = 100; y < 200; y++)
+        for (int x = 0; x < 300; x++) {
+            const uint32_t pixel = image.getLine(y)[x];
+            const uint32_t red = pixel & 255, green = pixel >> 8 & 255, blue = pixel >> 16 & 255;
+            if (red > 80 && green * 3 < red && blue * 3 < red)
+                bounds = {std::min(bounds[0], x), std::max(bounds[1], x), std::min(bounds[2], y),
+                          std::max(bounds[3], y)};
+        }
+    return bounds;
+}
+
+TEST_F(SessionTest, ThePreviewFramesWhatIsRenderedAtEachPixelRatio)
+{
+    act({click("toggleUseCustomCamera"), enter("yRes", "200"), key(XK_Return), enter("xRes", "300"),
+         key(XK_Return), choose("optionMenuPreview", "pBPrevShaded")});
+    for (const std::string ratio : {"0.5", "1", "2"}) {
+        SCOPED_TRACE(ratio);
+        act({enter("pixelRatio", ratio.c_str()), key(XK_Return)});
+        std::vector<std::array<int, 4>> gems;
+        for (const std::string kind : {"Render", "Preview"}) {
+            const std::string path = folder + "/" + kind + ratio + ".png", toggle = "toggle" + kind;
+            act({click(toggle.c_str()), click("savePicture"), enter("pictureFile*Text", path),
+                 click("pictureFile*OK"), wait([&] { return isWhole(path); })});
+            gems.push_back(redGem(path));
+        }
+        ASSERT_GT(gems[0][1], gems[0][0]) << "the gem isn't in the render";
+        for (int side = 0; side < 4; side++)
+            EXPECT_NEAR(gems[0][side], gems[1][side], 4) << "side " << side; // renders soften thin tips
+    }
 }
 
 TEST_F(SessionTest, ASavedPictureIsTheOneThatIsSeen)
