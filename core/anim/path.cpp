@@ -70,6 +70,11 @@ const VN_PathKind *vn_pathKindOfRelation(int relid)
     return kindBy(&VN_PathKind::path, relid);
 }
 
+const VN_PathKind *vn_pathKindOfTiming(int fcvType)
+{
+    return kindBy(&VN_PathKind::percents, fcvType);
+}
+
 int vn_pathRelationId(VN_GrafType type)
 {
     const VN_PathKind *kind = vn_pathKind(type);

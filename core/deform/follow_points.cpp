@@ -415,9 +415,8 @@ static void heldClustersFollow(__VN_Model *model, const Matrix &change)
         VN_matrixCopy((change.inverse() * Matrix(matrix)).m, matrix);
     });
     std::set<const __VN_Elem *> others;
-    for (VN_ARelation &relation : vn_relations(elem->backward))
-        if (const VN_ARelation &rel = relation;
-            rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.chapter == VN_cid.id[VN_CHAP_MODELS])
+    for (const VN_ARelation &rel : vn_relations(elem->backward))
+        if (rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.chapter == VN_cid.id[VN_CHAP_MODELS])
             others.insert(VN_elemdictGetElem(dict, rel.chapter, rel.elem));
     for (const __VN_Elem *other : others)
         if (other)

@@ -11,7 +11,7 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/fcurve_types.h"
+#include "core/anim/path/path_item.h"
 #include "core/database/attdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
@@ -67,9 +67,7 @@ static std::string whatFollowsAPath(VN_ElemDict *dict, const std::vector<VN_Tree
 {
     for (const VN_TreeElem &node : tree)
         if (node.elem->listNode && vn_anyCurve(dict, node.elem, [](const fcurve *curve) {
-                return curve->type == VN_FCV_MODEL_PATH || curve->type == VN_FCV_CAMERA_PATH ||
-                       curve->type == VN_FCV_INTEREST_PATH || curve->type == VN_FCV_LIGHT_PATH ||
-                       curve->type == VN_FCV_LIGHT_INTEREST_PATH || curve->type == VN_FCV_WAVE_PATH;
+                return vn_pathKindOfTiming(curve->type) != nullptr;
             }))
             return node.elem->listNode->name;
     return "";

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "core/geometry/bound.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -117,10 +118,10 @@ static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
         VN_Vector low = {1e10f, 1e10f, 1e10f}, high = {-1e10f, -1e10f, -1e10f};
         if (VN_modelComputeBoundingEL(model, &low, &high, VN_identite) != 0)
             continue;
+        const VN_Bound box = {low.x, high.x, low.y, high.y, low.z, high.z};
         VN_Vector corners[8];
         for (int corner = 0; corner < 8; ++corner) {
-            corners[corner] = {corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y,
-                               corner & 4 ? high.z : low.z};
+            corners[corner] = vn_cornerOf(box, corner);
             const float distance = dot(corners[corner] - camera.position, sight) / length;
             range = {std::min(range.near, distance), std::max(range.far, distance)};
         }

@@ -4,10 +4,9 @@ menus.txt and panels.txt have it. Run by the build.
 
     commands.py FILE.cpp
 """
-import sys
 from pathlib import Path
 
-from tables import MODULES, Problem, read_menus, read_panels
+from tables import MODULES, read_menus, read_panels, write_source
 
 HERE = Path(__file__).parent
 
@@ -38,13 +37,7 @@ def source(menus, panels):
 
 
 def main():
-    try:
-        text = source(read_menus(HERE / 'menus.txt'), read_panels(HERE / 'panels.txt'))
-    except Problem as problem:
-        sys.exit(f'commands.py: {problem}')
-    out = Path(sys.argv[1])
-    out.parent.mkdir(parents=True, exist_ok=True)
-    out.write_text(text)
+    write_source(lambda: source(read_menus(HERE / 'menus.txt'), read_panels(HERE / 'panels.txt')))
 
 
 if __name__ == '__main__':

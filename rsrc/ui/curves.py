@@ -5,11 +5,10 @@ menus.txt have it. Run by the build.
     curves.py FILE.cpp
 """
 import re
-import sys
 from itertools import groupby
 from pathlib import Path
 
-from tables import Problem, read_menus
+from tables import Problem, read_menus, write_source
 
 HERE = Path(__file__).parent
 TYPES = HERE.parent.parent / 'core/anim/fcurve_types.h'
@@ -70,13 +69,7 @@ def source(menus, types):
 
 def main():
     types = {name: int(number) for name, number in re.findall(r'VN_FCV_(\w+) = (\d+)', TYPES.read_text())}
-    try:
-        text = source(read_menus(HERE / 'menus.txt'), types)
-    except Problem as problem:
-        sys.exit(f'curves.py: {problem}')
-    out = Path(sys.argv[1])
-    out.parent.mkdir(parents=True, exist_ok=True)
-    out.write_text(text)
+    write_source(lambda: source(read_menus(HERE / 'menus.txt'), types))
 
 
 if __name__ == '__main__':

@@ -1,6 +1,8 @@
 """Reads the tables of dialogs, menus and panels. Texts stand in double quotes; a comment begins with '#'."""
 import re
+import sys
 from dataclasses import dataclass, field, replace
+from pathlib import Path
 
 MODULES = ['model', 'motion', 'actor', 'matter', 'tools']
 
@@ -411,3 +413,14 @@ def read_dialogs(paths):
             dialog.items.setdefault(number, Item(number, 'gap'))
         dialog.layout = [group for group in dialog.layout if group]
     return [dialogs[number] for number in sorted(dialogs)]
+
+
+def write_source(make):
+    """For scripts that the build runs with the name of a file: writes there what `make` answers"""
+    try:
+        text = make()
+    except Problem as problem:
+        sys.exit(f'{Path(sys.argv[0]).name}: {problem}')
+    out = Path(sys.argv[1])
+    out.parent.mkdir(parents=True, exist_ok=True)
+    out.write_text(text)

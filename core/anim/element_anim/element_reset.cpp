@@ -195,7 +195,7 @@ struct Reset {
         const VN_RelList &list = elem->forward.groups[group];
         int left = 0, curves = 0;
         for (VN_ARelation &relation : vn_relations(list))
-            if (&relation && relation.id == relid) {
+            if (relation.id == relid) {
                 ++left;
                 curves += relation.chapter == VN_cid.id[VN_CHAP_ANIMATION];
             }

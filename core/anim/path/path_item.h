@@ -27,6 +27,7 @@ struct VN_PathKind {
 
 const VN_PathKind *vn_pathKind(VN_GrafType type); // null: such items follow no path
 const VN_PathKind *vn_pathKindOfRelation(int relid);
+const VN_PathKind *vn_pathKindOfTiming(int fcvType); // null: such curves time no path
 
 struct VN_PathItem {
     const VN_PathKind *kind;

@@ -21,6 +21,7 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
+#include "core/system/matrix.h"
 #include "core/system/new_file.h"
 #include "core/system/plain_numbers.h"
 #include "core/system/process.h"
@@ -154,9 +155,7 @@ void WavefrontWriter::material(const __VN_Material *material)
 // Its polygons are seen from the other side in the world.
 static bool isMirrored(const __VN_Model *model)
 {
-    const auto &m = vn_geometryPlace(model);
-    const auto minor = [&m](int a, int b) { return double(m[1][a]) * m[2][b] - double(m[1][b]) * m[2][a]; };
-    return m[0][0] * minor(1, 2) + m[0][1] * minor(2, 0) + m[0][2] * minor(0, 1) < 0;
+    return VN_matrixDeterminant3(vn_geometryPlace(model)) < 0;
 }
 
 // A normal stands upright on its surface in the world, too: it goes by the cofactors of the matrix.

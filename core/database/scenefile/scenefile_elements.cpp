@@ -145,8 +145,9 @@ static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
     return true;
 }
 
-// An unchanged element is written all the same when the database doesn't have it, or only one of that name.
-static bool isMissing(const Save &save, int chapter, __VN_Elem *elem)
+// An unchanged element is written all the same when the database doesn't have it, or only one of that name. One whose file was
+// moved follows it.
+static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
 {
     if (!save.uses || save.backup || elem->isNew == VN_ELEM_MADE)
         return true;
@@ -204,7 +205,7 @@ static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
         __VN_Elem *elem = list.elems[i];
         if (isUntouchedStandIn(save, chapter, elem))
             continue;
-        const bool isGone = hasFile(chapter, elem) && isMissing(save, chapter, elem);
+        const bool isGone = hasFile(chapter, elem) && isMissingOrFollows(save, chapter, elem);
         const bool isWanted = isToWrite(save, chapter, elem) || (!save.selectedOnly && isGone);
         if (isWanted && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
             chosen.push_back(elem);
@@ -235,7 +236,7 @@ static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
     std::vector<__VN_Elem *> chosen(list.elems, list.elems + list.nbElems);
     std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
     for (__VN_Elem *anim : chosen)
-        isMissing(save, VN_cid.id[VN_CHAP_ANIMATION], anim); // or it was moved
+        isMissingOrFollows(save, VN_cid.id[VN_CHAP_ANIMATION], anim); // they are written in any case
     return chosen;
 }
 

@@ -38,16 +38,16 @@ struct Shown {
 };
 } // namespace
 
-// part: of a chain, or null. Nothing: a hand can't set that
+// Nothing: a hand can't set that
 static std::optional<Shown> shownFor(const __VN_Elem *owner, int chapter, int relation, const fcurve *curve)
 {
     const __VN_Model *part = movedByGoal(owner, chapter);
     const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
     const bool isOfScene = chapter == VN_cid.id[VN_CHAP_SCENES];
-    const void *record =
-        target && target->field.type == vn_FieldType::Float
-            ? target->table->recordOf(isOfScene ? static_cast<void *>(&VN_defaultControl) : owner->data.object)
-            : nullptr;
+    const void *record = target && target->field.type == vn_FieldType::Float
+                             ? target->table->recordOf(isOfScene ? static_cast<void *>(&VN_defaultControl)
+                                                                 : owner->data.object)
+                             : nullptr;
     if (!record)
         return {};
     if (part && relation == VN_ATTR_MODEL_TRANSLATION) {
@@ -72,9 +72,9 @@ void HandValues::addThoseOf(const __VN_Elem *owner, int chapter)
 
 HandValues::HandValues() : frame(VN_frameCurrent)
 {
-    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES,
-                                   VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
-                                   VN_CHAP_SCENES}) {
+    for (const VN_ChapKind kind :
+         {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES, VN_CHAP_MATERIALS,
+          VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SCENES}) {
         const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
         for (const __VN_Elem *elem : vn_liveElements(list))
             if (elem->data || kind == VN_CHAP_SCENES)
@@ -110,8 +110,7 @@ bool HandValues::Held::releaseMoved()
                const auto [curve, wanted] = each;
                const __VN_Elem *owner = wanted->owner.find();
                const std::optional<Shown> shown =
-                   owner ? shownFor(owner, wanted->owner.chapter, wanted->relation, curve)
-                         : std::nullopt;
+                   owner ? shownFor(owner, wanted->owner.chapter, wanted->relation, curve) : std::nullopt;
                const bool isMoved = shown && std::fabs(shown->value - wanted->value) >
                                                  rounding * std::max(1.0f, std::fabs(wanted->value));
                if (isMoved)

@@ -99,9 +99,8 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
 // Of a path that the curve is the timing of; -1: it is none
 static int pathRelation(const fcurve *curve)
 {
-    int relation = -1, rule, serial;
-    VN_fcvGetRelInfo(curve->type, &relation, &rule, &serial);
-    return vn_pathKindOfRelation(relation) ? relation : -1;
+    const VN_PathKind *kind = vn_pathKindOfTiming(curve->type);
+    return kind ? kind->path : -1;
 }
 
 // The timing of a path comes only where the path is.

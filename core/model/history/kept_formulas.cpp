@@ -30,10 +30,10 @@ static Installed installed(const __VN_Elem *elem)
     const VN_ExpArgNode *driven = vn_expTargetOf(static_cast<const VN_Expression *>(elem->data));
     __VN_Elem *target = driven ? vn_elemdictLiveElem(dict, driven->chapter, driven->elemIndex) : nullptr;
     if (target)
-        for (VN_ARelation &relation : vn_relations(elem->backward))
-            if (const VN_ARelation *back = &relation; back->id == VN_REL_EXPRESSION_LINK)
+        for (const VN_ARelation &back : vn_relations(elem->backward))
+            if (back.id == VN_REL_EXPRESSION_LINK)
                 return {elem, target, driven->chapter,
-                        VN_elemdictSetRelToSerialid(dict, target, back->id, back->serial, 1)};
+                        VN_elemdictSetRelToSerialid(dict, target, back.id, back.serial, 1)};
     return {};
 }
 

@@ -338,9 +338,9 @@ static void eachEffectRelation(VN_ElemDict *dict, Work work)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
             const __VN_Elem *elem = dict->chapters[chapter].elems[i];
             if (elem->isNew == VN_ELEM_ENTERED)
-                for (VN_ARelation &relation : vn_relations(elem->forward))
-                    if (const VN_ARelation *rel = &relation; rel->id == VN_REL_CUSTOM_EFFECT && rel->data)
-                        work(chapter, elem, rel);
+                for (const VN_ARelation &rel : vn_relations(elem->forward))
+                    if (rel.id == VN_REL_CUSTOM_EFFECT && rel.data)
+                        work(chapter, elem, &rel);
         }
 }
 

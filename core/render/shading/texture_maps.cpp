@@ -1,4 +1,5 @@
 #include "core/render/shading/texture_maps.h"
+#include "core/database/known_files.h"
 #include "core/render/live_elements.h"
 
 #include <math.h>
@@ -263,17 +264,7 @@ static void tellChange(const glb_map *map, const std::string &path)
     if (!VN_standaloneRenderer || isInHiddenFolder(path))
         return;
 
-    struct stat status;
-    vn_Digest digest;
-    const bool isThere = stat(path.c_str(), &status) == 0;
-    if (isThere) {
-        digest.add(status.st_dev);
-        digest.add(status.st_ino);
-        digest.add(status.st_size);
-        digest.add(status.st_mtim.tv_sec);
-        digest.add(status.st_mtim.tv_nsec);
-    }
-    const uint64_t file = isThere ? digest.value() : 0;
+    const uint64_t file = vn_fileState(path);
     Shown &shown = pictures.try_emplace(path, Shown{file, false}).first->second;
     if (std::exchange(shown.file, file) == file || shown.isTold || VN_ren.rcurfrm <= lastFrame)
         return;
@@ -282,8 +273,8 @@ static void tellChange(const glb_map *map, const std::string &path)
     if (!texture || texture->anim != VN_T2D_STILL)
         return;
     vn_printMessage(VN_SEVERITY_WARNING,
-                    isThere ? "The picture %s was saved meanwhile: frame %d is the first that shows it so"
-                            : "The picture %s has vanished: frame %d is the first without it",
+                    file != 0 ? "The picture %s was saved meanwhile: frame %d is the first that shows it so"
+                              : "The picture %s has vanished: frame %d is the first without it",
                     map->name, VN_ren.rcurfrm);
     shown.isTold = true;
 }

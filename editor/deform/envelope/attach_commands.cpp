@@ -191,9 +191,10 @@ static bool isMoved(const __VN_Model *model)
     for (; model; model = model->father) {
         const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
         const bool hasGroup = elem && elem->forward.nbGroups > VN_RELGR_TRANSFO;
-        for (int i = 0; hasGroup && i < elem->forward.groups[VN_RELGR_TRANSFO].nbRels; ++i)
-            if (elem->forward.groups[VN_RELGR_TRANSFO].rels[i]->id != VN_REL_PARENT_LINK)
-                return true;
+        if (hasGroup)
+            for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_TRANSFO]))
+                if (relation.id != VN_REL_PARENT_LINK)
+                    return true;
     }
     return false;
 }
