@@ -273,6 +273,7 @@ void Session::createPictureWindow()
     for (const Widget line : {status, troubles})
         XtVaSetValues(line, XmNrecomputeSize, False, nullptr);
     XtVaSetValues(troubles, XmNheight, 1, nullptr);
+    say("Loading"); // with as many lines as later texts have, so that no control moves under the pointer
     vk::stack({view->area, troubles, controls, status}, 0); // so that no control moves when some come
     vk::manage(page);
 }

@@ -48,12 +48,19 @@ class SessionTest : public SceneTest
 
 TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
 {
+    const auto controls = [] {
+        Position y;
+        XtVaGetValues(find("pictureWindow*controls"), XtNy, &y, nullptr);
+        return y;
+    };
+    const Position atFirst = controls();
     std::vector<unsigned long> first, changed;
     act({wait([&] {
         first = picture();
         const size_t middle = first.size() / 2;
         return first[middle] != first[0];
     })});
+    EXPECT_EQ(controls(), atFirst) << "who clicks early would miss them";
 
     act({click("toggleshadows"), waitFor(false, first), [&] { changed = picture(); }, click("toggleshadows"),
          waitFor(true, first)});
