@@ -73,11 +73,10 @@ __VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_Gra
     vn_cameraProject(static_cast<VN_Camera *>(camera->data), &flat);
 
     __VN_Elem *nearest = nullptr;
-    const VN_ElemList &elems = dict->chapters[chapter];
-    for (int i = 0; i < elems.nbElems; ++i) {
-        VN_elemDraw(dict, elems.elems[i], chapter, 0, 0, &flat);
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+        VN_elemDraw(dict, elem, chapter, 0, 0, &flat);
         if (stage.isDrawnOn())
-            nearest = elems.elems[i];
+            nearest = elem;
     }
     return nearest;
 }

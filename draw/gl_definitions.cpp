@@ -71,13 +71,10 @@ static bool isMarked(const light &source)
 template <class T>
 static void dirtyList(VN_ElemDict *dict, VN_ChapKind kind, int *count, int **list)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
     std::vector<int> marked;
-    for (int i = 0; i < chapter.nbElems; ++i) {
-        const T *object = objectOf<T>(chapter.elems[i]);
-        if (object && isMarked(*object))
-            marked.push_back(i);
-    }
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
+        if (const auto *object = static_cast<T *>(elem->data); object && isMarked(*object))
+            marked.push_back(elem->index);
 
     *count = 0;
     int *grown = static_cast<int *>(realloc(*list, std::max<size_t>(marked.size(), 1) * sizeof(int)));
@@ -120,9 +117,8 @@ int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props)
 
 void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
-    for (int i = 0; i < chapter.nbElems; ++i)
-        if (__VN_Material *material = objectOf<__VN_Material>(chapter.elems[i]))
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MATERIALS)))
+        if (auto *material = static_cast<__VN_Material *>(elem->data))
             material->dirty = 1;
     props->glbVar->curMatId = -1;
 }
@@ -187,10 +183,10 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
 
 int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
     int answer = VN_DRAW_DONE;
-    for (int i = 0; i < chapter.nbElems && !answer; ++i)
-        answer = VN_matDefine(dict, chapter.elems[i], i, props);
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MATERIALS)))
+        if ((answer = VN_matDefine(dict, elem, elem->index, props)))
+            break;
     VN_stopActivity();
     return answer;
 }
@@ -227,10 +223,10 @@ void vn_txtClear()
 
 void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
-    for (int i = 0; i < chapter.nbElems && !keepsTextures; ++i)
-        if (__VN_LclMap *texture = objectOf<__VN_LclMap>(chapter.elems[i]))
-            texture->glUpdate = READ | COORDINATES | DEFINE;
+    if (!keepsTextures)
+        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D)))
+            if (auto *texture = static_cast<__VN_LclMap *>(elem->data))
+                texture->glUpdate = READ | COORDINATES | DEFINE;
     vn_txtClear();
     props->glbVar->curTxtId = -1;
 }
@@ -385,10 +381,12 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     const PictureCache cache(props, reads ? chapter.nbElems : 0);
 
     int answer = VN_DRAW_DONE;
-    for (int i = 0; i < chapter.nbElems && answer != VN_DRAW_STOPPED; ++i) {
-        __VN_LclMap *texture = objectOf<__VN_LclMap>(chapter.elems[i]);
-        if (texture && !isShared(chapter, i, texture))
+    for (const __VN_Elem *elem : vn_liveElements(chapter)) {
+        auto *texture = static_cast<__VN_LclMap *>(elem->data);
+        if (texture && !isShared(chapter, elem->index, texture))
             answer = defineAndTell(texture, props);
+        if (answer == VN_DRAW_STOPPED)
+            break;
     }
     VN_stopActivity();
     return answer == VN_DRAW_STOPPED ? answer : VN_DRAW_DONE;
@@ -425,9 +423,8 @@ static void switchOff(int first, int end)
 
 void VN_lightReset(VN_ElemDict *dict)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
-    for (int i = 0; i < chapter.nbElems; ++i)
-        if (light *source = objectOf<light>(chapter.elems[i]))
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_LIGHTS)))
+        if (auto *source = static_cast<light *>(elem->data))
             source->dirty = 1;
     VN_selLights.count = 0;
     switchOff(0, SLOTS);
@@ -495,12 +492,13 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     }
 
     VN_lightDefineDefault();
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
     int answer = VN_DRAW_DONE, on = 0;
-    for (int i = 0; i < chapter.nbElems && on < SLOTS && !answer; ++i) {
-        const light *source = objectOf<light>(chapter.elems[i]);
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_LIGHTS))) {
+        if (on >= SLOTS || answer)
+            break;
+        const auto *source = static_cast<light *>(elem->data);
         if (source && source->visible)
-            answer = VN_lightDefine(chapter.elems[i], on++, props);
+            answer = VN_lightDefine(elem, on++, props);
     }
     if (on == 0) {
         VN_glLight(0, 1);

@@ -98,10 +98,9 @@ struct Drawn {
 template <class T>
 static std::vector<Drawn<T>> drawnOf(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
     std::vector<Drawn<T>> drawn;
-    for (int i = 0; i < chapter.nbElems; ++i)
-        if (const __VN_Elem *elem = chapter.elems[i]; isDrawn(elem))
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
+        if (isDrawn(elem))
             drawn.push_back({elem, static_cast<T *>(elem->data)});
     return drawn;
 }

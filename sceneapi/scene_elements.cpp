@@ -23,15 +23,12 @@ static int listElements(const QLN_Scene *scene, VN_ChapKind kind, int capacity, 
     qln_updateHierarchyInfo(dict, chapter);
 
     int found = 0;
-    const VN_ElemList &list = dict->chapters[chapter];
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         const bool isOnlyFile = kind == VN_CHAP_EXPRESSIONS && elem->hierLevel == 0; // of all expressions
-        if (elem->deleteState != VN_ELEM_LIVE || isOnlyFile ||
-            !qln_elementValidateInterest(scene, chapter, i))
+        if (isOnlyFile || !qln_elementValidateInterest(scene, chapter, elem->index))
             continue;
         if (found < capacity)
-            QLN_elemInit(&els[found], scene->dictIndex, chapter, i, -1);
+            QLN_elemInit(&els[found], scene->dictIndex, chapter, elem->index, -1);
         ++found;
     }
     return found;

@@ -3,7 +3,6 @@
 
 #include "core/anim/element_anim.h"
 
-#include <algorithm>
 #include <unordered_set>
 #include <vector>
 
@@ -184,17 +183,16 @@ static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
 {
     std::unordered_set<const fcurve *> reached;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i)) {
-                vn_anyCurve(dict, elem, [&](fcurve *curve) {
-                    if (curve && reached.insert(curve).second)
-                        vn_fcurveOffsetAndScale(curve, stretch.start, stretch.pivot, stretch.end,
-                                                stretch.offset, stretch.scale);
-                    return false;
-                });
-                if (vn_isShaderChapter(vn_chapterKind(chapter)) && elem->data)
-                    stretch.applyToShader(static_cast<__VN_UDF *>(elem->data));
-            }
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+            vn_anyCurve(dict, elem, [&](fcurve *curve) {
+                if (curve && reached.insert(curve).second)
+                    vn_fcurveOffsetAndScale(curve, stretch.start, stretch.pivot, stretch.end, stretch.offset,
+                                            stretch.scale);
+                return false;
+            });
+            if (vn_isShaderChapter(vn_chapterKind(chapter)) && elem->data)
+                stretch.applyToShader(static_cast<__VN_UDF *>(elem->data));
+        }
     vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
         stretch.applyToValues(effect->dialog.values.next);
     });
@@ -207,10 +205,9 @@ void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
     if (!dict || !list)
         return;
 
-    const VN_ElemList &curves = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
-    for (int i = 0; vn_historyClusterIsOpen() && i < curves.nbElems; ++i)
-        if (curves.elems[i]->deleteState == VN_ELEM_LIVE)
-            VN_fcurveSaveHistory(curves.elems[i]);
+    if (vn_historyClusterIsOpen())
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
+            VN_fcurveSaveHistory(elem);
 
     Stretch stretch = {
         dict, VN_frameToSec(start), VN_frameToSec(pivot), VN_frameToSec(end), offset, scale, Reached()};

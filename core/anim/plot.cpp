@@ -55,12 +55,9 @@ int VN_warningIfPlottingRequired(VN_ElemDict *dict)
         VN_getFcvTriplet(elem, &x, &y, &z, VN_RELGR_TRANSFO, relid);
         return x || y || z;
     };
-    for (int i = 0; dict && i < dict->chapters[models].nbElems; ++i) {
-        __VN_Elem *elem = dict->chapters[models].elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE &&
-            !vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, models).empty() &&
+    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, models)))
+        if (!vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, models).empty() &&
             !isPlotted(elem, VN_ATTR_LINEAR_VELOCITY) && !isPlotted(elem, VN_ATTR_LINEAR_ACCEL))
             return VN_dbMRequest2(VN_DBM_ASK_GO_ON_UNPLOTTED, 0, 0, 0) == 0;
-    }
     return 1;
 }

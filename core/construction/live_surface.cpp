@@ -160,12 +160,9 @@ static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
 static std::vector<LiveSurface> surfacesOfScene()
 {
     std::vector<LiveSurface> surfaces;
-    const VN_ElemDict *dict = vn_currentDict();
-    if (!dict || VN_cid.id[VN_CHAP_MODELS] >= dict->nbChapters)
-        return surfaces;
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i)
-        for (const LiveSurface &each : surfacesOf(models.elems[i]))
+    for (const __VN_Elem *elem :
+         vn_liveElements(vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS])))
+        for (const LiveSurface &each : surfacesOf(elem))
             surfaces.push_back(each);
     return surfaces;
 }

@@ -170,9 +170,7 @@ struct Origin {
         const __VN_Elem *elem = solid && dict ? VN_edGetElemFromModel(solid, nullptr) : nullptr;
         if (!elem || elem->forward.nbGroups <= VN_RELGR_GEOM)
             return;
-        const VN_RelList &relations = elem->forward.groups[VN_RELGR_GEOM];
-        for (int i = 0; i < relations.nbRels && !nbSurfaces; ++i) {
-            const VN_ARelation &each = *relations.rels[i];
+        for (const VN_ARelation &each : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
             if (each.data && each.id == VN_REL_EXTRUDED_SURFACE)
                 nbSurfaces = &static_cast<__VN_ExtrusionData *>(each.data)->nbSurfaces;
             else if (each.data && each.id == VN_REL_REVOLVED_SURFACE)
@@ -181,6 +179,7 @@ struct Origin {
                 continue;
             if (const __VN_Elem *generator = VN_elemdictGetElem(dict, each.chapter, each.elem))
                 contour = static_cast<const __VN_Model *>(generator->data);
+            return;
         }
     }
     // Each curve of the contour makes one.

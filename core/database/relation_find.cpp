@@ -406,8 +406,9 @@ int VN_edCheckGroupRelations(__VN_Elem *elem, int, int group)
 static int count(const VN_RelList *list, const Wanted &wanted)
 {
     int found = 0;
-    for (int i = 0; list && i < list->nbRels; ++i)
-        found += wanted.fits(list->rels[i]);
+    if (list)
+        for (const VN_ARelation &rel : vn_relations(*list))
+            found += wanted.fits(&rel);
 
     return found;
 }
@@ -466,9 +467,10 @@ void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel)
         return rel ? rel->data : nullptr;
 
     const VN_RelList *list = groupOf(VN_elemdictGetElem(dict, rel->chapter, rel->elem), 1, rel->group);
-    for (int i = 0; list && i < list->nbRels; ++i)
-        if (list->rels[i]->id == rel->id && list->rels[i]->serial == rel->serial)
-            return list->rels[i]->data;
+    if (list)
+        for (const VN_ARelation &each : vn_relations(*list))
+            if (each.id == rel->id && each.serial == rel->serial)
+                return each.data;
 
     return nullptr;
 }

@@ -209,12 +209,11 @@ int VN_mainGlobEnv(__VN_Model *model)
 void VN_envelopRelationSet(VN_ElemDict *dict)
 {
     const int chapter = VN_cid.id[VN_CHAP_MODELS];
-    const VN_ElemList &models = dict->chapters[chapter];
-    for (int i = 0; i < models.nbElems; ++i) {
-        __VN_Elem *elem = models.elems[i];
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         const auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || !model)
+        if (elem->isNew != VN_ELEM_ENTERED || !model)
             continue;
+        const int i = elem->index;
         const bool isMarked =
             VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapter, i, -1);
         if (deforms(model) && !isMarked)

@@ -7,10 +7,7 @@
 template <class Object, class Apply>
 void vn_forLiveElements(VN_ElemDict *dict, VN_ChapKind kind, Apply apply)
 {
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[kind]];
-    for (int i = 0; i < chapter.nbElems; ++i) {
-        __VN_Elem *elem = chapter.elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->data)
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[kind]]))
+        if (elem->data)
             apply(elem, static_cast<Object *>(elem->data));
-    }
 }

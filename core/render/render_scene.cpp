@@ -26,15 +26,14 @@ int vn_isIcon(const __VN_Model *model)
 vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
 {
     const VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *first = list ? list->first : nullptr;
-    for (const __VN_GrafNode *node = first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_grafnodeModel(node)) {
             model->shown = shows(node) && !vn_isIcon(model);
             nbShown += model->shown;
         }
 
     light **end = &lights;
-    for (const __VN_GrafNode *node = first; node; node = node->next)
+    for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_MODEL && node->data) {
             addHierarchy(static_cast<__VN_Model *>(node->data));
         } else if (node->data && vn_graftypeIsLight(node->type)) {

@@ -61,10 +61,8 @@ static void eachLinkedFcurve(Work work)
                          }
                      });
 
-    const VN_ElemList &list = vn_currentDict()->chapters[models];
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *other = vn_dopeElem(models, i);
-        if (!other || other->hierRoot != elem->hierRoot)
+    for (const __VN_Elem *other : vn_liveElements(vn_currentDict()->chapters[models])) {
+        if (other->hierRoot != elem->hierRoot)
             continue;
         for (const VN_ARelation &rel : vn_relations(other->forward)) {
             fcurve *fcv = vn_dopeFcurve({rel.id, rel.chapter, rel.elem, rel.serial});

@@ -61,10 +61,9 @@ static void editAllKeys(Undo undo, Edit edit)
         displayStatusWarning("An f-curve must be selected.");
 }
 
-static __VN_GrafNode *firstNode(const __VN_Grafport *view)
+static const VN_GrafList *curvesOf(const __VN_Grafport *view)
 {
-    const VN_GrafList *list = view ? vn_viewGrafList(view) : nullptr;
-    return list ? list->first : nullptr;
+    return view ? vn_viewGrafList(view) : nullptr;
 }
 
 // A curve in a view has three points a key: the key itself, then the ends of its slope handles.
@@ -75,7 +74,7 @@ template <class Edit>
 static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    for (__VN_GrafNode *node = firstNode(view); node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(curvesOf(view))) {
         fcurve *fcv = selectedCurve(node);
         if (!fcv)
             continue;
@@ -98,13 +97,13 @@ template <class Edit>
 static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    __VN_GrafNode *node = firstNode(view);
-    if (!node)
+    const VN_GrafList *curves = curvesOf(view);
+    if (!curves || !curves->first)
         return;
 
     int x1 = 0, x2 = 0, y1 = 0, y2 = 0;
     VN_screenRectangleGet(view, &x1, &x2, &y1, &y2);
-    for (; node; node = node->next) {
+    for (__VN_GrafNode *node : vn_nodes(curves)) {
         fcurve *fcv = selectedCurve(node);
         if (!fcv)
             continue;

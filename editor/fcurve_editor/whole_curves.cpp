@@ -149,11 +149,8 @@ static void scaleAllTimes(fcurve *fcv, float factor)
 
 void vn_dictFcurvesScale(VN_ElemDict *dict, float factor)
 {
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    const int count = dict ? dict->chapters[chapter].nbElems : 0;
-    for (int i = 0; i < count; ++i) {
-        const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, i);
-        auto *fcv = elem && elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
+    for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, VN_cid.id[VN_CHAP_ANIMATION]))) {
+        auto *fcv = elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
         if (!fcv)
             continue;
         scaleAllTimes(fcv, factor);

@@ -72,6 +72,7 @@ static Target askForPicture(const vn_PaintClip &clip)
 static void tellUsers(const std::string &path)
 {
     const VN_ElemList &textures = vn_chapterOfKind(vn_currentDict(), VN_CHAP_TEXTURES2D);
+    // Deleted ones, too: undo brings them back.
     for (int i = 0; i < textures.nbElems; ++i) {
         auto *texture = static_cast<__VN_LclMap *>(textures.elems[i]->data);
         if (texture && texture->fileName && vn_picturePath(shownName(*texture)) == path) {

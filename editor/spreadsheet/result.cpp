@@ -103,8 +103,8 @@ std::vector<vn_SprdFound> vn_sprdRun(VN_ElemDict *dict, const __VN_SprdSetupGrou
 {
     Found found;
     for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            collectLive(dict, root, chapter, i, &found);
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            collect(dict, root, {chapter, elem->index, -1, elem}, &found);
     sort(root, &found);
     return found;
 }

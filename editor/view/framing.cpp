@@ -9,6 +9,7 @@
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
+#include "core/geometry/bound.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -34,26 +35,6 @@
 #include "platform/gl/gl.h"
 
 static constexpr float MORE_ROOM = 1.25f;
-
-namespace
-{
-struct Box {
-    VN_Vector min = {1e8f, 1e8f, 1e8f}, max = {-1e8f, -1e8f, -1e8f};
-    bool found = false;
-
-    void add(const VN_Vector &point)
-    {
-        found = true;
-        min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
-        max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
-    }
-    void addAround(const VN_Vector &point)
-    {
-        add(point - VN_Vector{1, 1, 1});
-        add(point + VN_Vector{1, 1, 1});
-    }
-};
-} // namespace
 
 template <class Visit>
 static void eachPoint(__VN_GrafNode *node, Visit &&visit)
@@ -203,23 +184,23 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     float place[4][4], toCamera[4][4];
     VN_camMat(camera, place);
     VN_matrixInverse(place, toCamera);
-    Box seen;
+    VN_Bound seen = vn_emptyBound;
     const auto add = [&](const VN_Vector &point) {
         VN_Vector inView;
         VN_vectorMultiplyMatrix(&point, toCamera, &inView, 1);
-        seen.add(inView);
+        vn_include(&seen, inView);
     };
     if (allNodes)
         eachFramed(list, 1, [&](__VN_GrafNode *node) {
             if (node->type != VN_GRAF_FCURVE && !isCamera(node))
                 eachPoint(node, add);
         });
-    if (!seen.found)
+    if (vn_isEmpty(seen))
         for (int corner = 0; corner < 8; ++corner)
             add({corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z});
 
     const float aspect = camera->aspect > 0 ? camera->aspect : 1;
-    camera->fov = std::max((seen.max.x - seen.min.x) / aspect, seen.max.y - seen.min.y);
+    camera->fov = std::max((seen.xMax - seen.xMin) / aspect, seen.yMax - seen.yMin);
     if (!view->ctrlCam || view->ctrlCam->angle == 0)
         standBack(camera);
 }
@@ -229,20 +210,26 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
 namespace
 {
 struct Framed {
-    Box models; // as a perspective view wants them
-    Box all;    // with the scene's camera
-    Box curves;
+    VN_Bound models = vn_emptyBound; // as a perspective view wants them
+    VN_Bound all = vn_emptyBound;    // with the scene's camera
+    VN_Bound curves = vn_emptyBound;
     bool anything = false; // also what has no points
 };
 } // namespace
 
-static void addCurve(Box *box, __VN_GrafNode *node)
+static void addAround(VN_Bound *box, const VN_Vector &point)
+{
+    vn_include(box, point - VN_Vector{1, 1, 1});
+    vn_include(box, point + VN_Vector{1, 1, 1});
+}
+
+static void addCurve(VN_Bound *box, __VN_GrafNode *node)
 {
     const auto *curve = static_cast<const fcurve *>(node->data);
     if (curve && curve->nbKeys > 0)
-        return eachPoint(node, [=](const VN_Vector &point) { box->add(point); });
-    box->add({float(VN_frameStart), -90, 0});
-    box->add({float(VN_frameEnd), 90, 0});
+        return eachPoint(node, [=](const VN_Vector &point) { vn_include(box, point); });
+    vn_include(box, {float(VN_frameStart), -90, 0});
+    vn_include(box, {float(VN_frameEnd), 90, 0});
 }
 
 static Framed collect(VN_GrafList *list, int allNodes)
@@ -252,31 +239,32 @@ static Framed collect(VN_GrafList *list, int allNodes)
         framed.anything = true;
         const auto *camera = isCamera(node) ? static_cast<const VN_Camera *>(node->data) : nullptr;
         if (camera)
-            framed.all.addAround(node->type == VN_GRAF_CAMERA ? camera->position : camera->interest);
+            addAround(&framed.all, node->type == VN_GRAF_CAMERA ? camera->position : camera->interest);
         else if (node->type == VN_GRAF_FCURVE)
             addCurve(&framed.curves, node);
         else
-            eachPoint(node, [&](const VN_Vector &point) { framed.models.add(point); });
+            eachPoint(node, [&](const VN_Vector &point) { vn_include(&framed.models, point); });
     });
-    if (framed.models.found) {
-        framed.all.add(framed.models.min);
-        framed.all.add(framed.models.max);
+    if (!vn_isEmpty(framed.models)) {
+        vn_include(&framed.all, vn_lowOf(framed.models));
+        vn_include(&framed.all, vn_highOf(framed.models));
     }
     return framed;
 }
 
-static void frameCurves(__VN_Grafport *view, Box box)
+static void frameCurves(__VN_Grafport *view, const VN_Bound &box)
 {
     constexpr float names = 130; // pixels of the list beside them
     const float width = float(view->frame.xmax - view->frame.xmin);
+    VN_Vector low = vn_lowOf(box), high = vn_highOf(box);
     if (width > names)
-        box.max.x += (box.max.x - box.min.x) * names / (width - names);
-    VN_setCamView(view->camera, &box.min, &box.max, 1);
+        high.x += (high.x - low.x) * names / (width - names);
+    VN_setCamView(view->camera, &low, &high, 1);
     view->camera->fov *= MORE_ROOM;
 }
 
-static void frameView(__VN_Grafport *view, VN_GrafList *list, Framed framed, int schematic, int allNodes,
-                      bool alone)
+static void frameView(__VN_Grafport *view, VN_GrafList *list, const Framed &framed, int schematic,
+                      int allNodes, bool alone)
 {
     VN_Camera *camera = view->camera;
     if (camera->pictureFit) {
@@ -284,6 +272,9 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, Framed framed, int
         return VN_dovViewReset(view);
     }
 
+    // A camera far off would push the models out.
+    const VN_Bound &box = vn_isEmpty(framed.models) ? framed.all : framed.models;
+    VN_Vector low = vn_lowOf(box), high = vn_highOf(box);
     switch (camera->viewType) {
     case VN_VIEW_SCHEMATIC: {
         VN_Vector min, max;
@@ -294,27 +285,25 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, Framed framed, int
         return;
     }
     case VN_VIEW_PERSPECTIVE: // the user's own point of view stays, unless he points at it
-        if (alone && framed.models.found)
-            VN_setCamPerspView(camera, &framed.models.min, &framed.models.max, list, allNodes);
+        if (alone && !vn_isEmpty(framed.models))
+            VN_setCamPerspView(camera, &low, &high, list, allNodes);
         return;
     case VN_VIEW_FCURVES:
-        if (framed.curves.found)
+        if (!vn_isEmpty(framed.curves))
             frameCurves(view, framed.curves);
         return;
     case VN_VIEW_DOPESHEET:
-        if (framed.all.found)
+        if (!vn_isEmpty(framed.all))
             VN_dopeSheetFrame(view, 1);
         return;
     case VN_VIEW_SPREADSHEET:
         return;
-    default: {
-        Box &box = framed.models.found ? framed.models : framed.all; // a camera far off would push them out
-        if (!box.found)
+    default:
+        if (vn_isEmpty(box))
             return;
-        VN_setCamOrthoView(camera, &box.min, &box.max, list, allNodes);
+        VN_setCamOrthoView(camera, &low, &high, list, allNodes);
         camera->fov *= MORE_ROOM;
         VN_doSaveCamPos(view);
-    }
     }
 }
 

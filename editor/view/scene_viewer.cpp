@@ -56,14 +56,11 @@ static int dictIndexOf(const VN_ElemDict *scene)
 // Elements know their nodes, and a node is in one list.
 static int grafIndexOf(VN_ElemDict *scene)
 {
-    const VN_ElemList &models = vn_chapterOfKind(scene, VN_CHAP_MODELS);
-    for (int i = 0; i < models.nbElems; ++i) {
-        const __VN_Elem *elem = models.elems[i];
-        const __VN_GrafNode *node = elem->deleteState == VN_ELEM_LIVE ? elem->grafNode : nullptr;
-        for (int list = 0; node && list < VN_nbGrafLists; ++list)
-            if (VN_findGlData(&VN_grafLists[list], node->data, node->type) == node)
-                return list;
-    }
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(scene, VN_CHAP_MODELS)))
+        if (const __VN_GrafNode *node = elem->grafNode)
+            for (int list = 0; list < VN_nbGrafLists; ++list)
+                if (VN_findGlData(&VN_grafLists[list], node->data, node->type) == node)
+                    return list;
     return VN_procData->grafIndex;
 }
 

@@ -131,10 +131,8 @@ int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int 
 
 int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
 {
-    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
-    for (int i = 0; i < list.nbElems; ++i) {
-        __VN_Elem *file = list.elems[i];
-        if (file->deleteState != VN_ELEM_LIVE || file->hierLevel != 0)
+    for (__VN_Elem *file : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]])) {
+        if (file->hierLevel != 0)
             continue;
 
         const __VN_Elem *owner = VN_elemdictFindRangeRelatedElem(

@@ -92,13 +92,11 @@ void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapt
         {VN_CHAP_LATTICES, {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE}, vn_modelSaveHistoryLattices}};
 
     for (const auto &kind : kinds)
-        for (int group = 0; chapter == VN_cid.id[kind.chapter] && group < part->backward.nbGroups; ++group) {
-            const VN_RelList &users = part->backward.groups[group];
-            for (VN_ARelation &relation : vn_relations(users))
+        if (chapter == VN_cid.id[kind.chapter])
+            for (const VN_ARelation &relation : vn_relations(part->backward))
                 if (relation.id == kind.relations[0] || relation.id == kind.relations[1])
                     if (const __VN_Elem *owner = VN_elemdictGetElem(dict, relation.chapter, relation.elem))
                         return kind.save(static_cast<__VN_Model *>(owner->data));
-        }
 }
 
 // ---- The curves of one element whose types are switched on
@@ -134,22 +132,20 @@ struct Reset {
 
     bool findsCurves() const
     {
-        for (int group = 0; group < elem->forward.nbGroups; ++group)
-            for (int place = 0; place < elem->forward.groups[group].nbRels; ++place)
-                if (curveAt(group, place))
-                    return true;
+        for (const VN_ARelation &rel : vn_relations(elem->forward))
+            if (curveOf(rel))
+                return true;
         return false;
     }
 
   private:
     // Null: the relation is another's, or the type is switched off
-    fcurve *curveAt(int group, int place) const
+    fcurve *curveOf(const VN_ARelation &rel) const
     {
-        const VN_ARelation *rel = elem->forward.groups[group].rels[place];
         const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-        if (!rel || rel->chapter != animation || vn_isAnimFileRelation(rel->id))
+        if (rel.chapter != animation || vn_isAnimFileRelation(rel.id))
             return nullptr;
-        const __VN_Elem *holder = VN_elemdictGetElem(dict, animation, rel->elem);
+        const __VN_Elem *holder = VN_elemdictGetElem(dict, animation, rel.elem);
         auto *curve = holder && holder->hierLevel >= 1 ? static_cast<fcurve *>(holder->data) : nullptr;
         return curve && VN_attdictGetFcurveFlag(&VN_ATD, curve->type) ? curve : nullptr;
     }
@@ -158,21 +154,21 @@ struct Reset {
     void removeSwitches()
     {
         std::vector<VN_ARelation *> switched; // the rows change meanwhile
-        for (int group = 0; group < elem->forward.nbGroups; ++group)
-            for (int place = 0; place < elem->forward.groups[group].nbRels; ++place)
-                if (curveAt(group, place) && elem->forward.groups[group].rels[place]->fcvElem >= 0)
-                    switched.push_back(elem->forward.groups[group].rels[place]);
+        for (VN_ARelation &rel : vn_relations(elem->forward))
+            if (rel.fcvElem >= 0 && curveOf(rel))
+                switched.push_back(&rel);
         for (VN_ARelation *relation : switched)
             vn_edRemoveSwitch(relation, elem->data, chapter);
     }
 
     bool removeCurve(int group, int place)
     {
-        fcurve *curve = curveAt(group, place);
+        const VN_ARelation &rel = *elem->forward.groups[group].rels[place];
+        fcurve *curve = curveOf(rel);
         if (!curve)
             return false;
         const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-        const int curveIndex = elem->forward.groups[group].rels[place]->elem;
+        const int curveIndex = rel.elem;
         __VN_Elem *holder = VN_elemdictGetElem(dict, animation, curveIndex);
 
         ++count;

@@ -375,11 +375,10 @@ int VN_updateGeometryRelation()
     if (VN_ElemDict *dict = vn_currentDict())
         VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     const bool constrains = VN_getConstraintUpdateList(2, 0);
-    const VN_GrafList *list = vn_currentGrafList();
     bool masters = false;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node && !masters; node = node->next)
-        masters = vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT &&
-                  VN_modelIsMaster(static_cast<__VN_Model *>(node->data));
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        masters = masters || (vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT &&
+                              VN_modelIsMaster(static_cast<__VN_Model *>(node->data)));
 
     if (constrains)
         VN_sceneConstrUpdate(VN_CNSMODE_TAG_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &VN_origin);

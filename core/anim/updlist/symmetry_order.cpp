@@ -20,21 +20,17 @@ bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner
 // The first one; with whom: any below 0
 static VN_ARelation *findSymmetry(const VN_Relations &side, int partner)
 {
-    for (int i = 0; side.nbGroups > VN_RELGR_TRANSFO && i < side.groups[VN_RELGR_TRANSFO].nbRels; ++i) {
-        VN_ARelation *rel = side.groups[VN_RELGR_TRANSFO].rels[i];
-        if (rel->id == VN_REL_SYMMETRY_CONSTRAINT && (partner < 0 || rel->elem == partner))
-            return rel;
-    }
+    if (side.nbGroups > VN_RELGR_TRANSFO)
+        for (VN_ARelation &rel : vn_relations(side.groups[VN_RELGR_TRANSFO]))
+            if (rel.id == VN_REL_SYMMETRY_CONSTRAINT && (partner < 0 || rel.elem == partner))
+                return &rel;
     return nullptr;
 }
 
 vn_LeadersFirst::vn_LeadersFirst(VN_ElemDict *elemDict, Rule rule) : dict(elemDict)
 {
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i) {
-        __VN_Elem *leader = models.elems[i];
-        VN_ARelation *stored =
-            leader->deleteState == VN_ELEM_LIVE ? findSymmetry(leader->forward, -1) : nullptr;
+    for (__VN_Elem *leader : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]])) {
+        VN_ARelation *stored = findSymmetry(leader->forward, -1);
         __VN_Elem *follower =
             stored && stored->active ? VN_elemdictGetElem(dict, stored->chapter, stored->elem) : nullptr;
         if (!follower || follower->deleteState != VN_ELEM_LIVE || findSymmetry(follower->forward, -1))
@@ -43,9 +39,10 @@ vn_LeadersFirst::vn_LeadersFirst(VN_ElemDict *elemDict, Rule rule) : dict(elemDi
                                   : !vn_leadsByAnimation(dict, leader, follower))
             continue;
 
-        VN_ARelation *copy = findSymmetry(follower->backward, i);
-        VN_elemdictAddRelation(dict, &VN_RD, follower->index, i, VN_REL_SYMMETRY_CONSTRAINT, 1, 0);
-        VN_ARelation *forSort = findSymmetry(follower->forward, i);
+        VN_ARelation *copy = findSymmetry(follower->backward, leader->index);
+        VN_elemdictAddRelation(dict, &VN_RD, follower->index, leader->index, VN_REL_SYMMETRY_CONSTRAINT, 1,
+                               0);
+        VN_ARelation *forSort = findSymmetry(follower->forward, leader->index);
         if (!copy || !forSort)
             continue;
         forSort->data = stored->data;

@@ -105,11 +105,8 @@ class Sort
 
     bool chapter(int number, bool rootsOnly, bool selectedOnly)
     {
-        const VN_ElemList &elems = dict->chapters[number];
-        for (int i = 0; i < elems.nbElems; ++i) {
-            __VN_Elem *elem = elems.elems[i];
-            const bool wanted = elem->deleteState == VN_ELEM_LIVE && (!rootsOnly || elem->hierLevel == 0) &&
-                                (!selectedOnly || elem->selected);
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[number])) {
+            const bool wanted = (!rootsOnly || elem->hierLevel == 0) && (!selectedOnly || elem->selected);
             if (wanted && !element(number, elem, -1))
                 return false;
         }
@@ -609,10 +606,9 @@ void VN_elemdictUpdListSetDirty(VN_ElemDict *dict)
 void VN_relTopoSortInit(VN_ElemDict *dict, int forward)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             VN_Relations &side = forward ? elem->forward : elem->backward;
-            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < side.nbGroups; ++group)
+            for (int group = 0; group < side.nbGroups; ++group)
                 side.groups[group].cursor = side.groups[group].visit = 0;
         }
 }

@@ -12,8 +12,7 @@
 
 static bool isCandidate(const __VN_Elem *elem)
 {
-    return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0 &&
-           elem->listNode;
+    return elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0 && elem->listNode;
 }
 
 static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
@@ -23,10 +22,10 @@ static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
     const LatestVersions latest(db);
 
     int changed = 0;
-    for (int i = 0; i < list.nbElems; ++i) {
-        if (!isCandidate(list.elems[i]))
+    for (const __VN_Elem *elem : vn_liveElements(list)) {
+        if (!isCandidate(elem))
             continue;
-        VN_DbListNode *node = list.elems[i]->listNode;
+        VN_DbListNode *node = elem->listNode;
         const int before = node->vers ? atoi(node->vers) : 0;
         const std::string name = node->fullName;
         const int now = latest.update(node);

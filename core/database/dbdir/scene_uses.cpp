@@ -158,12 +158,9 @@ class MarkedElements
   public:
     explicit MarkedElements(const VN_ElemList &list)
     {
-        for (int i = 0; i < list.nbElems; ++i) {
-            __VN_Elem *elem = list.elems[i];
-            const bool taken = elem->deleteState == VN_ELEM_LIVE && elem->selected && elem->workFlag;
-            if (taken && elem->listNode && elem->listNode->fullName)
+        for (__VN_Elem *elem : vn_liveElements(list))
+            if (elem->selected && elem->workFlag && elem->listNode && elem->listNode->fullName)
                 marked.emplace(VN_latinFromUtf8(elem->listNode->fullName), elem);
-        }
     }
 
     // How many the scene names.

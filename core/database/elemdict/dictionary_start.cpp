@@ -33,7 +33,8 @@ static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
 // Shader libraries don't hold scenes, so a list of them alone misses nothing.
 static bool listsSceneDatabases(const VN_DbDir &list)
 {
-    return std::any_of(list.dbs, list.dbs + list.count, [](const VN_DbInfo *db) { return db->type == VN_DB_SCENES; });
+    return std::any_of(list.dbs, list.dbs + list.count,
+                       [](const VN_DbInfo *db) { return db->type == VN_DB_SCENES; });
 }
 
 static void loadDatabases(const char *resourceDir, int readAll)
@@ -206,12 +207,12 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
 void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_MATERIALS}) {
-        const VN_ElemList *list = &vn_chapterOfKind(dict, kind);
-        for (int i = 0; list->kind == VN_STORED_IN_DATABASE && i < list->nbElems; ++i) {
-            const __VN_Elem *elem = list->elems[i];
-            if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && !elem->data)
-                freeElement(dict, VN_cid.id[kind], i);
-        }
+        const VN_ElemList &list = vn_chapterOfKind(dict, kind);
+        if (list.kind != VN_STORED_IN_DATABASE)
+            continue;
+        for (const __VN_Elem *elem : vn_liveElements(list))
+            if (elem->isNew == VN_ELEM_ENTERED && !elem->data)
+                freeElement(dict, VN_cid.id[kind], elem->index);
     }
 }
 
@@ -220,9 +221,8 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
     VN_ElemList *list = &dict->chapters[chapter];
     for (int i = 0; i < list->nbElems; ++i)
         list->elems[i]->workFlag = 0;
-    for (int i = 0; i < list->nbElems; ++i) {
-        const __VN_Elem *elem = list->elems[i];
-        const bool member = elem->deleteState == VN_ELEM_LIVE && elem->hierLevel > 0 && elem->hierRoot != i;
+    for (const __VN_Elem *elem : vn_liveElements(list)) {
+        const bool member = elem->hierLevel > 0 && elem->hierRoot != elem->index;
         if (member && elem->hierRoot >= 0 && elem->hierRoot < list->nbElems)
             ++list->elems[elem->hierRoot]->workFlag;
     }

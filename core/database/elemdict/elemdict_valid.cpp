@@ -209,16 +209,13 @@ bool DictCheck::names(int chapter)
     if (chapter == VN_cid.id[VN_CHAP_PICTURES] || !VN_uniqueNameFlag)
         return true;
 
-    const VN_ElemList &list = dict->chapters[chapter];
     std::unordered_map<std::string_view, int> taken;
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->shared || elem->hierLevel > 0 ||
-            !elem->listNode->fullName)
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+        if (elem->shared || elem->hierLevel > 0 || !elem->listNode->fullName)
             continue;
-        const auto [other, isNew] = taken.try_emplace(elem->listNode->fullName, i);
+        const auto [other, isNew] = taken.try_emplace(elem->listNode->fullName, elem->index);
         if (!isNew)
-            return fault(chapter, i, "has the same full name as %d, %s", other->second,
+            return fault(chapter, elem->index, "has the same full name as %d, %s", other->second,
                          elem->listNode->fullName);
     }
     return true;
@@ -267,12 +264,12 @@ bool DictCheck::copies()
 static int count(const VN_Relations &side, int group, const VN_ARelation &like, int chapter, int index,
                  int otherGroup)
 {
+    if (group < 0 || group >= side.nbGroups)
+        return 0;
     int found = 0;
-    for (int i = 0; group >= 0 && group < side.nbGroups && i < side.groups[group].nbRels; ++i) {
-        const VN_ARelation &rel = *side.groups[group].rels[i];
+    for (const VN_ARelation &rel : vn_relations(side.groups[group]))
         found += rel.id == like.id && rel.serial == like.serial && rel.chapter == chapter &&
                  rel.elem == index && rel.group == otherGroup;
-    }
     return found;
 }
 

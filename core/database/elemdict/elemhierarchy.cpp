@@ -3,6 +3,7 @@
 
 #include "core/database/elemdict.h"
 
+#include <numeric>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -27,22 +28,18 @@ struct Trees {
 
     explicit Trees(const VN_ElemList &list) : starts(list.nbElems + 1), members(list.nbElems)
     {
-        auto rootOf = [&](int i) {
-            const __VN_Elem *elem = list.elems[i];
-            const bool inTree =
-                elem->deleteState == VN_ELEM_LIVE && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
-            return inTree ? elem->hierRoot : -1;
+        const auto isInTree = [&](const __VN_Elem *elem) {
+            return elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
         };
 
-        for (int i = 0; i < list.nbElems; ++i)
-            if (rootOf(i) >= 0)
-                starts[rootOf(i) + 1]++;
-        for (int i = 0; i < list.nbElems; ++i)
-            starts[i + 1] += starts[i];
+        for (const __VN_Elem *elem : vn_liveElements(list))
+            if (isInTree(elem))
+                starts[elem->hierRoot + 1]++;
+        std::partial_sum(starts.begin(), starts.end(), starts.begin());
         std::vector<int> next = starts;
-        for (int i = 0; i < list.nbElems; ++i)
-            if (rootOf(i) >= 0)
-                members[next[rootOf(i)]++] = i;
+        for (const __VN_Elem *elem : vn_liveElements(list))
+            if (isInTree(elem))
+                members[next[elem->hierRoot]++] = elem->index;
     }
 };
 } // namespace
@@ -59,17 +56,16 @@ static void walkTree(VN_ElemList &list, int chapter, int top, int group, int rel
     while (!open.empty()) {
         const __VN_Elem *parent = list.elems[open.back()];
         open.pop_back();
-        const VN_RelList *children =
-            group < parent->backward.nbGroups ? &parent->backward.groups[group] : nullptr;
-        for (int i = 0; children && i < children->nbRels; ++i) {
-            const VN_ARelation *rel = children->rels[i];
-            if (rel->id != relId || rel->chapter != chapter || rel->elem < 0 || rel->elem >= list.nbElems ||
-                visited[rel->elem])
+        if (group >= parent->backward.nbGroups)
+            continue;
+        for (const VN_ARelation &rel : vn_relations(parent->backward.groups[group])) {
+            if (rel.id != relId || rel.chapter != chapter || rel.elem < 0 || rel.elem >= list.nbElems ||
+                visited[rel.elem])
                 continue;
-            visited[rel->elem] = true;
-            list.elems[rel->elem]->hierRoot = root;
-            list.elems[rel->elem]->hierLevel = parent->hierLevel + 1;
-            open.push_back(rel->elem);
+            visited[rel.elem] = true;
+            list.elems[rel.elem]->hierRoot = root;
+            list.elems[rel.elem]->hierLevel = parent->hierLevel + 1;
+            open.push_back(rel.elem);
         }
     }
 }
@@ -86,14 +82,9 @@ void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int re
     }
 
     std::vector<bool> visited(list.nbElems);
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
-        const bool isRoot = elem->deleteState == VN_ELEM_LIVE &&
-                            vn_relCheck(&elem->backward, group, relId) >= 0 &&
-                            vn_relCheck(&elem->forward, group, relId) < 0;
-        if (isRoot)
-            walkTree(list, chapter, i, group, relId, visited);
-    }
+    for (const __VN_Elem *elem : vn_liveElements(list))
+        if (vn_relCheck(&elem->backward, group, relId) >= 0 && vn_relCheck(&elem->forward, group, relId) < 0)
+            walkTree(list, chapter, elem->index, group, relId, visited);
 }
 
 void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
@@ -268,12 +259,11 @@ static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         const Trees trees(list);
-        for (int i = 0; i < list.nbElems; ++i) {
-            __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState != VN_ELEM_LIVE || !elem->selected || elem->workFlag)
+        for (__VN_Elem *elem : vn_liveElements(list)) {
+            if (!elem->selected || elem->workFlag)
                 continue;
             if (elem->hierLevel == 0)
-                for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
+                for (int m = trees.starts[elem->index]; m < trees.starts[elem->index + 1]; ++m)
                     added += select(list.elems[trees.members[m]]);
             if (elem->forward.groups) {
                 added += selectRelated(dict, elem, nbChapters, chapters);

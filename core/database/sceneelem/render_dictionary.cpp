@@ -328,24 +328,23 @@ void VN_dictAttachMaterialToSelectedModels(VN_ElemDict *dict, __VN_Material *mat
 
     __VN_Elem *elem =
         element(dict, VN_CHAP_MATERIALS, VN_dictAddElemData(dict, VN_cid.id[VN_CHAP_MATERIALS], material));
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; elem && i < models.nbElems; ++i) {
-        const __VN_Elem *model = models.elems[i];
-        if (model->deleteState != VN_ELEM_LIVE || !model->data || model->selState < VN_SELECTED_NODE ||
-            model->selState > VN_SELECTED_HEAD)
+    if (!elem)
+        return;
+    for (const __VN_Elem *model : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]])) {
+        if (!model->data || model->selState < VN_SELECTED_NODE || model->selState > VN_SELECTED_HEAD)
             continue;
 
         const std::vector<__VN_Elem *> materials = usedBy(dict, modelMaterial, model);
         const int count = static_cast<int>(materials.size());
         const int current = static_cast<__VN_Model *>(model->data)->curMtrl;
         if (count == 0 || count == current)
-            relateMaterial(dict, i, elem);
+            relateMaterial(dict, model->index, elem);
         else if (current < 0 || count < current) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             "%s, %d: VN_dictAttachMaterialToSelectedModels(): Error: mdl->currMtrl > nbMat",
                             "renutil/renu_dict", 346);
             return;
         } else
-            replaceMaterial(dict, i, materials, current, elem);
+            replaceMaterial(dict, model->index, materials, current, elem);
     }
 }

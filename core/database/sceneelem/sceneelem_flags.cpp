@@ -190,11 +190,9 @@ static void keepPlacement(__VN_Elem *elem, const __VN_Model *model)
 
 void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
 {
-    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter) {
-        const VN_ElemList &list = dict->chapters[chapter];
-        for (int i = 0; i < list.nbElems; ++i) {
-            __VN_Elem *elem = list.elems[i];
-            if (const __VN_GrafNode *node = elem->deleteState == VN_ELEM_LIVE ? elem->grafNode : nullptr) {
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+            if (const __VN_GrafNode *node = elem->grafNode) {
                 elem->selState = node->selected;
                 elem->dispState = node->display;
                 elem->colour = node->colour;
@@ -202,7 +200,6 @@ void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
             if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data && elem->hierLevel == 0)
                 keepPlacement(elem, static_cast<__VN_Model *>(elem->data));
         }
-    }
 }
 
 // Structure keys

@@ -116,9 +116,7 @@ void vn_edRemoveDoubledPictures(VN_ElemDict *dict)
 void VN_deleteImageMapElems(VN_ElemDict *dict)
 {
     const int chapter = VN_cid.id[VN_CHAP_PICTURES];
-    for (int i = 0; dict && i < dict->chapters[chapter].nbElems; ++i) {
-        const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->data)
-            vn_elemdictFreeElement(dict, chapter, i);
-    }
+    for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter)))
+        if (elem->data)
+            vn_elemdictFreeElement(dict, chapter, elem->index);
 }

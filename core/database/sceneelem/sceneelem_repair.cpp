@@ -5,8 +5,6 @@
 
 #include <string.h>
 
-#include <algorithm>
-
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/channel.h"
@@ -90,16 +88,14 @@ static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 // entered: by the load under way, or else the others
 static void removeCameras(VN_ElemDict *dict, bool entered)
 {
-    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
-    for (int i = 0; i < cameras.nbElems; ++i) {
-        __VN_Elem *elem = cameras.elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || (elem->isNew == VN_ELEM_ENTERED) != entered)
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_CAMERAS))) {
+        if ((elem->isNew == VN_ELEM_ENTERED) != entered)
             continue;
         if (isAnimated(dict, elem))
-            VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, i, 1);
-        removeElement(dict, VN_CHAP_CAMERAS, i);
+            VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, elem->index, 1);
+        removeElement(dict, VN_CHAP_CAMERAS, elem->index);
     }
     VN_schematicNoRefresh(noRefresh);
 }
@@ -125,13 +121,11 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
     const auto isBelowOther = [=](__VN_Elem *elem) {
         return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_CAMERA_PAIR, chapter) != 0;
     };
-    const auto own = [&](bool wanted) {
-        const auto end = cameras.elems + cameras.nbElems,
-                   found = std::find_if(cameras.elems, end, [&](__VN_Elem *elem) {
-                       return elem->deleteState == VN_ELEM_LIVE && elem->isNew != VN_ELEM_ENTERED &&
-                              isBelowOther(elem) == wanted;
-                   });
-        return found == end ? nullptr : *found;
+    const auto own = [&](bool wanted) -> __VN_Elem * {
+        for (__VN_Elem *elem : vn_liveElements(cameras))
+            if (elem->isNew != VN_ELEM_ENTERED && isBelowOther(elem) == wanted)
+                return elem;
+        return nullptr;
     };
     __VN_Elem *const kept[] = {own(false), own(true)};
     if (!kept[0] || !kept[1])
@@ -147,9 +141,8 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 {
     int readFiles = 1;
     const int chapter = VN_cid.id[VN_CHAP_STRUCT_KEYS];
-    for (int i = 0; dict && i < dict->chapters[chapter].nbElems; ++i) {
-        __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || elem->hierLevel != 0)
+    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter))) {
+        if (elem->isNew != VN_ELEM_ENTERED || elem->hierLevel != 0)
             continue;
         const int twin = VN_elemdictCheckDuplElemName(dict, chapter, elem);
         if (twin < 0)
@@ -159,7 +152,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
             readFiles = 0;
             other->isNew = VN_ELEM_ENTERED;
         }
-        removeElement(dict, VN_CHAP_STRUCT_KEYS, i);
+        removeElement(dict, VN_CHAP_STRUCT_KEYS, elem->index);
     }
     return readFiles;
 }

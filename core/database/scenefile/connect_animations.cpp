@@ -238,10 +238,9 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
 
 void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly)
 {
-    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
-    for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->isNew == VN_ELEM_ENTERED && list.elems[i]->hierLevel == 0)
-            VN_elemdictSetAnimRelation(dict, rels, list.elems[i], i, nullptr, selectedOnly, 1, 0, 0);
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
+        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
+            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, 1, 0, 0);
 }
 
 int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int index, __VN_Elem *root,

@@ -39,15 +39,13 @@ static VN_ElemList *scenesOf(VN_ElemDict *dict)
 static SubScenes findSubScenes(VN_ElemDict *dict, int including)
 {
     SubScenes found;
-    const VN_ElemList &scenes = *scenesOf(dict);
-    for (int i = 0; i < scenes.nbElems; ++i) {
-        const __VN_Elem *elem = scenes.elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode)
+    for (const __VN_Elem *elem : vn_liveElements(scenesOf(dict))) {
+        if (!elem->listNode)
             continue;
         if (elem->workFlag)
-            found.expanded.try_emplace(elem->listNode->fullName, i);
+            found.expanded.try_emplace(elem->listNode->fullName, elem->index);
         else if (elem->sceneId == including)
-            found.waiting.push_back(i);
+            found.waiting.push_back(elem->index);
     }
     return found;
 }

@@ -537,10 +537,10 @@ bool isVisibilityAnimated(const Description &scene, int chapter, const __VN_Elem
     const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto isDriven = [](const __VN_Elem *node) {
         const VN_Relations &side = node->forward;
-        for (int i = 0; side.nbGroups > VN_RELGR_PARAM && i < side.groups[VN_RELGR_PARAM].nbRels; ++i)
-            if (const int id = side.groups[VN_RELGR_PARAM].rels[i]->id;
-                id >= VN_ATTR_NODE_VISIBLE && id <= VN_ATTR_BRANCH_MATTE)
-                return true;
+        if (side.nbGroups > VN_RELGR_PARAM)
+            for (const VN_ARelation &rel : vn_relations(side.groups[VN_RELGR_PARAM]))
+                if (rel.id >= VN_ATTR_NODE_VISIBLE && rel.id <= VN_ATTR_BRANCH_MATTE)
+                    return true;
         return false;
     };
     if (chapter != models || !elem->data)

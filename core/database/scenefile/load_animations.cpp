@@ -85,10 +85,7 @@ void vn_expandAnimation(VN_ElemDict *dict, int index)
 void VN_elemdictExpandAnimations(VN_ElemDict *dict)
 {
     // The elements that join meanwhile are curves.
-    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
-            vn_expandAnimation(dict, i);
-    }
+            vn_expandAnimation(dict, elem->index);
 }

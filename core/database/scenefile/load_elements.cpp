@@ -71,8 +71,8 @@ bool needsReading(const __VN_Elem *elem)
 int countToRead(const VN_ElemList &list)
 {
     int count = 0;
-    for (int i = 0; i < list.nbElems; ++i)
-        count += needsReading(list.elems[i]);
+    for (const __VN_Elem *elem : vn_liveElements(list))
+        count += needsReading(elem);
     return count;
 }
 
@@ -92,9 +92,8 @@ VN_Camera *readCamera(const Load &load, const char *path)
 {
     VN_Camera *current = VN_procData->camera;
     bool taken = !current;
-    const VN_ElemList &cameras = load.dict->chapters[load.chapter];
-    for (int i = 0; i < cameras.nbElems; ++i)
-        taken |= cameras.elems[i]->isNew == VN_ELEM_ENTERED && cameras.elems[i]->data == current;
+    for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
+        taken |= elem->isNew == VN_ELEM_ENTERED && elem->data == current;
 
     if (taken)
         VN_procData->camera = VN_newCamera("Camera", VN_CAMERA_PERSPECTIVE);
@@ -134,11 +133,11 @@ void readLattice(const Load &load, __VN_Elem *elem, const char *path)
 // Some of the scene's expressions aren't in its file, or can't be read.
 bool lacksExpressions(const Load &load, const __VN_Elem *file)
 {
-    const VN_ElemList &list = load.dict->chapters[load.chapter];
-    return std::any_of(list.elems, list.elems + list.nbElems, [file](const __VN_Elem *elem) {
-        return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->hierLevel > 0 &&
-               elem->sceneId == file->sceneId && !elem->data;
-    });
+    for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
+        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel > 0 && elem->sceneId == file->sceneId &&
+            !elem->data)
+            return true;
+    return false;
 }
 
 // --- one element
@@ -349,8 +348,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
         stampElement(load, elem, ahead);
     const auto tell = [&](const char *format) {
-        vn_printMessage(VN_SEVERITY_ERROR, format,
-                        vn_elementInWords(load.dict, load.chapter, elem).c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, format, vn_elementInWords(load.dict, load.chapter, elem).c_str());
     };
     if (hasFile && vn_fileWasCut)
         tell("%s is damaged: not all of its file can be read");
@@ -393,14 +391,13 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
             ahead.emplace(load);
     }
     int place = 0;
-    for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) { // a reader may add elements
-        __VN_Elem *elem = dict->chapters[chapter].elems[i];
+    for (__VN_Elem *elem : vn_liveElements(list)) { // with those that a reader adds meanwhile
         if (!needsReading(elem))
             continue;
         if (load.kind == VN_CHAP_MODELS && vn_isGivenUp())
             return;
         showProgress(dict->chapters[chapter], elem, ++place, count);
-        readElement(load, elem, ahead ? ahead->fileOf(i) : nullptr);
+        readElement(load, elem, ahead ? ahead->fileOf(elem->index) : nullptr);
         vn_LinkMeshesTogether::nowIfMany();
     }
 }

@@ -141,11 +141,9 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
 void vn_elemdictFollowModels(VN_ElemDict *dict)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    const VN_ElemList &list = dict->chapters[models];
-    for (int i = 0; i < list.nbElems; ++i) {
-        const __VN_Elem *elem = list.elems[i];
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[models])) {
         const auto *model = static_cast<__VN_Model *>(elem->data);
-        if (!model || elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED)
+        if (!model || elem->isNew != VN_ELEM_ENTERED)
             continue;
 
         bool isLinked = !model->father;
@@ -154,9 +152,10 @@ void vn_elemdictFollowModels(VN_ElemDict *dict)
             if (above->data.object == model->father && !isLinked)
                 isLinked = true;
             else
-                VN_elemdictRemoveRelationPair(dict, &VN_RD, i, above->index, VN_REL_PARENT_LINK, 1, 0);
+                VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, above->index, VN_REL_PARENT_LINK, 1,
+                                              0);
         if (!isLinked && model->father->elem >= 0)
-            VN_elemdictAddRelation(dict, &VN_RD, i, model->father->elem, VN_REL_PARENT_LINK, 1, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, model->father->elem, VN_REL_PARENT_LINK, 1, 0);
     }
 }
 

@@ -207,15 +207,13 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
         int kind = 0;
         while (kind < VN_CHAP_SPREADSHEET_SETUP && ids->id[kind] != chapter)
             ++kind;
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (__VN_Elem *elem = dict->chapters[chapter].elems[i]; elem->isNew == VN_ELEM_ENTERED)
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            if (elem->isNew == VN_ELEM_ENTERED)
                 addObject(load, static_cast<VN_ChapKind>(kind), elem);
     }
 
     // The roots brought the nodes of their sub-models.
-    const VN_ElemList &models = dict->chapters[ids->id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i) {
-        __VN_Elem *elem = models.elems[i];
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[ids->id[VN_CHAP_MODELS]])) {
         auto *model = static_cast<__VN_Model *>(elem->data);
         if (elem->isNew == VN_ELEM_ENTERED && model && model->father)
             vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, true);

@@ -111,16 +111,17 @@ static bool isInAnotherChain(const Owner &owner, const Used &used)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS], materials = VN_cid.id[VN_CHAP_MATERIALS];
     const VN_Relations &users = used.elem->backward;
-    for (int i = 0; users.nbGroups > VN_RELGR_PARAM && i < users.groups[VN_RELGR_PARAM].nbRels; ++i) {
-        const VN_ARelation *rel = users.groups[VN_RELGR_PARAM].rels[i];
-        const __VN_Elem *user = VN_elemdictGetElem(owner.dict, rel->chapter, rel->elem);
+    if (users.nbGroups <= VN_RELGR_PARAM)
+        return false;
+    for (const VN_ARelation &rel : vn_relations(users.groups[VN_RELGR_PARAM])) {
+        const __VN_Elem *user = VN_elemdictGetElem(owner.dict, rel.chapter, rel.elem);
         if (!user || user == owner.elem || !user->data)
             continue;
 
         const __VN_LclMap *first = nullptr;
-        if (rel->id == VN_REL_GLOBAL_TEXTURE2D && rel->chapter == models)
+        if (rel.id == VN_REL_GLOBAL_TEXTURE2D && rel.chapter == models)
             first = static_cast<__VN_Model *>(user->data)->txt;
-        else if (rel->id == VN_REL_LOCAL_TEXTURE2D && rel->chapter == materials)
+        else if (rel.id == VN_REL_LOCAL_TEXTURE2D && rel.chapter == materials)
             first = static_cast<__VN_Material *>(user->data)->texture2D;
         if (vn_textureChainHolds(first, object<__VN_LclMap>(used)))
             return true;
@@ -446,9 +447,9 @@ void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *, int chapter, i
     if (!use && !(id == VN_REL_USER_TAG_MEMBER && chapter == VN_cid.id[VN_CHAP_NSELECTIONS]))
         return;
 
-    for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-        Owner owner = {dict, dict->chapters[chapter].elems[i], id, {}};
-        if (!owner.elem->data || owner.elem->isNew != VN_ELEM_ENTERED ||
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+        Owner owner = {dict, elem, id, {}};
+        if (!elem->data || elem->isNew != VN_ELEM_ENTERED ||
             !findUsed(&owner, group, use ? VN_cid.id[use->used] : -1))
             continue;
         if (use) {

@@ -38,11 +38,12 @@ bool anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, i
 {
     const VN_Relations &side = direction == used ? elem->forward : elem->backward;
     const int group = direction == used ? VN_RELGR_RENDER : VN_RELGR_PARAM;
-    for (int i = 0; group < side.nbGroups && i < side.groups[group].nbRels; ++i) {
-        const VN_ARelation *rel = side.groups[group].rels[i];
-        if (rel->id != id || rel->chapter != VN_cid.id[kind])
+    if (group >= side.nbGroups)
+        return false;
+    for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
+        if (rel.id != id || rel.chapter != VN_cid.id[kind])
             continue;
-        __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+        __VN_Elem *other = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
         if (other && test(other))
             return true;
     }
@@ -60,11 +61,10 @@ __VN_Elem *firstRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction dire
 bool isAnimated(const __VN_Elem *elem, VN_ChapKind kind)
 {
     const int id = VN_relGetAnimFRelFromChapter(VN_cid.id[kind]);
-    for (int i = 0; elem->forward.nbGroups > 0 && i < elem->forward.groups[VN_RELGR_PARAM].nbRels; ++i) {
-        const VN_ARelation *rel = elem->forward.groups[VN_RELGR_PARAM].rels[i];
-        if (rel->id == id && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION])
-            return true;
-    }
+    if (elem->forward.nbGroups > VN_RELGR_PARAM)
+        for (const VN_ARelation &rel : vn_relations(elem->forward.groups[VN_RELGR_PARAM]))
+            if (rel.id == id && rel.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+                return true;
     return false;
 }
 

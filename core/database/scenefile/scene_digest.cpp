@@ -412,9 +412,8 @@ static uint64_t digestTies(VN_ElemDict *dict)
     vn_Digest digest;
     uint64_t all = 0; // in any order
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                const uint64_t curves = elem->deleteState == VN_ELEM_LIVE ? vn_curvesDigest(dict, elem) : 0) {
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            if (const uint64_t curves = vn_curvesDigest(dict, elem)) {
                 vn_Digest own;
                 own.add(chapter);
                 own.add(curves);

@@ -4,7 +4,6 @@
 
 #include "core/database/scenefile.h"
 
-#include <algorithm>
 #include <optional>
 #include <string>
 #include <unistd.h>
@@ -80,14 +79,10 @@ static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __
 // Whether there is something that a load would join
 static bool isOpen(VN_ElemDict *dict)
 {
-    for (const VN_ChapKind kind :
-         {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {
-        const VN_ElemList &list = vn_chapterOfKind(dict, kind);
-        if (std::any_of(list.elems, list.elems + list.nbElems, [](const __VN_Elem *elem) {
-                return elem->deleteState == VN_ELEM_LIVE && elem->isNew != VN_ELEM_ENTERED;
-            }))
-            return true;
-    }
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
+        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
+            if (elem->isNew != VN_ELEM_ENTERED)
+                return true;
     return false;
 }
 

@@ -29,11 +29,6 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 
-static __VN_LclMap *liveTexture(const __VN_Elem *elem)
-{
-    return elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_LclMap *>(elem->data) : nullptr;
-}
-
 // Of a sequence the texture names one frame, and the scene's list another: that of the time at which it is saved.
 static bool shows(const __VN_LclMap *texture, const std::string &picture)
 {
@@ -60,10 +55,9 @@ struct Picture {
 static Picture describe(VN_ElemDict *dict, __VN_Elem *elem)
 {
     Picture picture = {elem, elem->listNode->subdir, {}, false, 0};
-    const VN_ElemList &textures = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
-    for (int i = 0; i < textures.nbElems; ++i)
-        if (const __VN_LclMap *texture = liveTexture(textures.elems[i]); shows(texture, picture.name)) {
-            picture.textures.push_back(textures.elems[i]);
+    for (__VN_Elem *user : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D)))
+        if (const auto *texture = static_cast<__VN_LclMap *>(user->data); shows(texture, picture.name)) {
+            picture.textures.push_back(user);
             picture.isSequence |= texture->anim == VN_T2D_NUMBERED;
         }
     return picture;
@@ -99,16 +93,15 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
         return !picture.empty() && isOutside(path) && VN_dbCheckFileExistence(path.c_str());
     };
     std::vector<__VN_Elem *> players;
-    const VN_ElemList &textures = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
-    for (int i = 0; i < textures.nbElems; ++i) {
-        const __VN_LclMap *texture = liveTexture(textures.elems[i]);
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D))) {
+        const auto *texture = static_cast<__VN_LclMap *>(elem->data);
         if (!texture || !texture->picName || texture->anim != VN_T2D_SCRIPT ||
-            (selectedOnly && !textures.elems[i]->selected))
+            (selectedOnly && !elem->selected))
             continue;
         const std::vector<std::string> pictures = vn_listedPictures(texture->picName);
         if (!pictures.empty() &&
             (isOutside(texture->picName) || std::ranges::any_of(pictures, isPictureOutside)))
-            players.push_back(textures.elems[i]);
+            players.push_back(elem);
     }
     return players;
 }
@@ -128,9 +121,9 @@ static bool chooseNames(const std::string &folder, std::vector<Picture> *picture
             const uint64_t there = stateOfNamesake(folder, picture);
             const std::string line =
                 "Picture \"" + std::string(picture.elem->listNode->fullName) + "\" already exist";
-            const int answer = vn_dialogAskLoss(line.c_str(), "in the write database... Overwrite it?",
-                                                "\"No\" copies yours under a free name.", "Yes", "No",
-                                                "Cancel All");
+            const int answer =
+                vn_dialogAskLoss(line.c_str(), "in the write database... Overwrite it?",
+                                 "\"No\" copies yours under a free name.", "Yes", "No", "Cancel All");
             if (answer == CANCEL_ALL)
                 return false;
             picture.replaced = answer == YES ? there : 0;
@@ -144,7 +137,7 @@ static bool chooseNames(const std::string &folder, std::vector<Picture> *picture
 static void useCopy(const PictureCopies &copies, const Picture &picture)
 {
     for (__VN_Elem *user : picture.textures) {
-        __VN_LclMap *texture = liveTexture(user);
+        auto *texture = static_cast<__VN_LclMap *>(user->data);
         const std::string copy = copies.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED);
         VN_strSet(&texture->picName, copy.c_str());
         VN_strSet(&texture->fileName, (copy + ".pic").c_str());
@@ -171,7 +164,7 @@ static void copyPictures(const std::vector<Picture> &pictures, const std::vector
         (isCopied ? done : failed) += 1;
     }
     for (__VN_Elem *player : players) {
-        __VN_LclMap *texture = liveTexture(player);
+        auto *texture = static_cast<__VN_LclMap *>(player->data);
         const std::string list = copies.copyList(texture->picName, isInLibrary, &failed);
         if (list.empty()) {
             ++failed;

@@ -95,8 +95,9 @@ void VN_waveAddMdl(wave_list_struct *wave, __VN_Model *model, int branch, int fr
 void VN_waveAttachByName(const char *name, const char *modelName, int branch)
 {
     wave_list_struct *wave = VN_getWaveByName(name);
-    VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; wave && modelName && node; node = node->next) {
+    if (!wave || !modelName)
+        return;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (model && model->name && strcmp(model->name, modelName) == 0)
             return VN_waveAddMdl(wave, model, branch, 1);

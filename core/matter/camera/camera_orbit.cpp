@@ -146,11 +146,15 @@ void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapte
     if (!camera)
         return;
     Box box;
-    if (framed && isFramed(framed, selectedOnly))
-        box.add(static_cast<__VN_Model *>(framed->data));
-    for (int i = 0; !framed && i < dict->chapters[chapter].nbElems; ++i)
-        if (const __VN_Elem *one = dict->chapters[chapter].elems[i]; isFramed(one, selectedOnly))
+    const auto add = [&](const __VN_Elem *one) {
+        if (isFramed(one, selectedOnly))
             box.add(static_cast<__VN_Model *>(one->data));
+    };
+    if (framed)
+        add(framed);
+    else
+        for (const __VN_Elem *one : vn_liveElements(dict->chapters[chapter]))
+            add(one);
     if (vn_isEmpty(box.bound))
         return;
 

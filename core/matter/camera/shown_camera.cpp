@@ -2,8 +2,6 @@
 
 #include "core/matter/camera/shown_camera.h"
 
-#include <algorithm>
-
 #include "core/database/elemdict.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -76,10 +74,8 @@ void VN_selectInterest()
 
 __VN_Elem *VN_camGetActive(VN_ElemDict *dict)
 {
-    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
-    __VN_Elem **end = cameras.elems + cameras.nbElems;
-    __VN_Elem **live = std::find_if(cameras.elems, end, [](const __VN_Elem *elem) {
-        return elem->deleteState == VN_ELEM_LIVE && elem->data;
-    });
-    return live != end ? *live : nullptr;
+    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_CAMERAS)))
+        if (elem->data)
+            return elem;
+    return nullptr;
 }

@@ -178,9 +178,8 @@ static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
 
 int VN_checkAllModels(VN_ElemDict *dict, int mode)
 {
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < chapter.nbElems; ++i)
-        if (chapter.elems[i]->hierLevel == 0 && hasTriangles(dict, chapter.elems[i], mode))
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]]))
+        if (elem->hierLevel == 0 && hasTriangles(dict, elem, mode))
             return 1;
     return 0;
 }

@@ -201,12 +201,10 @@ std::vector<__VN_Elem *> picturesNamed(VN_ElemDict *dict, const std::string &nam
 {
     std::vector<__VN_Elem *> found;
     const int chapter = dict ? VN_elemdictFindListByName(dict, "PICTURES") : -1;
-    for (int i = 0; chapter >= 0 && i < dict->chapters[chapter].nbElems; ++i) {
-        __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->isNew != VN_ELEM_SETTLED && elem->listNode &&
-            elem->listNode->name && name == elem->listNode->name)
+    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter)))
+        if (elem->isNew != VN_ELEM_SETTLED && elem->listNode && elem->listNode->name &&
+            name == elem->listNode->name)
             found.push_back(elem);
-    }
     return found;
 }
 

@@ -34,6 +34,7 @@ static VN_Vector toSupport(const __VN_LclMap *texture, VN_Vector p)
 namespace
 {
 struct Extent {
+    // Finite: a model without points has its middle at the origin.
     VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
     float cylinder = 0, sphere = 0; // squares
 

@@ -30,7 +30,9 @@ static bool isOfKind(const __VN_GrafNode *node, VN_GrafType type)
 
 int graflistCheckUniqueName(VN_GrafList *list, const char *name, VN_GrafType type)
 {
-    for (__VN_GrafNode *node = list && name ? list->first : nullptr; node; node = node->next) {
+    if (!name)
+        return 1;
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         const VN_GrafType kind = kindOf(node->type);
         const bool named = kind == VN_GRAF_MODEL || kind == VN_GRAF_CAMERA || kind == VN_GRAF_SPOT ||
                            kind == VN_GRAF_SPOT_INTEREST;
@@ -43,7 +45,9 @@ int graflistCheckUniqueName(VN_GrafList *list, const char *name, VN_GrafType typ
 
 __VN_GrafNode *VN_grafnodeGetByName(VN_GrafList *list, const char *name, VN_GrafType type)
 {
-    for (__VN_GrafNode *node = list && name ? list->first : nullptr; node; node = node->next) {
+    if (!name)
+        return nullptr;
+    for (__VN_GrafNode *node : vn_nodes(list)) {
         const VN_GrafType kind = kindOf(node->type);
         const bool found = kind == VN_GRAF_MODEL || kind == VN_GRAF_SPOT || kind == VN_GRAF_SPOT_INTEREST;
         const char *own = found && isOfKind(node, type) ? VN_grafnodeGetName(node) : nullptr;

@@ -109,9 +109,8 @@ class Name : public State
         std::vector<Called> names;
         const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
         const VN_ElemList *list = file ? vn_elemdictChapter(vn_currentDict(), chapter) : nullptr;
-        for (int i = 0; list && i < list->nbElems; ++i)
-            if (const __VN_Elem *each = list->elems[i]; each->deleteState == VN_ELEM_LIVE && each->listNode &&
-                                                        (each == file || each->hierRoot == file->index))
+        for (const __VN_Elem *each : vn_liveElements(list))
+            if (each->listNode && (each == file || each->hierRoot == file->index))
                 names.emplace_back(chapter, each);
         return names;
     }

@@ -230,11 +230,10 @@ class ShaderKeys : public State
 
     const __VN_UDF *find() const
     {
-        for (int i = 0; i < vn_currentDict()->chapters[chapter].nbElems; ++i)
-            if (const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), chapter, i))
-                if (const auto *shader = static_cast<const __VN_UDF *>(elem->data);
-                    shader && shader->name && shader->name == name)
-                    return shader;
+        for (const __VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapter]))
+            if (const auto *shader = static_cast<const __VN_UDF *>(elem->data);
+                shader && shader->name && shader->name == name)
+                return shader;
         return nullptr;
     }
 

@@ -111,19 +111,20 @@ class Curve : public State
     }
 
   private:
-    fcurve *curveAt(int index) const
+    fcurve *curveOf(const __VN_Elem *elem) const
     {
-        const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], index);
         auto *fcv = elem && elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
         return fcv && fcv->type == type && fcv->owner == owner ? fcv : nullptr;
     }
     fcurve *find() const
     {
-        fcurve *found = curveAt(element);
-        const VN_ElemDict *dict = vn_currentDict();
-        for (int i = 0; !found && dict && i < dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]].nbElems; ++i)
-            found = curveAt(i);
-        return found;
+        const int curves = VN_cid.id[VN_CHAP_ANIMATION];
+        if (fcurve *fcv = curveOf(vn_elemdictLiveElem(vn_currentDict(), curves, element)))
+            return fcv;
+        for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(vn_currentDict(), curves)))
+            if (fcurve *fcv = curveOf(elem))
+                return fcv;
+        return nullptr;
     }
 
     int element, type;

@@ -22,6 +22,7 @@ namespace
 // this order: files and dialogs show the results.
 struct Box {
     const float (*first)[4] = nullptr, (*then)[4] = nullptr; // matrices on the way there; null: none
+    // Kinds without points keep these, and callers reckon with them: so they are finite.
     VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
     float aboutY = 0.0f, aboutOrigin = 0.0f; // squared radii
     bool empty = true;

@@ -179,16 +179,15 @@ vn_SchematicPlaces vn_schematicPlaces()
     places.followedY = followed.y;
     for (const VN_ChapKind kind : kindsWithPlaces) {
         const int chapter = VN_cid.id[kind];
-        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
-        for (int i = 0; list && i < list->nbElems; ++i) {
-            const __VN_Elem &elem = *list->elems[i];
-            if (elem.deleteState != VN_ELEM_LIVE || (kind == VN_CHAP_ANIMATION && !elem.grafNode))
+        for (const __VN_Elem *each : vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapter))) {
+            const __VN_Elem &elem = *each;
+            if (kind == VN_CHAP_ANIMATION && !elem.grafNode)
                 continue; // curves have no box
             const float *box = elem.schemBox;
             const bool isKnownByName = kind == VN_CHAP_ANIMATION || kind == VN_CHAP_NSELECTIONS;
             const VN_DbListNode *names = isKnownByName ? elem.listNode : nullptr;
             places.boxes.push_back({chapter,
-                                    i,
+                                    elem.index,
                                     elem.data,
                                     elem.schemX,
                                     elem.schemY,

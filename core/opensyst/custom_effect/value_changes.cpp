@@ -153,13 +153,10 @@ static void spread(int chapter, int index, int fcvType, const char *name, int de
 
 static void spreadCurves()
 {
-    VN_ElemDict *dict = vn_currentDict();
-    const VN_ElemList &curves = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
-    for (int i = 0; i < curves.nbElems && VN_fcurveDirty > 0; ++i) {
-        const __VN_Elem *elem = curves.elems[i];
-        auto *curve = elem->deleteState == VN_ELEM_LIVE && elem->hierRoot != i
-                          ? static_cast<fcurve *>(elem->data)
-                          : nullptr;
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION))) {
+        if (VN_fcurveDirty <= 0)
+            return;
+        auto *curve = elem->hierRoot != elem->index ? static_cast<fcurve *>(elem->data) : nullptr;
         if (!curve || !curve->changed)
             continue;
         curve->changed = 0;

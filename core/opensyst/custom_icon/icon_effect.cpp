@@ -54,10 +54,11 @@ const __VN_Model *vn_cusEffectOn(__VN_Model *model)
 
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem || elem->forward.nbGroups == 0)
+        return nullptr;
     for (const int group : {VN_RELGR_GEOM, VN_RELGR_TRANSFO})
-        for (int i = 0; elem && group < elem->forward.nbGroups && i < elem->forward.groups[group].nbRels; ++i)
-            if (const VN_ARelation &rel = *elem->forward.groups[group].rels[i];
-                rel.id == VN_REL_CUSTOM_EFFECT && rel.data) {
+        for (const VN_ARelation &rel : vn_relations(elem->forward.groups[group]))
+            if (rel.id == VN_REL_CUSTOM_EFFECT && rel.data) {
                 const int number = static_cast<const VN_CustomRelData *>(rel.data)->iconElem;
                 const __VN_Elem *icon = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], number);
                 return icon ? static_cast<const __VN_Model *>(icon->data) : nullptr;

@@ -335,13 +335,11 @@ template <class Work>
 static void eachEffectRelation(VN_ElemDict *dict, Work work)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (elem->isNew == VN_ELEM_ENTERED)
                 for (const VN_ARelation &rel : vn_relations(elem->forward))
                     if (rel.id == VN_REL_CUSTOM_EFFECT && rel.data)
                         work(chapter, elem, &rel);
-        }
 }
 
 // Without its shared object an effect stays in the scene, and can be saved with it.
@@ -360,10 +358,9 @@ static void begin(__VN_Model *icon)
 void VN_cusRestoreCustomEffects(VN_ElemDict *dict)
 {
     std::vector<__VN_Model *> icons;
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < models.nbElems; ++i) {
-        auto *model = static_cast<__VN_Model *>(models.elems[i]->data);
-        if (models.elems[i]->isNew == VN_ELEM_ENTERED && model && model->role == VN_ALGO_CUS_ICON)
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]])) {
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (elem->isNew == VN_ELEM_ENTERED && model && model->role == VN_ALGO_CUS_ICON)
             icons.push_back(model);
     }
     for (__VN_Model *icon : icons)

@@ -87,10 +87,10 @@ static bool isDrivenByTime(const VN_Expression &expression)
 static void tellWhatKeepsItsTime()
 {
     const auto any = [](VN_ChapKind chapter, auto moves) {
-        const VN_ElemList &elems = vn_currentDict()->chapters[VN_cid.id[chapter]];
-        return std::any_of(elems.elems, elems.elems + elems.nbElems, [&](const __VN_Elem *elem) {
-            return elem->deleteState == VN_ELEM_LIVE && elem->data && moves(elem->data);
-        });
+        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), chapter)))
+            if (elem->data && moves(elem->data))
+                return true;
+        return false;
     };
     if (any(VN_CHAP_WAVES,
             [](const void *wave) { return static_cast<const wave_list_struct *>(wave)->model != nullptr; }) ||

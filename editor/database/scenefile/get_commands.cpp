@@ -1,6 +1,5 @@
 // The commands that load from databases, and files that other modules read or write there. The user is asked which.
 
-#include <algorithm>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -35,10 +34,10 @@
 
 static bool hasEntered(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    const VN_ElemList &list = vn_chapterOfKind(dict, kind);
-    return std::any_of(list.elems, list.elems + list.nbElems, [](const __VN_Elem *elem) {
-        return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED;
-    });
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
+        if (elem->isNew == VN_ELEM_ENTERED)
+            return true;
+    return false;
 }
 
 static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
@@ -217,10 +216,9 @@ static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Text
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         int roots = 0, all = 0;
-        for (int i = 0; i < list.nbElems; ++i) {
-            const bool isLive = list.elems[i]->deleteState == VN_ELEM_LIVE;
-            all += isLive;
-            roots += isLive && list.elems[i]->hierLevel == 0;
+        for (const __VN_Elem *elem : vn_liveElements(list)) {
+            ++all;
+            roots += elem->hierLevel == 0;
         }
         char line[256];
         snprintf(line, sizeof line, "%-15s: %-5d %-5d", list.name, roots, all);

@@ -60,10 +60,11 @@ int VN_setSelSelection()
     VN_statusDisplayMouse("Pick node", "Pick branch", "End mode");
 
     // The views show the set as a selection
-    for (__VN_GrafNode *shown = list->first; shown && lig->selectiveCount > 0; shown = shown->next)
-        if (vn_graftypeIsModel(shown->type))
-            shown->selected =
-                vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    if (lig->selectiveCount > 0)
+        for (__VN_GrafNode *shown : vn_nodes(list))
+            if (vn_graftypeIsModel(shown->type))
+                shown->selected =
+                    vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     VN_refreshSystem(nullptr, nullptr, redrawNodes);
     return 1;
 }

@@ -262,7 +262,9 @@ class BallsWithoutSurface
   public:
     explicit BallsWithoutSurface(const VN_GrafList *list)
     {
-        for (__VN_GrafNode *node = VN_fastMeta ? list->first : nullptr; node; node = node->next) {
+        if (!VN_fastMeta)
+            return;
+        for (__VN_GrafNode *node : vn_nodes(list)) {
             const __VN_Model *model = vn_grafnodeModel(node);
             if (!model || model->type != VN_MODELTYPE_META_SYSTEM || !model->definition ||
                 node->selected != VN_SELECTED_NOT || !holdsSelectedBall(node))

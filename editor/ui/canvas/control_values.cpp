@@ -189,7 +189,9 @@ static int selectedPlacement(Placement &first, bool differs[9])
     const VN_GrafList *current = listOf(VN_procData->grafIndex);
     const bool severalCount = current && current->multiSelect;
     int objects = 0, different = 0;
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node && different < 9; node = node->next) {
+    for (const __VN_GrafNode *node : vn_nodes(list)) {
+        if (different == 9)
+            break;
         Placement placement;
         if (!isShownAndSelected(node) || (!severalCount && node != list->lastSelected) ||
             !placementOfNode(node, placement))

@@ -130,12 +130,9 @@ static bool isFree(const __VN_GrafNode &node)
     if (!elem || (model->son && VN_shwLnk) || (model->latdep && VN_modelLattice(model, nullptr)) ||
         (model->father && model->father->type == VN_MODELTYPE_JOINT))
         return false;
-    for (int i = 0; i < elem->backward.nbGroups; ++i) {
-        const VN_RelList &ties = elem->backward.groups[i];
-        if (!std::all_of(ties.rels, ties.rels + ties.nbRels,
-                         [](const VN_ARelation *tie) { return tie->id == VN_REL_PARENT_LINK; }))
+    for (const VN_ARelation &tie : vn_relations(elem->backward))
+        if (tie.id != VN_REL_PARENT_LINK)
             return false;
-    }
     return true;
 }
 
