@@ -104,6 +104,55 @@ TEST_F(UpdateList, ACycleEndsTheList)
     EXPECT_EQ(1, sort()) << "a clean list is not looked at";
 }
 
+// A model on a plane comes to rest by all its parts, which stand where it does: who follows one of them waits for the whole.
+TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
+{
+    for (const std::string part : {"table", "leg", "foot"}) {
+        __VN_Model *before = addModel("before"), *floor = addModel("floor"), *table = addModel("table"),
+                   *leg = addModel("leg", table), *foot = addModel("foot", leg), *behind = addModel("behind");
+        link(leg, table);
+        link(foot, leg);
+        animate(leg, VN_FCV_MODEL_TRANSLATION_X);
+        relate(table, floor, VN_REL_PIVOT_PLANE);
+        for (__VN_Model *model : {table, leg, foot})
+            if (part == model->name) {
+                relate(before, model);
+                relate(behind, model);
+            }
+
+        const std::string atRest = "113 leg/etrnx, -100 leg, 118 table/floor, -100 table",
+                          expected = atRest + ", 111 before/" + part + ", -100 before, 111 behind/" + part +
+                                     ", -100 behind";
+        for (const auto &[model, own] : {std::pair(foot, ""), {before, ", 111 before/"}}) {
+            EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
+                                                    elemOf(model)->index, -1, 0));
+            EXPECT_TRUE(listed(dict->localUpdList).starts_with(atRest + own)) << listed(dict->localUpdList);
+        }
+        ASSERT_EQ(1, sort()) << part;
+        EXPECT_TRUE(listed().ends_with(expected)) << listed();
+
+        VN_elemdictSetSelection(dict, 0);
+        elemOf(table)->selected = 1;
+        EXPECT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0)) << part;
+        EXPECT_EQ(expected, listed(dict->localUpdList));
+    }
+}
+
+TEST_F(UpdateList, PartsOfAModelOnAPlaneMayNotFollowWhatFollowsThem)
+{
+    __VN_Model *before = addModel("before"), *floor = addModel("floor"), *table = addModel("table"),
+               *foot = addModel("foot", table), *behind = addModel("behind");
+    link(foot, table);
+    relate(table, floor, VN_REL_BOUND_PLANE);
+    for (__VN_Model *follower : {before, behind}) {
+        relate(follower, foot);
+        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(follower)));
+    }
+    relate(foot, behind);
+    for (__VN_Model *model : {foot, behind})
+        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(model))) << model->name;
+}
+
 // A chain of constraints may be a hundred long; fathers don't count.
 TEST_F(UpdateList, LongWaysThroughTheScene)
 {

@@ -147,6 +147,13 @@ class Sort
 
     bool visit(int chapter, __VN_Elem *elem, int group)
     {
+        __VN_Elem *head = headToBegin(chapter, elem, group);
+        return (!head || run(chapter, head, VN_RELGR_TRANSFO)) &&
+               (sideOf(elem)->groups[group].visit != NOT_VISITED || run(chapter, elem, group));
+    }
+
+    bool run(int chapter, __VN_Elem *elem, int group)
+    {
         open({elem, chapter, group, &sideOf(elem)->groups[group], 0, false});
         while (!visits.empty())
             if (!step(visits.back())) {
@@ -189,8 +196,21 @@ class Sort
         return true;
     }
 
+    // Of a hierarchy that rests on a plane, while nobody has been there. It comes to rest by all its parts, and they stand
+    // where it does: whoever reads one of them begins with the head.
+    __VN_Elem *headToBegin(int chapter, const __VN_Elem *part, int group) const
+    {
+        if (!forward || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
+            return nullptr;
+        __VN_Elem *head = VN_elemdictGetElem(dict, chapter, part->hierRoot);
+        const bool isWaiting = head && head->deleteState == VN_ELEM_LIVE &&
+                               head->forward.nbGroups > group &&
+                               head->forward.groups[group].visit == NOT_VISITED;
+        return isWaiting && vn_relCheck(&head->forward, group, VN_REL_ORDER_ROOT_LEAF) >= 0 ? head : nullptr;
+    }
+
     // May open another visit, after which the one passed must not be used.
-    bool follow(const Visit &visit, const VN_ARelation *rel)
+    bool follow(Visit &visit, const VN_ARelation *rel)
     {
         __VN_Elem *target = VN_reldictIsRelActive(rd, rel->id, 1) ? liveTarget(dict, rel) : nullptr;
         if (!target)
@@ -199,6 +219,13 @@ class Sort
         // Bodies may be obstacles of each other: they are simulated together, when all else is in its place.
         if (vn_relGetDynConsType(rel->id) >= 0)
             return true;
+
+        if (__VN_Elem *head = rel->active ? headToBegin(rel->chapter, target, rel->group) : nullptr) {
+            --visit.next; // and comes back
+            open({head, rel->chapter, rel->group, &head->forward.groups[rel->group], visit.depth,
+                  visit.tolerant});
+            return true;
+        }
 
         __builtin_prefetch(target->data); // the type of a curve is asked for soon, and is far away
         const bool self = target == visit.elem;
@@ -214,7 +241,7 @@ class Sort
         if (relations && rel->active && relations->nbRels > 0 && relations != visit.relations)
             visited.reads.push_back({visit.number, relations});
         if (relations && relations->visit == IN_PROGRESS)
-            return self || !rel->active || visit.tolerant || leadsToLeaf(relations);
+            return self || !rel->active || visit.tolerant || leadsToParts(rel);
         if (!rel->active || (relations && relations->visit == DONE))
             return true;
 
@@ -231,20 +258,16 @@ class Sort
         if (!relations || relations->nbRels == 0)
             return true;
 
-        const bool tolerant = visit.tolerant || rel->id == VN_REL_ORDER_ROOT_LEAF ||
-                              rel->id == VN_REL_ORDER_ROOT_SHAPE || rel->id == VN_REL_ORDER_SHAPE_MODEL ||
+        const bool tolerant = visit.tolerant || leadsToParts(rel) || rel->id == VN_REL_ORDER_SHAPE_MODEL ||
                               rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
         open({target, rel->chapter, rel->group, relations, depth, tolerant});
         return true;
     }
 
-    // A root that is there on behalf of its leaves may be reached again from them.
-    bool leadsToLeaf(const VN_RelList *relations) const
+    // From a head that rests on a plane, which they in turn depend on
+    static bool leadsToParts(const VN_ARelation *rel)
     {
-        for (const Visit &visit : visits)
-            if (visit.relations == relations)
-                return relations->rels[visit.run]->id == VN_REL_ORDER_ROOT_LEAF;
-        return false;
+        return rel->id == VN_REL_ORDER_ROOT_LEAF || rel->id == VN_REL_ORDER_ROOT_SHAPE;
     }
 
     bool addNode(const Visit &visit, int relation, const VN_ARelation *withData, int group, int nbInputs,
@@ -518,12 +541,6 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
     return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
 }
 
-static bool restsOnPlane(const __VN_Elem *elem)
-{
-    return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_BOUND_PLANE) >= 0 ||
-           vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_PIVOT_PLANE) >= 0;
-}
-
 // Whether a model has something that a relation doesn't tell of, and that may wait for any other part of its hierarchy: see
 // VN_dbCheckExtraUnToldRelation
 static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
@@ -578,12 +595,13 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
     return found;
 }
 
-// A model that rests on a plane waits for all that hangs on it, which the sort of a scene lets pass. That a plane hangs there
-// itself is seen by the stored relations alone.
+// A model that rests on a plane waits for all that hangs on it, from where the sort of a scene lets each way back pass. That
+// these follow each other in a circle is seen by the stored relations alone.
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
-    return Sort(reldict, dict, &dict->localUpdList, true, true)
-        .element(VN_cid.id[VN_CHAP_MODELS], changed, VN_RELGR_TRANSFO);
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    return VN_elemdictGetElem(dict, models, changed->index) != changed ||
+           Sort(reldict, dict, &dict->localUpdList, true, true).element(models, changed, VN_RELGR_TRANSFO);
 }
 
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
@@ -592,8 +610,7 @@ int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *ch
     for (VN_ARelation &relation : vn_relations(changed->forward)) {
         const __VN_Elem *read = liveTarget(dict, &relation);
         if (read && read != changed && dependants.contains(read))
-            return VN_elemdictCheckCycle(reldict, dict) ||
-                   (restsOnPlane(changed) && !isSound(reldict, dict, changed));
+            return VN_elemdictCheckCycle(reldict, dict) || !isSound(reldict, dict, changed);
     }
     return 0;
 }
