@@ -6,7 +6,6 @@
 #include "core/channel/setup.h"
 #include "core/database/foreign_model.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/primitive.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/picture/palette.h"
@@ -20,10 +19,7 @@ class DecimalComma : public InstalledEffects
     void SetUp() override
     {
         InstalledEffects::SetUp();
-        ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
-        box = VN_modelAllocate("box");
-        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({1.5f, 1, 1}, {0.25f, 0, 0}));
-        add(other, box);
+        box = addBox({1.5f, 1, 1}, {0.25f, 0, 0});
     }
 
     static std::string thousandths(float value) { return " " + std::to_string(lroundf(1000 * value)); }

@@ -25,10 +25,7 @@ class Exchange : public InstalledEffects
     void SetUp() override
     {
         InstalledEffects::SetUp();
-        ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
-        box = VN_modelAllocate("box");
-        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
-        add(other, box);
+        box = addBox();
         const std::filesystem::path program = effects() / "reshape";
         if (!std::filesystem::exists(program))
             std::filesystem::create_symlink(built("reshape"), program);

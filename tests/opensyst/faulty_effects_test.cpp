@@ -7,7 +7,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/primitive.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "tests/built.h"
@@ -19,10 +18,7 @@ class FaultyEffects : public InstalledEffects
     void SetUp() override
     {
         InstalledEffects::SetUp();
-        ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
-        box = VN_modelAllocate("box");
-        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
-        add(other, box);
+        box = addBox();
         std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
                                    std::filesystem::copy_options::skip_existing);
         setenv("VN_EFFECT_TIMEOUT", "1", 1);

@@ -4,6 +4,8 @@
 
 #include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
+#include "core/geometry/primitive.h"
+#include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
@@ -47,6 +49,16 @@ class InstalledEffects : public Databases
         put(name + ".cus", "Menu 0\n" + description);
         scan();
         return VN_cusStatusGetEffectByName(&VN_cusModel, name.c_str());
+    }
+
+    // In the second scene, which becomes the current one
+    __VN_Model *addBox(VN_Vector corner = {1, 1, 1}, VN_Vector opposite = {0, 0, 0})
+    {
+        EXPECT_EQ(0, QLN_sceneSetCurrent(&other));
+        __VN_Model *box = VN_modelAllocate("box");
+        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube(corner, opposite));
+        add(other, box);
+        return box;
     }
 
     static QLN_Elem handleOf(__VN_Model *model)

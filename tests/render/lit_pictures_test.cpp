@@ -21,6 +21,15 @@ class LitPictures : public WorkedOut
         white->ambient = {};
         return white;
     }
+
+    // A texture that bends the normals of a surface, and leaves its colours
+    void addBumps(__VN_Material *material, const char *picture, VN_T2dMethod method)
+    {
+        __VN_LclMap *texture = addColours(material, picture, method);
+        texture->diffuse = 0;
+        texture->roughness = 3;
+        VN_updTxt2dEffects(texture);
+    }
 };
 
 // ---- Balls
@@ -357,10 +366,7 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
     __VN_Material *material = addWhite("rough");
     __VN_Model *wall = addSquare("wall", material, 6, 0);
     writeColours("ramp", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
-    __VN_LclMap *texture = addColours(material, "ramp", VN_T2D_XY);
-    texture->diffuse = 0;
-    texture->roughness = 3;
-    VN_updTxt2dEffects(texture);
+    addBumps(material, "ramp", VN_T2D_XY);
     light *lamp = addLight(VN_LIGHT_INFINITE, {});
 
     const double lean = 3 * 16 / 255.0;
@@ -399,10 +405,7 @@ TEST_F(LitPictures, MirrorBumpsWithTheirModel)
     }
     // A frame of a sequence, as the command-line host names it
     writeColours("ramp.0002", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
-    __VN_LclMap *texture = addColours(material, "ramp.2", VN_T2D_UV);
-    texture->diffuse = 0;
-    texture->roughness = 3;
-    VN_updTxt2dEffects(texture);
+    addBumps(material, "ramp.2", VN_T2D_UV);
     light *lamp = addLight(VN_LIGHT_INFINITE, {});
     const auto middle = [&](float side) {
         lamp->position = {side, 0, 1};
@@ -425,10 +428,7 @@ TEST_F(LitPictures, BendTheNormalAllRoundABall)
     for (const VN_T2dMethod method : {VN_T2D_CYLINDRICAL, VN_T2D_SPHERICAL})
         for (const char *picture : {"across", "down"}) {
             __VN_Material *material = addWhite("rough");
-            __VN_LclMap *texture = addColours(material, picture, method);
-            texture->diffuse = 0;
-            texture->roughness = 3;
-            VN_updTxt2dEffects(texture);
+            addBumps(material, picture, method);
             const __VN_Model *ball = addSphere("ball", material, {0, 0, 0}, 3, 120);
             expectEverywhere(
                 render(),

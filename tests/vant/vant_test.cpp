@@ -113,6 +113,18 @@ struct Vant : testing::Test {
               press(LEFTMOUSE), release(LEFTMOUSE)});
     }
 
+    // The first one, without all else
+    static const __VN_Model *selectModel()
+    {
+        VN_GrafList *list = vn_currentGrafList();
+        __VN_GrafNode *node = list->first;
+        while (node->type != VN_GRAF_MODEL || static_cast<__VN_Model *>(node->data)->role)
+            node = node->next;
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+        return static_cast<__VN_Model *>(node->data);
+    }
+
     // Pixels of a view that differ between two pictures of the screen
     static int changed(const __VN_Grafport &view, const Image &before, const Image &after)
     {
@@ -304,13 +316,7 @@ TEST_F(Vant, DragsWhatIsSelected)
     const VN_Irect selector = VN_activeCanvas->titleZone;
     work({pointer(selector.xmax - 270, selector.ymin + 10), press(LEFTMOUSE), release(LEFTMOUSE)});
     ASSERT_STREQ(VN_activeCanvas->name, "Model");
-    VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = list->first;
-    while (node->type != VN_GRAF_MODEL || static_cast<__VN_Model *>(node->data)->role)
-        node = node->next;
-    const auto *model = static_cast<__VN_Model *>(node->data);
-    VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    const __VN_Model *model = selectModel();
     vn_refreshAll();
 
     const VN_Group *group = vn_groupFind(3);
@@ -369,13 +375,7 @@ TEST_F(Vant, KeepsAButtonLitAsLongAsItsModeLasts)
 TEST_F(Vant, MovesAModelToWhereTheButtonWasReleased)
 {
     vn_setActiveCanvas(VN_MODULE_MODEL);
-    VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = list->first;
-    while (node->type != VN_GRAF_MODEL || static_cast<__VN_Model *>(node->data)->role)
-        node = node->next;
-    const auto *model = static_cast<__VN_Model *>(node->data);
-    VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    const __VN_Model *model = selectModel();
     const __VN_Grafport &view = VN_template.views[0];
     const int x = (view.viewport.xmin + view.viewport.xmax) / 2,
               y = (view.viewport.ymin + view.viewport.ymax) / 2;

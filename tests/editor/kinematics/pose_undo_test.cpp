@@ -26,15 +26,22 @@ class PoseUndo : public AnimatedScene
         VN_historySetActive(0);
         AnimatedScene::TearDown();
     }
+
+    // The end of a bent chain
+    __VN_Model *addChain()
+    {
+        __VN_Model *end = VN_chainCreate({}, {});
+        models.push_back(end);
+        for (const float bend : {0.0f, 0.6f, 0.6f})
+            end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+        return end;
+    }
 };
 
 // Each step evaluates the scene, whose curves know nothing of them.
 TEST_F(PoseUndo, StepsLeadFromPoseToPose)
 {
-    __VN_Model *end = VN_chainCreate({}, {});
-    models.push_back(end);
-    for (const float bend : {0.0f, 0.6f, 0.6f})
-        end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+    __VN_Model *end = addChain();
     animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {2, 4}});
     animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}, {2, 1}});
     VN_sceneRefresh();
@@ -60,11 +67,7 @@ TEST_F(PoseUndo, StepsLeadFromPoseToPose)
 
 TEST_F(PoseUndo, JointsStayAsTheyWereTurned)
 {
-    __VN_Model *root = VN_chainCreate({}, {}), *end = root;
-    models.push_back(root);
-    for (const float bend : {0.0f, 0.6f, 0.6f})
-        end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
-    __VN_Model *joint = end->father->father;
+    __VN_Model *joint = addChain()->father->father;
     animate(joint, VN_FCV_MODEL_ROTATION_Z, {{0, 20}, {2, 40}});
     VN_sceneRefresh();
     const float animated = joint->vrot.z;
@@ -119,11 +122,7 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
 // The pose that a joint prefers follows its keys, from the evaluation after the command on.
 TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
 {
-    __VN_Model *root = VN_chainCreate({}, {}), *end = root;
-    models.push_back(root);
-    for (const float bend : {0.0f, 0.6f, 0.6f})
-        end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
-    __VN_Model *joint = end->father->father;
+    __VN_Model *joint = addChain()->father->father;
     const float preferred = joint->invKin->prot.z = 0.2f;
     VN_sceneRefresh();
 

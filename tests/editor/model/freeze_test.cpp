@@ -1,6 +1,7 @@
 // A freeze or a moved centre carries the points of a model through its axes. Whatever deforms them there, every frame looks as
 // before, or the command refuses.
 
+#include <array>
 #include <functional>
 
 #include "core/anim/expression.h"
@@ -46,6 +47,20 @@ struct Freezes : DeformedScene {
     {
         return meshOver(8, 8, true,
                         [=](double round, double up) { return turned(round, radius, height * up); });
+    }
+
+    // A chain of four bones, two of them joints. parent: may be null
+    std::array<__VN_Model *, 4> addBones(__VN_Model *parent, float length)
+    {
+        std::array<__VN_Model *, 4> bones;
+        for (size_t i = 0; i < 4; ++i) {
+            bones[i] = newModel("bone", i == 0 ? parent : bones[i - 1]);
+            bones[i]->type = i == 1 || i == 2 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
+            bones[i]->role = i == 3 ? VN_ALGO_EFFECTOR : VN_ALGO_CHAIN;
+            const VN_Vector along = {0, i > 1 ? length : 0, 0};
+            VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, 0);
+        }
+        return bones;
     }
 
     __VN_Model *curve(const char *name, VN_Vector place)
@@ -295,14 +310,7 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
     };
     const auto freezeWave = [] { vn_waveFreezeWave(vn_waveStatus.waves); };
     const auto hangOnBones = [&](__VN_Model *model) {
-        __VN_Model *bones[4];
-        for (int i = 0; i < 4; ++i) {
-            bones[i] = newModel("bone", i == 0 ? nullptr : bones[i - 1]);
-            bones[i]->type = i == 1 || i == 2 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
-            bones[i]->role = i == 3 ? VN_ALGO_EFFECTOR : VN_ALGO_CHAIN;
-            const VN_Vector along = {0, i > 1 ? 1.0f : 0, 0};
-            VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, 0);
-        }
+        const auto bones = addBones(nullptr, 1);
         VN_graflistAddData(list, bones[0], VN_GRAF_MODEL, 0);
         VN_modelCreateParent(VN_findGlData(list, model, VN_GRAF_MODEL),
                              VN_findGlData(list, bones[0], VN_GRAF_MODEL), 0);
@@ -536,15 +544,9 @@ TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
 // Its skeleton hangs on it, and is bent.
 TEST_F(Freezes, OfASkinLeaveItOnItsBones)
 {
-    __VN_Model *skin = newModel("skin"), *bones[4];
+    __VN_Model *skin = newModel("skin");
     VN_modelAddDefinition(skin, VN_MODELTYPE_MESH, tube(0.5, 3));
-    for (int i = 0; i < 4; ++i) {
-        bones[i] = newModel("bone", i == 0 ? skin : bones[i - 1]);
-        bones[i]->type = i == 1 || i == 2 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
-        bones[i]->role = i == 3 ? VN_ALGO_EFFECTOR : VN_ALGO_CHAIN;
-        const VN_Vector along = {0, i > 1 ? 1.5f : 0, 0};
-        VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, 0);
-    }
+    const auto bones = addBones(skin, 1.5f);
     VN_graflistAddData(list, skin, VN_GRAF_MODEL, 0);
     vn_envelopeBind(skin, VN_ENV_GLOBAL, bones[0], 100, VN_ASSMTHD_NEAREST);
     bones[2]->vrot = {0, 0, 0.6f};
