@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <random>
 #include <thread>
 
@@ -15,6 +16,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
@@ -245,6 +247,45 @@ TEST(ModelFile, BordersFollowThePolygonsWhateverTheirMarksSay)
         EXPECT_TRUE(VN_validMesh(mesh, 1));
         vn_hierarchyDispose(&read);
     }
+}
+
+// Edges get other numbers by edits than a new mesh gives them. Programs name them so, and some commands go by their order.
+TEST(ModelFile, EditedMeshesKeepTheNumbersOfTheirEdges)
+{
+    const struct {
+        const char *what;
+        std::function<void(VN_Mesh *)> edit;
+    } cases[] = {
+        {"a vertex on an edge",
+         [](VN_Mesh *mesh) {
+             VN_addVertexToMesh(mesh, {2.5f, 2, 3}, 40);
+         }},
+        {"an edge across a polygon",
+         [](VN_Mesh *mesh) { vn_addEdgeToMesh(mesh, 0, mesh->polygons[0].nodes[2].vertex); }},
+        {"a vertex less", [](VN_Mesh *mesh) { vn_removeVertexFromMesh(mesh, 10); }},
+        {"an edge less", [](VN_Mesh *mesh) { vn_removeEdgeFromMesh(mesh, 30); }},
+        {"a polygon less",
+         [](VN_Mesh *mesh) {
+             mesh->polygons[3].flags |= VN_POLYGON_SELECTED;
+             VN_meshDeletePolygonSelected(mesh, 0);
+         }},
+    };
+    for (const int side : {6, 130}) // small ones are read in another way
+        for (const auto &[what, edit] : cases) {
+            __VN_Model *net = largeNet(0, side);
+            auto *mesh = static_cast<VN_Mesh *>(net->definition);
+            edit(mesh);
+            ASSERT_TRUE(VN_validMesh(mesh, 1)) << what;
+            const std::string bytes = modelFile(net, 3.7f, false);
+            VN_modelDispose(&net, 0);
+
+            __VN_Model *read = readModel(bytes);
+            ASSERT_TRUE(read) << what;
+            EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(read->definition), 1)) << what;
+            EXPECT_EQ(bytes.size(), firstDifference(bytes, modelFile(read, 3.7f, false)))
+                << what << ", " << side;
+            vn_hierarchyDispose(&read);
+        }
 }
 
 // A renderer makes the edges and fans of a large mesh when somebody asks, on any thread. They must be those that others

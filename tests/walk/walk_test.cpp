@@ -339,20 +339,13 @@ Positions leaveFrame()
     return there;
 }
 
-// The edges of a mesh are counted anew by a load, and a zero may get the other sign. Where points are is compared besides.
-void takeOrder(Written &written, const Written &other)
+// A zero may get the other sign by a load.
+void dropSigns(Written &written)
 {
-    const auto sorted = [](std::string text) {
-        static const std::string negative("\x80\0\0\0", 4);
-        for (size_t at = 0; (at = text.find(negative, at)) != text.npos;)
-            text[at] = 0;
-        std::sort(text.begin(), text.end());
-        return text;
-    };
+    static const std::string negative("\x80\0\0\0", 4);
     for (auto &[name, content] : written)
-        if (const auto same = other.find(name);
-            name.starts_with("MODELS/") && same != other.end() && sorted(content) == sorted(same->second))
-            content = same->second;
+        for (size_t at = 0; name.starts_with("MODELS/") && (at = content.find(negative, at)) != content.npos;)
+            content[at] = 0;
 }
 
 // What a scene is after a save that isn't there after a load, whose places are `loaded`
@@ -367,7 +360,7 @@ std::string lostBySaving(Views &loaded)
         const int frame = VN_frameCurrent;
         Positions there = leaveFrame();
         const Views seen = {positions(), std::move(there)};
-        const Written saved = withoutNumbers(writtenScene());
+        Written saved = withoutNumbers(writtenScene());
         VN_deleteAll();
         VN_standaloneRenderer = former; // a load asks nothing
         lost = VN_dbLoadScene(dict, VN_pDbiin, name.c_str()) ? "" : " can't be loaded";
@@ -375,7 +368,8 @@ std::string lostBySaving(Views &loaded)
         loaded.there = leaveFrame();
         loaded.here = positions();
         Written again = withoutNumbers(writtenScene());
-        takeOrder(again, saved);
+        dropSigns(saved);
+        dropSigns(again);
         lost += difference(again, saved) + difference(seen, loaded);
     }
     VN_standaloneRenderer = former;

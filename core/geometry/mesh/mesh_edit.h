@@ -102,12 +102,12 @@ struct vn_StoredEdge {
     uint16_t flags;
 };
 struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEdge>> {
-    bool arePlain = false; // there are only borders to mark: the row is empty
+    bool arePlain = false; // there are only borders to mark, and nobody needs their numbers: the row is empty
 };
-void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored);
+void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored); // they get its numbers, too
 
-// Links it, and marks its edges so. That can wait until somebody needs them (vn_meshNeedLinks) where it is sure to go well:
-// what is wrong with a mesh is told at once
+// Links it, and numbers and marks its edges so. That can wait until somebody needs them (vn_meshNeedLinks) where it is sure
+// to go well: what is wrong with a mesh is told at once
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait);
 
 void vn_meshNeedEdges(const VN_Mesh *mesh); // vn_meshNeedLinks, but normals go on waiting

@@ -1,4 +1,4 @@
-// A mesh that comes from a file makes its own edges, and they get the marks that the file tells of them.
+// A mesh that comes from a file makes its own edges, and they get the numbers and marks that the file tells of them.
 
 #include <atomic>
 #include <mutex>
@@ -8,6 +8,7 @@
 #include "core/system/memory_refusals.h"
 
 static constexpr int64_t piece = 1 << 14; // edges
+
 // Where the mesh ends is told by its polygons, whatever the file says.
 static void mark(VN_Edge &edge, uint16_t stored)
 {
@@ -33,13 +34,66 @@ static bool markInOrder(VN_Mesh *mesh, const vn_StoredEdges &stored)
     return isInOrder;
 }
 
-void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored)
+// Where polygons were edited, edges have other numbers and ends than a new mesh gives them. Programs name edges by these, and
+// some commands go by their order, so that they have to be as they were. False: the file tells of other edges
+static bool takeNumbers(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
-    if (markInOrder(mesh, stored))
-        return;
+    if (int64_t(stored.size()) != mesh->nbEdges)
+        return false;
+    vn_LargeRow numbers(stored.size() + 1, 0); // by their present ones; below 0: it is turned round
+    for (size_t i = 0; i < stored.size(); ++i) {
+        const int present = vn_meshFindEdge(mesh, stored[i].vertex1, stored[i].vertex2);
+        int32_t &number = numbers[size_t(abs(present))];
+        if (present == 0 || number != 0)
+            return false;
+        number = present < 0 ? -int32_t(i + 1) : int32_t(i + 1);
+    }
+
+    std::vector<VN_Edge, VN_LargeAllocator<VN_Edge>> edges(stored.size() + 1);
+    for (int i = 1; i <= mesh->nbEdges; ++i) {
+        const int32_t number = numbers[size_t(i)];
+        VN_Edge &edge = edges[size_t(abs(number))] = vn_meshEdge(mesh, i);
+        if (number < 0) {
+            std::swap(edge.vertex1, edge.vertex2);
+            std::swap(edge.polygon1, edge.polygon2);
+        }
+    }
+    for (int i = 1; i <= mesh->nbEdges; ++i)
+        vn_meshEdge(mesh, i) = edges[size_t(i)];
+
+    const auto renumber = [&](int32_t &edge) {
+        edge = edge < 0 ? -numbers[size_t(-edge)] : numbers[size_t(edge)];
+    };
+    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            for (int k = 0; k < mesh->vertices[i].nbNeighbors; ++k)
+                renumber(mesh->vertices[i].neighbors[k].edge);
+    });
+    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                renumber(mesh->polygons[i].nodes[k].edge);
+    });
+    return true;
+}
+
+// False: the file tells of other edges than the polygons have
+static bool markAll(VN_Mesh *mesh, const vn_StoredEdges &stored)
+{
+    return markInOrder(mesh, stored) || (takeNumbers(mesh, stored) && markInOrder(mesh, stored));
+}
+
+static void markKnown(VN_Mesh *mesh, const vn_StoredEdges &stored)
+{
     for (const vn_StoredEdge &edge : stored)
         if (const int number = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
             mark(vn_meshEdge(mesh, number), edge.flags);
+}
+
+void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored)
+{
+    if (!markAll(mesh, stored))
+        markKnown(mesh, stored);
 }
 
 static void markBorders(VN_Mesh *mesh)
@@ -48,6 +102,22 @@ static void markBorders(VN_Mesh *mesh)
         for (int64_t i = first; i < last; ++i)
             mark(vn_meshEdge(mesh, int(i) + 1), 0);
     });
+}
+
+static void linkAndMark(VN_Mesh *mesh, const vn_StoredEdges &stored)
+{
+    const int64_t refusals = vn_memoryRefusals();
+    vn_meshLinkPolygons(mesh);
+    if (vn_memoryRefusals() != refusals)
+        throw std::bad_alloc();
+    if (stored.arePlain) {
+        markBorders(mesh);
+    } else if (!markAll(mesh, stored)) {
+        for (int i = 1; i <= mesh->nbEdges; ++i)
+            vn_meshEdge(mesh, i).flags = 0;
+        VN_meshComputeHardEdge(mesh, -1);
+        markKnown(mesh, stored);
+    }
 }
 
 // What the mesh is doesn't change by it, so that its state stays. Others may look at its points meanwhile. All links, or
@@ -59,19 +129,11 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
     linked.waiting = nullptr;
     linked.made = nullptr;
     linked.flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
-    const int64_t refusals = vn_memoryRefusals();
-    vn_meshLinkPolygons(&linked);
-    if (vn_memoryRefusals() != refusals) {
+    try {
+        linkAndMark(&linked, stored);
+    } catch (const std::bad_alloc &) {
         vn_meshUnlink(&linked);
-        throw std::bad_alloc();
-    }
-    if (stored.arePlain) {
-        markBorders(&linked);
-    } else if (!markInOrder(&linked, stored)) {
-        for (int i = 1; i <= linked.nbEdges; ++i)
-            vn_meshEdge(&linked, i).flags = 0;
-        VN_meshComputeHardEdge(&linked, -1);
-        vn_meshMarkEdges(&linked, stored);
+        throw;
     }
     mesh->edges = linked.edges;
     mesh->nbEdges = linked.nbEdges;
