@@ -8,6 +8,7 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/element_anim/value_curves.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
@@ -20,12 +21,10 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
-#include "core/model/history/shaders.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect.h"
 
 static bool isSwitchedOn(const fcurve *fcv)
 {
@@ -137,24 +136,13 @@ struct Stretch {
                                           ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)
                                           : nullptr;
             if (shader && shader->data && reached.insert(shader).second)
-                applyToShader(static_cast<__VN_UDF *>(shader->data));
+                vn_eachCurveOfShader(static_cast<__VN_UDF *>(shader->data), onCurve());
         }
     }
 
-    void applyToValues(const custom_value_struct *first) const
+    vn_CurveWork onCurve() const
     {
-        for (const custom_value_struct *value = first; value; value = value->next)
-            for (fcurve *curve : value->fcv)
-                if (curve)
-                    vn_fcurveOffsetAndScale(curve, start, pivot, end, offset, scale);
-    }
-
-    void applyToShader(__VN_UDF *shader) const
-    {
-        if (shader->valuesText && shader->shader) // until somebody wants them as a list
-            vn_udfParseValues(shader);
-        vn_shaderSaveHistoryKeys(shader);
-        applyToValues(shader->values);
+        return [this](fcurve *curve) { vn_fcurveOffsetAndScale(curve, start, pivot, end, offset, scale); };
     }
 };
 
@@ -173,7 +161,7 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
         __VN_CustomStatus *module;
         if (const auto *effect =
                 model->role == VN_ALGO_CUS_ICON ? VN_cusGetEffectByIcon(model, &module) : nullptr)
-            stretch.applyToValues(effect->dialog.values.next);
+            vn_eachCurveOfValues(effect->dialog.values.next, stretch.onCurve());
     } else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
         stretch.apply(elem, chapter, index);
 }
@@ -181,21 +169,16 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
 // Also the curves to which no node of the scene leads, and those of the values of effects and shaders.
 static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
 {
+    const vn_CurveWork work = stretch.onCurve();
     std::unordered_set<const fcurve *> reached;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             vn_anyCurve(dict, elem, [&](fcurve *curve) {
                 if (curve && reached.insert(curve).second)
-                    vn_fcurveOffsetAndScale(curve, stretch.start, stretch.pivot, stretch.end, stretch.offset,
-                                            stretch.scale);
+                    work(curve);
                 return false;
             });
-            if (vn_isShaderChapter(vn_chapterKind(chapter)) && elem->data)
-                stretch.applyToShader(static_cast<__VN_UDF *>(elem->data));
-        }
-    vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
-        stretch.applyToValues(effect->dialog.values.next);
-    });
+    vn_eachValueCurve(dict, work);
 }
 
 void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/anim/edited_curves.h"
+#include "core/anim/element_anim/value_curves.h"
 #include "core/anim/fcurve/key_on_curve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -149,13 +150,16 @@ static void scaleAllTimes(fcurve *fcv, float factor)
 
 void vn_dictFcurvesScale(VN_ElemDict *dict, float factor)
 {
-    for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, VN_cid.id[VN_CHAP_ANIMATION]))) {
-        auto *fcv = elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
-        if (!fcv)
-            continue;
+    if (!dict)
+        return;
+    const auto scale = [=](fcurve *fcv) {
         scaleAllTimes(fcv, factor);
         scaleAllTimes(fcv->aux, factor);
-    }
+    };
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_ANIMATION)))
+        if (elem->hierLevel > 0 && elem->data)
+            scale(static_cast<fcurve *>(elem->data));
+    vn_eachValueCurve(dict, scale);
 }
 
 // ---- Cycles become keys

@@ -4,6 +4,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/channel/setup.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -19,6 +20,7 @@
 #include "editor/devices/dialogs.h"
 #include "editor/devices/live_connections.h"
 #include "editor/effects/custom_effect.h"
+#include "editor/fcurve_editor.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "sceneapi/context.h"
@@ -76,6 +78,17 @@ TEST_F(CustomEffects, GoOnAfterALoad)
     ASSERT_EQ(0, QLN_sceneClear(&scene));
     ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
     EXPECT_EQ(former, at(30));
+}
+
+TEST_F(CustomEffects, KeepTheirKeysOnTheirFramesAtAnotherRate)
+{
+    const double twist = twistOf(at(30)["column"]);
+    const auto kept = after([] {
+        const float former = std::exchange(VN_frameRate, 10);
+        vn_dictFcurvesScale(vn_currentDict(), former / VN_frameRate);
+        VN_sceneFrameUpdate(30);
+    });
+    EXPECT_NEAR(twist, twistOf(kept.at("column")), 0.01);
 }
 
 // Also after a save where the effects aren't installed, or only by chance

@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,6 +17,7 @@
 #include "core/model/history.h"
 #include "core/model/history/shaders.h"
 #include "core/system/textlist.h"
+#include "editor/fcurve_editor.h"
 #include "editor/matter/udf.h"
 #include "tests/database/current_scene.h"
 #include "tests/matter/sample_shader.h"
@@ -181,14 +183,18 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     const auto frameOf = [](const __VN_UDF *shader) {
         return VN_secToFrame(shader->values->fcv[0]->keys[0].time);
     };
-    vn_historyBeginCommand("Sequence");
-    vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2);
-    vn_historyEndCommand();
-    EXPECT_EQ(100, frameOf(fog));
-    EXPECT_EQ(50, frameOf(copy));
-    for (const int redo : {0, 1, 0}) {
-        EXPECT_EQ(1, VN_historyUndoRedo(redo));
-        EXPECT_EQ(redo ? 100 : 50, frameOf(material->volumeShader));
+    const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
+                                             [&] { vn_dictFcurvesScale(dict, 2); }};
+    for (const auto &change : changes) {
+        vn_historyBeginCommand("Sequence");
+        change();
+        vn_historyEndCommand();
+        EXPECT_EQ(100, frameOf(material->volumeShader));
+        EXPECT_EQ(50, frameOf(copy));
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_EQ(1, VN_historyUndoRedo(redo));
+            EXPECT_EQ(redo ? 100 : 50, frameOf(material->volumeShader));
+        }
     }
 
     VN_historyDispose();

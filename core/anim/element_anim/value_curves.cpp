@@ -1,0 +1,35 @@
+#include "core/anim/element_anim/value_curves.h"
+
+#include "core/database/elemdict.h"
+#include "core/matter/udf.h"
+#include "core/model/history/shaders.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect/effects.h"
+
+void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &work)
+{
+    for (const custom_value_struct *value = first; value; value = value->next)
+        for (fcurve *curve : value->fcv)
+            if (curve)
+                work(curve);
+}
+
+void vn_eachCurveOfShader(__VN_UDF *shader, const vn_CurveWork &work)
+{
+    if (shader->valuesText && shader->shader) // until somebody wants them as a list
+        vn_udfParseValues(shader);
+    vn_shaderSaveHistoryKeys(shader);
+    vn_eachCurveOfValues(shader->values, work);
+}
+
+void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (vn_isShaderChapter(vn_chapterKind(chapter)))
+            for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+                if (elem->data)
+                    vn_eachCurveOfShader(static_cast<__VN_UDF *>(elem->data), work);
+    vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
+        vn_eachCurveOfValues(effect->dialog.values.next, work);
+    });
+}
