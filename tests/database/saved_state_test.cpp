@@ -223,6 +223,22 @@ TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
     EXPECT_EQ(vn_grafnodeModel(node)->son->trans.x, place);
 }
 
+// Files don't say where all is at the scene's frame.
+TEST_F(SavedState, IsEvaluatedByALoadThoughNewFramesArent)
+{
+    animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
+    nameScene("town");
+    VN_frameCurrent = 20; // and the ball stands where frame 1 had it
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    vn_setRefreshObj(0);
+    const int loaded = load(db, "town.1-0");
+    EXPECT_EQ(0, vn_getRefreshObj());
+    vn_setRefreshObj(1);
+    ASSERT_EQ(1, loaded);
+    EXPECT_FLOAT_EQ(6, models[0]->trans.x);
+}
+
 // What an evaluation leaves for the next one, and settings that no curve holds: a loaded scene goes on as it was.
 TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
 {

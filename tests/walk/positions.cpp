@@ -4,6 +4,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/updlist.h"
@@ -84,6 +85,7 @@ Positions positionsAt(int frame)
     std::istringstream told(toldByChild([=](std::ostream &text) {
         vn_dopeHideZone(); // outside of which nothing moves
         VN_frameCurrent = frame;
+        const vn_AlwaysEvaluated evaluated;
         VN_sceneUpdate(VN_frameToSec(frame));
         for (const auto &[name, numbers] : positions()) {
             text << name << '\n' << numbers.size() << '\n';

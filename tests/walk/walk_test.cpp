@@ -44,6 +44,7 @@
 #include <set>
 #include <sstream>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/updlist.h"
 #include "core/database/dbdir.h"
@@ -176,8 +177,10 @@ std::string difference(const Written &now, const Written &then)
     return text;
 }
 
+// What a scene is at its frame doesn't depend on whether the user has that evaluated by itself.
 void evaluate()
 {
+    const vn_AlwaysEvaluated evaluated;
     VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
     followCurvesOfEffects();
 }
@@ -669,6 +672,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "MOUSE: " << mouse << " <- " << now << "\n";
     if (frame != VN_frameCurrent)
         followCurvesOfEffects(); // which are read for each image alone
+    if (!vn_getRefreshObj())
+        evaluate(); // the user has said that new frames wait for it
     const Written raw = writtenScene();
     Seen after = present();
     if (raw != after.written &&

@@ -9,6 +9,7 @@
 #include <unistd.h>
 #include <utility>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/dopesheet.h"
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
@@ -443,6 +444,7 @@ static void evaluate(VN_ElemDict *dict)
                              "models may distort.                                  ", "", "Ok");
     VN_glbManip.scalingChanged = 0;
     VN_updateScalingMethod(0);
+    const vn_AlwaysEvaluated evaluated; // files don't have what constraints and effects make of points
     VN_sceneRefresh();
     VN_glbAnim.customLock = 0;
 }

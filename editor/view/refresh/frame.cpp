@@ -1,5 +1,6 @@
 // The views after a change of the scene or of the frame
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/editor_calls.h"
@@ -77,10 +78,8 @@ void VN_sceneStepFrame(int next, int previous, int first, int last)
     } else if (last == 1) {
         VN_frameCurrent = VN_frameEnd;
     } else {
-        const int evaluates = vn_getRefreshObj();
-        vn_setRefreshObj(1);
-        VN_sceneRefreshSelection();
-        return vn_setRefreshObj(evaluates);
+        const vn_AlwaysEvaluated evaluated;
+        return VN_sceneRefreshSelection();
     }
     VN_sceneRefreshSelection();
     vn_refreshSelectedFcurves();
