@@ -33,15 +33,13 @@ struct ShownProgress {
     {
         DK_Tool::pushProgress("Lumacast");
         DK_Tool::updateProgress(0.1f);
-        VN_pictureProgress = [](float part) {
-            DK_Tool::updateProgress(0.1f + 0.9f * part);
-            if (DK_Tool::isUnwanted && DK_Tool::isUnwanted())
-                throw vn_RenderStopped();
-        };
+        VN_pictureProgress = [](float part) { DK_Tool::updateProgress(0.1f + 0.9f * part); };
+        VN_isPictureUnwanted = DK_Tool::isUnwanted;
     }
     ~ShownProgress()
     {
         VN_pictureProgress = nullptr;
+        VN_isPictureUnwanted = nullptr;
         DK_Tool::popProgress();
     }
 };
@@ -51,7 +49,7 @@ struct ShownProgress {
 class ReceivedLines
 {
   public:
-    explicit ReceivedLines(const DK_IRect2 &whole) : picture(whole)
+    explicit ReceivedLines(const DK_IRect2 &whole) : picture(DK_Image::toFill(whole))
     {
         VN_pictureLine = [this](int line, int width, const uint8_t *const(&channels)[4]) {
             uint32_t *pixels = width == picture.getRect().width() ? picture.getLine(line) : nullptr;

@@ -279,6 +279,7 @@ class OpenShutter
         evaluate(to);
         int64_t nbTriangles = 0;
         for (Moving &each : moving) {
+            vn_renInterruptPoll();
             collect(each.model);
             each.takeEnd(leastMove);
             nbTriangles += each.model->blurred ? each.model->nbRenTri : 0;
@@ -447,6 +448,7 @@ class OpenShutter
         fileOne(moved.start, 0);
         fileOne(moved.end, steps);
         for (int at = 1; at < steps; ++at) {
+            vn_renInterruptPoll();
             evaluateModel(model, from + (to - from) * at / steps);
             collect(model);
             fileOne(copyRenderModel(model), at);

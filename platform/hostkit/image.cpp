@@ -14,6 +14,13 @@ DK_Image::DK_Image(const DK_IRect2 &area)
         rect = area;
 }
 
+DK_Image DK_Image::toFill(const DK_IRect2 &rect)
+{
+    DK_Image image(rect);
+    image.isCleared = true;
+    return image;
+}
+
 uint32_t *DK_Image::cleared() const
 {
     if (pixels && !std::exchange(isCleared, true))

@@ -15,6 +15,9 @@ class DK_Image
     DK_Image() = default;                     // no pixels
     explicit DK_Image(const DK_IRect2 &rect); // transparent black; no pixels when there is no memory
 
+    // Without the time that it takes to clear a large one: whoever makes it writes all pixels before one is read.
+    static DK_Image toFill(const DK_IRect2 &rect);
+
     const DK_IRect2 &getRect() const { return rect; }
     uint32_t *getLine(int line);        // counts from 0 at the bottom of the rectangle; null outside
     const uint32_t *getDataPtr() const; // null: no pixels

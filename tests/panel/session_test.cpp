@@ -683,22 +683,22 @@ TEST_F(PanelProgram, OpensAProjectWhoseInputsAreGoneAndClosesWithoutAQuestion)
     EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0);
 }
 
-TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)
+TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUpBeforeItsFirstLine)
 {
     static int questions;
+    static float done;
     questions = 0;
     DK_Tool::isUnwanted = [] { return ++questions == 1; };
+    DK_Tool::progressShown = [](float part) { done = part; };
     DK_IRect2 rect = tool->defaultRect(1);
     DK_Image image(rect);
-    for (int i = 0; i < 100 && questions == 0; ++i) { // other threads may leave nothing to ask about
-        DK_Image unfinished(rect);
-        const int answer = tool->render(1, unfinished, rect);
-        EXPECT_EQ(answer, questions == 0 ? 2 : 0);
-        EXPECT_EQ(unfinished.isFilled(), questions == 0);
-    }
+    EXPECT_EQ(tool->render(1, image, rect), 0);
+    EXPECT_FALSE(image.isFilled());
     EXPECT_EQ(questions, 1);
+    EXPECT_FLOAT_EQ(done, 0.1f); // what comes before the picture
 
     DK_Tool::isUnwanted = nullptr;
+    DK_Tool::progressShown = nullptr;
     EXPECT_EQ(tool->render(1, image, rect), 2);
     EXPECT_TRUE(image.isFilled());
 }

@@ -1,6 +1,7 @@
 #include "core/matter/render/messages.h"
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <stdio.h>
 #include <string>
@@ -84,8 +85,24 @@ int VN_voluntaryExit(int status, int useStatusLine)
     throw vn_RenderStopped();
 }
 
+bool (*VN_isPictureUnwanted)();
+
+// To ask takes longer than much of the work between two polls.
+static bool isUnwanted()
+{
+    using Clock = std::chrono::steady_clock;
+    constexpr auto pause = std::chrono::milliseconds(50);
+    static Clock::time_point asked;
+    if (!VN_isPictureUnwanted || Clock::now() - asked < pause)
+        return false;
+    asked = Clock::now();
+    return VN_isPictureUnwanted();
+}
+
 int vn_renInterruptPoll()
 {
+    if (isUnwanted())
+        throw vn_RenderStopped();
     if (VN_standaloneRenderer || !VN_abortion())
         return 0;
     VN_voluntaryExit(4, !VN_ren.dispfb);

@@ -31,5 +31,9 @@ void vn_tellWritten(const VN_RenControl &control, bool withWarnings = false);
 // question stands there, else over the picture
 int VN_voluntaryExit(int status, int useStatusLine);
 
-// Between lines and models: 1 the user asked for a stop, and then decided to go on; always 0 without a screen
+// A host's: true gives up the picture under way. It is asked on the thread that renders, some twenty times a second. = null
+extern bool (*VN_isPictureUnwanted)();
+
+// Between lines and models; throws when the picture is given up. 1 the user asked for a stop, and then decided to go on; without
+// a screen always 0
 int vn_renInterruptPoll();

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
 #include "core/render/driver.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
@@ -179,6 +180,7 @@ void vn_RowWork::tellProgress()
 {
     if (VN_pictureProgress)
         VN_pictureProgress(part());
+    vn_renInterruptPoll();
     asked = std::chrono::steady_clock::now();
 }
 

@@ -239,6 +239,7 @@ void render(bool adaptive)
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
     const auto write = [&] {
+        vn_renInterruptPoll();
         picture.tags.write(frame.line);
         VN_Output(area.left, area.low, area.width, depthFile);
     };
@@ -262,8 +263,6 @@ void render(bool adaptive)
             },
             [&](const VN_RGBAZO *samples, int line) {
                 writeOthers(line + 1);
-                if (!VN_standaloneRenderer)
-                    vn_renInterruptPoll();
                 if (VN_ren.dither)
                     finish(samples, line);
                 write();
