@@ -334,7 +334,7 @@ void Session::say(const std::string &text, bool isComplaint)
 {
     if (std::exchange(isComplaining, isComplaint) != isComplaint) {
         Pixel colour;
-        XtVaGetValues(isComplaint ? troubles : pictureWindow, XmNforeground, &colour, nullptr);
+        XtVaGetValues(isComplaint ? troubles : XtParent(status), XmNforeground, &colour, nullptr);
         XtVaSetValues(status, XmNforeground, colour, nullptr);
     }
     constexpr int lines = 2; // the buttons above stay where they are for longer texts

@@ -577,9 +577,14 @@ TEST_F(SessionTest, AComplaintStandsInItsDialogUntilTheMistakeIsMended)
          click("Sub_Region_Controls*OK")});
     EXPECT_TRUE(labelOf("status").starts_with("Frame 1 of"));
 
+    constexpr Pixel ofText = 0x202020;
+    XtVaSetValues(find("pictureWindow*page"), XmNforeground, ofText, nullptr);
     act({enter("pictureWindow*frame", "99"), key(XK_Return),
          [] { EXPECT_TRUE(labelOf("status").starts_with("There are frames 1 to 48")); }, key(XK_Escape),
          [] { EXPECT_TRUE(labelOf("status").starts_with("Frame 1 of")); }});
+    Pixel colour;
+    XtVaGetValues(find("status"), XmNforeground, &colour, nullptr);
+    EXPECT_EQ(colour, ofText);
 }
 
 TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
