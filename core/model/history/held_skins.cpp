@@ -40,9 +40,19 @@ void HeldSkins::keep(__VN_Model *root)
     }
 }
 
+static bool hasSkinsOrJoints(__VN_Model *branch)
+{
+    for (__VN_Model *model = branch; model; model = VN_modelNextSon(branch, model))
+        if (model->envRole != VN_ENV_NONE || model->envInfo)
+            return true;
+    return false;
+}
+
 void HeldSkins::keepIfTied(__VN_Model *branch)
 {
     clear();
+    if (!hasSkinsOrJoints(branch)) // thousands may be joined to one hierarchy, which isn't walked for each
+        return;
     __VN_Model *root = VN_modelRoot(branch);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
         if (!model->envInfo)

@@ -65,6 +65,22 @@ static void touchMetaSystems(__VN_Model *model)
             VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
 }
 
+static __VN_Model *brotherBefore(__VN_Model *model)
+{
+    // The nodes of sons who joined one by one lie in reverse order: that of the one before stands behind the branch.
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+    for (int left = node ? node->nbSub : 0; node && left >= 0; --left)
+        node = node->next;
+    __VN_Model *beside = node ? vn_grafnodeModel(node) : nullptr;
+    if (beside && beside->father == model->father && beside->brother == model)
+        return beside;
+
+    __VN_Model *previous = nullptr;
+    for (__VN_Model *son = model->father->son; son && son != model; son = son->brother)
+        previous = son;
+    return previous;
+}
+
 void VN_modelCutFather(__VN_Model *model)
 {
     if (!model)
@@ -76,9 +92,7 @@ void VN_modelCutFather(__VN_Model *model)
         return;
     VN_envelopCut(model);
 
-    __VN_Model *previous = nullptr;
-    for (__VN_Model *son = father->son; son && son != model; son = son->brother)
-        previous = son;
+    __VN_Model *previous = brotherBefore(model);
     (previous ? previous->brother : father->son) = model->brother;
 
     if (father->lastSon == model) {
