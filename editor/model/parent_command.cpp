@@ -169,7 +169,7 @@ static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Mode
 static void join(__VN_GrafNode *father, __VN_GrafNode *child)
 {
     VN_modelSaveHistoryParenting(child, father, 0);
-    VN_modelCreateParent(father, child, 1);
+    VN_modelCreateParent(father, child, 0);
     joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
 }
 
@@ -188,6 +188,8 @@ static bool joinAll(VN_GrafList *list, __VN_Model *father, const std::vector<__V
         join(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, child, VN_GRAF_MODEL));
         joined.push_back(child);
     }
+    if (!joined.empty())
+        vn_graflistSelectFather(list, VN_findGlData(list, father, VN_GRAF_MODEL));
     tellKeyed(joined, father);
     return !joined.empty();
 }
@@ -237,6 +239,7 @@ static bool joinToNull(VN_GrafList *list, __VN_Model *child)
     const int opened = VN_historyOpenCluster();
     vn_grafnodeSaveHistoryAdd(node);
     join(node, VN_findGlData(list, child, VN_GRAF_MODEL));
+    vn_graflistSelectFather(list, node);
     if (opened)
         VN_historyCloseCluster();
     return true;

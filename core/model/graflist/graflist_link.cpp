@@ -6,6 +6,7 @@
 #include "core/database/sceneelem.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/parenting.h"
 #include "core/model/schematic.h"
 #include "core/system/check.h"
 
@@ -48,6 +49,15 @@ static void relayout(__VN_GrafNode *node, VN_SchematicOperation operation)
         VN_schematicHierOperation(nullptr, vn_currentDict(), elem, chapter, operation);
 }
 
+void vn_graflistSelectFather(VN_GrafList *list, __VN_GrafNode *father)
+{
+    // The branch of a joint would be that of its chain's root, to which the next child would go.
+    const __VN_Model *model = vn_grafnodeModel(father);
+    const bool isInChain = vn_modelIsSkeletonPart(model) && !vn_modelIsChainRoot(model);
+    father->selected = isInChain ? VN_SELECTED_NOT : VN_SELECTED_NODE;
+    VN_selectGrafnode(list, father, isInChain ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+}
+
 void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select)
 {
     if (!list || !parent || !child)
@@ -64,13 +74,8 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     VN_edLinkModel(parent, child);
     addToCounts(list, static_cast<__VN_Model *>(parent->data), child->nbSub + 1);
 
-    if (select) {
-        // The branch of a joint would be that of its chain's root, to which the next child would go.
-        const auto *father = static_cast<__VN_Model *>(parent->data);
-        const bool isInChain = vn_modelIsSkeletonPart(father) && !vn_modelIsChainRoot(father);
-        parent->selected = isInChain ? VN_SELECTED_NOT : VN_SELECTED_NODE;
-        VN_selectGrafnode(list, parent, isInChain ? VN_SELECT_NODE : VN_SELECT_BRANCH);
-    }
+    if (select)
+        vn_graflistSelectFather(list, parent);
     relayout(child, VN_SCHEMATIC_LINKED);
     VN_dopeFlagsSet(1, 1, 1, 1);
 }
