@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "core/database/relation_types.h"
+
 using Names = SceneTest;
 
 TEST(NameOrder, PutsTheUnderscoreBeforeHexadecimalDigits)
@@ -100,8 +102,9 @@ TEST_F(Names, AHierarchySharesThePrefixOfItsRoot)
 {
     addModel("car");
     addModel("wheel");
-    model(1)->hierRoot = 0;
-    model(1)->hierLevel = 1;
+    addRule(VN_REL_PARENT_LINK, 1, 1);
+    VN_elemdictAddRelation(&dict, &rules, 1, 0, VN_REL_PARENT_LINK, 1, 0);
+    VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
 
     VN_elemdictChangeName(&dict, chapter(VN_CHAP_MODELS), model(0), "red", "car");
     EXPECT_STREQ(model(1)->listNode->fullName, "red-wheel.1-0");

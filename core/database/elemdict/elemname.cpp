@@ -195,14 +195,22 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int
 void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
                                       int shared)
 {
-    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
-    for (__VN_Elem *elem : vn_liveElements(list)) {
-        if (elem->hierRoot != root)
-            continue;
+    const auto give = [=](__VN_Elem *elem) {
         if (elem->listNode && !vn_textsEqual(elem->listNode->prefix, prefix))
             setPrefix(elem->listNode, prefix);
         elem->shared = shared;
+    };
+
+    if (chapter == VN_cid.id[VN_CHAP_MODELS]) { // may have thousands, each with a prefix of its own
+        __VN_Elem *head = vn_elemdictLiveElem(dict, chapter, root);
+        if (head && head->hierRoot == root)
+            for (const VN_TreeElem &node : vn_elemdictTree(dict, head))
+                give(node.elem);
+        return;
     }
+    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter)))
+        if (elem->hierRoot == root)
+            give(elem);
 }
 
 template <class Change>
