@@ -304,12 +304,11 @@ static int findByGrafNode(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNod
     if (!list)
         return -1;
 
-    // As a rule node and element stand for the same object.
+    // Node and element stand for the same object.
     auto match = [=](const __VN_Elem *elem) { return elem->grafNode == grafNode && state(elem); };
-    int found = -1;
-    if (grafNode && grafNode->data)
-        found = lowest(list, upToDate(list)->byObject, hashOf(grafNode->data), match);
-    return found >= 0 ? found : firstSlot(list, match);
+    if (!grafNode || !grafNode->data)
+        return firstSlot(list, match);
+    return lowest(list, upToDate(list)->byObject, hashOf(grafNode->data), match);
 }
 
 int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode)
