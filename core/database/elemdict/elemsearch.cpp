@@ -91,7 +91,7 @@ using Numbers = std::unordered_map<size_t, Numbered>;
 struct VN_ElemSearch {
     int64_t notesSeen = noteCount;
     int nbKnown = 0; // slots looked at
-    SlotTable byObject, byName, byFullName;
+    SlotTable byObject, byName, byPrefixedName, byFullName;
     std::priority_queue<int, std::vector<int>, std::greater<int>> freeSlots; // may hold used ones
     std::vector<bool> queued;                                                // by slot: is in freeSlots
     Numbers inNames, inPrefixes;                                             // by the hash of the stem
@@ -106,6 +106,12 @@ static uint32_t hashOf(const void *object)
 static uint32_t hashOf(const char *text)
 {
     return text ? std::hash<std::string_view>()(text) | 1u << 31 : 0;
+}
+
+// Copies keep the names of their sources, under prefixes of their own. None is as good as an empty one
+static uint32_t hashOf(const char *prefix, const char *name)
+{
+    return name ? (hashOf(prefix ? prefix : "") * 0x9E3779B1u ^ hashOf(name)) | 1u << 31 : 0;
 }
 
 // The number that a text starts with, 0 when it is too long: one more must fit an int.
@@ -158,6 +164,7 @@ static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
 
     search->byObject.set(slot, hashOf(elem->data.object));
     search->byName.set(slot, node ? hashOf(node->name) : 0);
+    search->byPrefixedName.set(slot, node ? hashOf(node->prefix, node->name) : 0);
     search->byFullName.set(slot, node ? hashOf(node->fullName) : 0);
     noteNumbers(search->inNames, numberedText(elem, false), slot);
     noteNumbers(search->inPrefixes, numberedText(elem, true), slot);
@@ -187,6 +194,7 @@ static VN_ElemSearch *upToDate(VN_ElemList *list)
     for (; search->nbKnown < list->nbElems; ++search->nbKnown) {
         search->byObject.append();
         search->byName.append();
+        search->byPrefixedName.append();
         search->byFullName.append();
         search->queued.push_back(false);
         lookAt(search, list, search->nbKnown);
@@ -353,44 +361,54 @@ int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *ski
     });
 }
 
-// The lowest live element of that name for which `more` holds too.
-template <class More>
-static int findByName(VN_ElemDict *dict, int chapter, const __VN_Elem *skip, const char *name, int root,
-                      int loadedOnly, More more)
+static bool isCalled(const __VN_Elem *elem, const char *name)
+{
+    return isLive(elem) && elem->listNode && vn_textsEqual(elem->listNode->name, name);
+}
+
+int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *name, int root,
+                                  int loadedOnly)
 {
     VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     if (!list || !name)
         return -1;
 
     return lowest(list, upToDate(list)->byName, hashOf(name), [=](const __VN_Elem *elem) {
-        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
-               (root < 0 || elem->hierRoot == root) && elem->listNode &&
-               vn_textsEqual(elem->listNode->name, name) && more(elem);
+        return elem != skip && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
+               (root < 0 || elem->hierRoot == root) && isCalled(elem, name);
     });
 }
 
-int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *name, int root,
-                                  int loadedOnly)
+// The lowest live element of that name and prefix for which `more` holds too
+template <class More>
+static int findByPrefixedName(VN_ElemDict *dict, int chapter, const __VN_Elem *skip, const char *prefix,
+                              const char *name, More more)
 {
-    return findByName(dict, chapter, skip, name, root, loadedOnly, [](const __VN_Elem *) { return true; });
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
+    if (!list || !name)
+        return -1;
+
+    return lowest(list, upToDate(list)->byPrefixedName, hashOf(prefix, name), [=](const __VN_Elem *elem) {
+        if (elem == skip || !isCalled(elem, name) || !more(elem))
+            return false;
+        const char *own = elem->listNode->prefix;
+        return vn_textIsEmpty(prefix) ? vn_textIsEmpty(own) : vn_textsEqual(own, prefix);
+    });
 }
 
 int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,
                                  const char *name, const char *, int root, int loadedOnly)
 {
-    return findByName(dict, chapter, skip, name, root, loadedOnly, [=](const __VN_Elem *elem) {
-        if (skip && elem->substitution != skip->substitution)
-            return false;
-        return vn_textIsEmpty(prefix) ? vn_textIsEmpty(elem->listNode->prefix)
-                                      : vn_textsEqual(elem->listNode->prefix, prefix);
+    return findByPrefixedName(dict, chapter, skip, prefix, name, [=](const __VN_Elem *elem) {
+        return (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) && (root < 0 || elem->hierRoot == root) &&
+               (!skip || elem->substitution == skip->substitution);
     });
 }
 
 int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     const VN_DbListNode *node = elem ? elem->listNode : nullptr;
-    return !node ? -1 : findByName(dict, chapter, elem, node->name, -1, 0, [=](const __VN_Elem *other) {
-        const char *prefix = other->listNode->prefix;
-        return vn_textIsEmpty(node->prefix) ? vn_textIsEmpty(prefix) : vn_textsEqual(prefix, node->prefix);
-    });
+    return node ? findByPrefixedName(dict, chapter, elem, node->prefix, node->name,
+                                     [](const __VN_Elem *) { return true; })
+                : -1;
 }
