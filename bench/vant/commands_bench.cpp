@@ -3,6 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <functional>
@@ -34,9 +35,9 @@
 #include "editor/kinematics/dynamics_dialogs.h"
 #include "editor/model/commands.h"
 #include "editor/motion/constrain.h"
+#include "editor/ui/canvas.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/numbers.h"
-#include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "editor/view/framing.h"
 #include "editor/view/layout.h"
@@ -154,20 +155,27 @@ static void Run(benchmark::State &state)
     VN_glbDuplic.nbCopies = 1;
     for (auto _ : state) {
         fillWithCubes(int(state.range(1)));
-        seatPerson(command.answer);
-        const double done = secondsOf(command.run);
-        const int steps = vn_historySteps();
-        state.counters["undo"] = secondsOf(vn_historyUndoCommand);
-        state.counters["redo"] = secondsOf(vn_historyRedoCommand);
+        secondsOf([] {}); // the first command finds the whole scene new
+        double done = 1e9, undone = 1e9, doneAgain = 1e9;
+        for (int round = 0; round < 3; ++round) { // the fastest, for the machine has other work, too
+            seatPerson(command.answer);
+            done = std::min(done, secondsOf(command.run));
+            const int steps = vn_historySteps();
+            undone = std::min(undone, secondsOf(vn_historyUndoCommand));
+            doneAgain = std::min(doneAgain, secondsOf(vn_historyRedoCommand));
+            if (steps != 1 || vn_historySteps() != 1)
+                return state.SkipWithError("it did nothing");
+            secondsOf(vn_historyUndoCommand);
+        }
+        state.counters["undo"] = undone;
+        state.counters["redo"] = doneAgain;
         state.SetIterationTime(done);
-        if (steps != 1 || vn_historySteps() != 1)
-            return state.SkipWithError("it did nothing");
     }
     gl::play({});
 }
 BENCHMARK(Run)
     ->ArgNames({"command", "cubes"})
-    ->ArgsProduct({benchmark::CreateDenseRange(0, int(commands().size()) - 1, 1), {1000, 4000}})
+    ->ArgsProduct({benchmark::CreateDenseRange(0, int(commands().size()) - 1, 1), {1000, 2000, 4000, 8000}})
     ->Iterations(1)
     ->UseManualTime()
     ->Unit(benchmark::kSecond);
