@@ -46,7 +46,7 @@ static WalkedProgram start()
         return {home, project, false, false};
 
     const std::string wanted = getenv("WALK_SCENE") ? getenv("WALK_SCENE") : "";
-    const bool isPlain = wanted.empty();
+    const bool isPlain = wanted.empty() || wanted == "plain";
     if (const size_t colon = wanted.find(':'); colon != wanted.npos) {
         options.database = wanted.substr(0, colon);
         options.scene = wanted.substr(colon + 1);
