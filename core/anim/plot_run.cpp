@@ -2,6 +2,7 @@
 
 #include <math.h>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -29,6 +30,7 @@ VN_PlotRun::~VN_PlotRun()
     VN_frameCurrent = formerFrame;
     VN_glbAnim.plotMode = VN_PLOT_NONE;
     VN_fastSetDirty(nullptr, -1, 1);
+    const vn_AlwaysEvaluated evaluated;
     VN_sceneFrameUpdate(formerFrame);
 }
 

@@ -8,6 +8,7 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -335,6 +336,7 @@ static void showCurrentFrame()
     const bool staysInFrame = VN_ren.renmode != 2 || (!VN_ren.onfields && !VN_ren.motnblur);
     if (VN_frameCurrent == VN_ren.rcurfrm && staysInFrame)
         return;
+    const vn_AlwaysEvaluated evaluated;
     if (VN_standaloneRenderer)
         VN_sceneFrameUpdate(VN_frameCurrent);
     else

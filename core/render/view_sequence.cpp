@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <utility>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/shown_moment.h"
@@ -27,6 +28,7 @@ static bool isStopped()
 
 bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)
 {
+    const vn_AlwaysEvaluated evaluated;
     const VN_RenControl &control = VN_defaultControl;
     const int32_t current = VN_frameCurrent;
     bool goesOn = true;

@@ -22,6 +22,7 @@
 #include <cmath>
 #include <optional>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/channel/chn_take.h"
@@ -619,6 +620,7 @@ void VN_chnFrameInput(VN_ChannelOperations kind, int blind)
     }
     if (VN_standaloneRenderer)
         VN_frameCurrent = frame;
+    const vn_AlwaysEvaluated evaluated;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     vn_refreshAll();
     if (endedInTake)

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/channel/chn_take.h"
 #include "core/channel/setup.h"
@@ -302,6 +303,7 @@ void VN_dialogChnLoadTakeData()
     vn_statusWork("Loading take, please wait...");
     if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
         VN_displayStatus("Done loading take.");
+    const vn_AlwaysEvaluated evaluated;
     VN_sceneFrameUpdate(VN_frameCurrent); // the take has gone through others
     vn_refreshAll();
 }

@@ -741,6 +741,16 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     EXPECT_NEAR(20 - gravity / 2 / 9, heightAt(10), 3);
 }
 
+TEST_F(Simulation, RunsThoughTheViewsEvaluateNoNewFrames)
+{
+    const __VN_Model *box = body(cube("box", {1, 1, 1}, {0, 0, 0}));
+    vn_setRefreshObj(0);
+    simulate(10);
+    vn_setRefreshObj(1);
+    at(10);
+    EXPECT_NEAR(-gravity / 2 / 9, box->gtrs.y, 0.5f);
+}
+
 // Whatever a scene holds, a run ends with finite numbers.
 TEST_F(Simulation, OddBodiesEndTheRunToo)
 {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
@@ -195,6 +196,7 @@ void VN_metaSystemPreserveVolume()
         return;
 
     VN_statusDisplayMouse("Interrupt", "Interrupt", "Interrupt");
+    const vn_AlwaysEvaluated evaluated;
     const int frameBefore = VN_frameCurrent, step = std::max(1, int(VN_frameStep));
     double kept = 0.0;
     for (int frame = VN_frameStart; frame <= VN_frameEnd && !VN_mouseInterrupt(); frame += step) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
@@ -39,6 +40,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     int first, last;
     if (!vn_dynaSegmentRange(&first, &last, 0))
         return;
+    const vn_AlwaysEvaluated evaluated;
     clearFormerRun(fromStart);
 
     // Some frames before, so that what is thrown by its animation is known to move.

@@ -4,6 +4,7 @@
 #include <array>
 #include <vector>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -100,6 +101,7 @@ void vn_workOnPictureFiles(const std::vector<vn_FinishedPicture> &pictures)
 {
     if (pictures.empty() || !vn_cusWorksOnPictures())
         return;
+    const vn_AlwaysEvaluated evaluated;
     const int frame = VN_frameCurrent;
     for (const vn_FinishedPicture &finished : pictures)
         workOnFile(finished);

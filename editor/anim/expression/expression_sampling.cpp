@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"
@@ -77,5 +78,6 @@ void VN_expressOnFcurves()
     sample(expression, curves);
     vn_expDispose(expression);
     vn_showCurves();
+    const vn_AlwaysEvaluated evaluated; // it was sampled at other frames
     VN_sceneRefresh();
 }

@@ -4,6 +4,7 @@
 #include <set>
 #include <vector>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/dopesheet.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
@@ -172,6 +173,7 @@ static std::vector<Pair> pairsOf(__VN_Model *given)
 
 static void store(const std::vector<Pair> &pairs, const VN_RelSymmData &entered, bool withKeys)
 {
+    const vn_AlwaysEvaluated evaluated; // keys are made at other frames
     const int opened = VN_historyOpenCluster();
     for (const auto &[model, partner, data] : pairs) {
         const VN_RelSymmData former = *data;

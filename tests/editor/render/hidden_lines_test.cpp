@@ -2,6 +2,7 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/updlist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
@@ -187,7 +188,8 @@ TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
     EXPECT_EQ(15, wire.nbSegments());
 }
 
-// Each frame shows the scene at its own time, also when only one of them is rendered; formulas may count from the first
+// Each frame shows the scene at its own time, also when only one of them is rendered, or the views evaluate no new ones;
+// formulas may count from the first
 TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
 {
     __VN_Model *model = addSquare("tile", nullptr, 1, 0);
@@ -199,6 +201,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
     ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
 
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 4;
+    vn_setRefreshObj(0);
     for (const bool isWire : {true, false}) {
         isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(0);
         vn_LineDrawing lines;
@@ -210,6 +213,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
             << "1.5 to the right, with a half width of 1";
         EXPECT_EQ(1, VN_frameCurrent);
     }
+    vn_setRefreshObj(1);
     VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
 }
 
