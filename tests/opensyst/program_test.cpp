@@ -67,11 +67,12 @@ TEST_F(Programs, ThatFailsIsDetached)
         {"talks_nonsense",
          "read frame; read s; read r; read t; echo nan 5 none; echo 5 5 5; echo 5 5 5; sleep 30"},
     };
-    setenv("VN_EFFECT_TIMEOUT", "0.3", 1);
     for (const auto &[name, then] : cases) {
+        unsetenv("VN_EFFECT_TIMEOUT"); // on a busy machine, programs take their time to start
         custom_effect_list_struct *effect = place(name, answer + then);
         ASSERT_NE(nullptr, effect) << name;
         const VN_Vector former = model->trans;
+        setenv("VN_EFFECT_TIMEOUT", "0.3", 1);
 
         const auto start = std::chrono::steady_clock::now();
         for (const int frame : {2, 3, 4, 5})
