@@ -14,7 +14,7 @@ static VkGenericDialog *innermost; // that is open
 
 Widget VkGenericDialog::createDialog(Widget parent)
 {
-    const vk::Text ok("Ok"), cancel("Cancel"), none(" "); // its line is always there: nothing moves when one comes
+    const vk::Text ok("Ok"), cancel("Cancel"), none(" \n "); // as high as most: nothing moves when one comes
     Arg arguments[] = {
         {const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
         {const_cast<char *>(XmNautoUnmanage), False},
@@ -36,7 +36,8 @@ bool VkGenericDialog::complain(const std::string &sentence)
 {
     if (!innermost || !innermost->complaints)
         return false;
-    vk::setLabel(innermost->complaints, sentence.empty() ? " " : sentence.c_str());
+    constexpr int lines = 2;
+    vk::setWrapped(innermost->complaints, sentence, lines);
     return true;
 }
 
@@ -74,6 +75,11 @@ int VkGenericDialog::postAndWait(Widget parent)
 
     bringUpToDate();
     XtManageChild(baseWidget());
+    if (complaints) { // they get the dialog's width, whatever they say
+        Dimension width, margin;
+        XtVaGetValues(baseWidget(), XmNwidth, &width, XmNmarginWidth, &margin, nullptr);
+        XtVaSetValues(complaints, XmNrecomputeSize, False, XmNwidth, width - 2 * margin, nullptr);
+    }
     VkGenericDialog *const outer = std::exchange(innermost, this);
     complain("");
     waiting = true;

@@ -573,7 +573,7 @@ TEST_F(SessionTest, AComplaintStandsInItsDialogUntilTheMistakeIsMended)
     const std::vector<unsigned long> empty = picture();
     act({waitFor(false, empty), click("pBSubRegion"), enter("textFPercentLeft", "100"),
          click("Sub_Region_Controls*OK"), wait([&] { return complaint().starts_with("Left has to be"); }),
-         enter("textFPercentLeft", "30"), key(XK_Return), [&] { EXPECT_EQ(complaint(), " "); },
+         enter("textFPercentLeft", "30"), key(XK_Return), [&] { EXPECT_FALSE(complaint().starts_with("Left")); },
          click("Sub_Region_Controls*OK")});
     EXPECT_TRUE(labelOf("status").starts_with("Frame 1 of"));
 
@@ -585,6 +585,23 @@ TEST_F(SessionTest, AComplaintStandsInItsDialogUntilTheMistakeIsMended)
     Pixel colour;
     XtVaGetValues(find("status"), XmNforeground, &colour, nullptr);
     EXPECT_EQ(colour, ofText);
+}
+
+TEST_F(SessionTest, AComplaintMovesNothingInItsDialog)
+{
+    const auto place = [] {
+        Position x, y;
+        XtTranslateCoords(find("Antialiasing_Controls*Cancel"), 0, 0, &x, &y);
+        return std::pair(x, y);
+    };
+    const auto isTold = [] {
+        const Widget dialog = find("Antialiasing_Controls");
+        return labelOf(XmMessageBoxGetChild(dialog, XmDIALOG_MESSAGE_LABEL)).find("Div Threshold") == 0;
+    };
+    std::pair<Position, Position> before;
+    act({click("pbAntiAliasing"), click("toggleAdaptiveSupersampling"), [&] { before = place(); },
+         enter("divThresholdText*field", "none"), key(XK_Return), wait(isTold),
+         [&] { EXPECT_EQ(place(), before); }, click("Antialiasing_Controls*Cancel")});
 }
 
 TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
