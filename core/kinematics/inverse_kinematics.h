@@ -29,6 +29,9 @@ struct VN_Vector;
 // Who moves an effector gives it a goal, and the next evaluation turns the joints until the effector is there, or as near
 // as it can get: within 0.0008 times the chain's length. A constraint on a joint does the same for that joint: the chain
 // then consists of sub-chains, each with its own goal.
+//
+// A chain that is held, by an up vector or a preferred axis, is solved in each evaluation: its end stays in its place in the
+// world while animation moves the root. Who moves the root by hand, or ties it to something, takes the end along.
 
 // IK data of a chain element; what a field means depends on its role. Made by VN_invKinAllocate
 // (chain tools, VN_invKinSetGoal, chunk reader), freed with the model by VN_invKinDispose. File

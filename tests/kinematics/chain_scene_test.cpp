@@ -1,5 +1,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/elementfile/model_record.h"
 #include "core/database/reldata.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/spline.h"
@@ -102,6 +103,42 @@ TEST_F(ChainScene, EffectorsFollowTheirCurvesInAnyOrderOfFrames)
             }
             knee[frame] = now;
         }
+    }
+}
+
+// A held chain brings its end back to one place in each frame. When its root is tied to something, or let go by undo, that
+// place goes along, or the chain would stretch to where it stood before.
+TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
+{
+    __VN_Model *ball = addModel("ball"), *post = addModel("post");
+    ball->trans = {30, 2, 1};
+    post->trans = {30, 8, 1};
+    for (__VN_Model *model : {ball, post})
+        VN_modelUpdateSonState(nullptr, model, 1);
+
+    for (const int tie :
+         {VN_REL_POSITION_CONSTRAINT, VN_REL_TWO_POINT_CONSTRAINT, VN_REL_SYMMETRY_CONSTRAINT}) {
+        SCOPED_TRACE(tie);
+        __VN_Model *end = addChain(2, 0.6f, 0, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        at(0);
+        const float reach = length(end->gtrs - root->gtrs);
+        const vn_ModelRecord free = vn_modelRecordOf(root);
+
+        if (tie == VN_REL_SYMMETRY_CONSTRAINT)
+            vn_symmetrySetPair(root, ball);
+        else if (tie == VN_REL_TWO_POINT_CONSTRAINT)
+            VN_edElmSetPntsConstr(root, ball, post, nullptr, tie);
+        else
+            VN_itemSetConstraint(root, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, tie);
+        at(0);
+        EXPECT_GT(length(root->gtrs), 20);
+        EXPECT_NEAR(reach, length(end->gtrs - root->gtrs), 1e-4f);
+
+        VN_edElementRelaxConstraint(root, VN_GRAF_MODEL, tie);
+        vn_modelRecordRestore(root, vn_modelRecordOf(root), free);
+        at(0);
+        EXPECT_EQ(0, length(root->gtrs));
+        EXPECT_NEAR(reach, length(end->gtrs - root->gtrs), 1e-4f);
     }
 }
 

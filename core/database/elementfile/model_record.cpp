@@ -708,9 +708,12 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
             settleBody(model);
             simulated = true;
         }
-        // Or the next evaluation would turn the chain to where it was going.
-        if ((set & vn_placeFields) && model->invKin)
-            model->invKin->goalState = VN_IKGOAL_NONE;
+        // Or the next evaluation would turn chains to where they were going.
+        if (set & vn_placeFields) {
+            VN_invKinGoalInvalidate(model);
+            if (model->invKin)
+                model->invKin->goalState = VN_IKGOAL_NONE;
+        }
     }
 
     if (simulated)

@@ -15,6 +15,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
@@ -81,6 +82,8 @@ void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *da
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
     relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
+    for (__VN_Model *each : {model, reference}) // either may follow
+        VN_invKinGoalInvalidate(each);
 }
 
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id)
@@ -88,6 +91,7 @@ void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN
     for (__VN_Model *point : {a, b, c})
         if (point)
             relate(vn_edModelIndex(model), vn_edModelIndex(point), id, 1, nullptr);
+    VN_invKinGoalInvalidate(model);
 }
 
 static int vn_edFittingRelationId(int curve, int branch)

@@ -18,6 +18,7 @@
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -184,8 +185,12 @@ static void store(const std::vector<Pair> &pairs, const VN_RelSymmData &entered,
         data->ref = entered.ref;
         if (withKeys && partner && partner != model)
             applyToKeys(model, partner, former, data);
-        for (__VN_Model *each : {model, partner})
+        const bool isMoved = data->plane != former.plane || data->ref != former.ref;
+        for (__VN_Model *each : {model, partner}) {
             VN_symmetryCheckTagPropagation(each);
+            if (isMoved) // to the other side
+                VN_invKinGoalInvalidate(each);
+        }
     }
     if (opened)
         VN_historyCloseCluster();
