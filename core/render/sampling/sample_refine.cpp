@@ -230,13 +230,14 @@ class Refinement
 {
   public:
     // The candidates know the pixels by their numbers.
-    void refine(const Candidates &candidates, const vn_SampleRows &corners,
+    void refine(vn_RowWork &work, const Candidates &candidates, const vn_SampleRows &corners,
                 const std::vector<CoarsePixel> &coarse, const vn_SampleRows &results)
     {
         division.begin();
         // So many at once don't leave the cache.
         const size_t most = size_t(std::max(8192 / ((division.cells + 1) * (division.cells + 1)), 8));
         for (size_t i = 0; i < coarse.size(); i += most) {
+            work.poll();
             begin(corners, &coarse[i], std::min(most, coarse.size() - i));
             for (size_t from = 0, to; from < parts.size(); from = to) {
                 to = parts.size();
@@ -413,7 +414,8 @@ VN_ObjectPool<vn_PixelRefiner::Memory> vn_PixelRefiner::spares;
 
 vn_PixelRefiner::vn_PixelRefiner(const vn_SpanIndex &spans) : spans(spans) {}
 
-void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high)
+void vn_PixelRefiner::refine(vn_RowWork &work, const vn_SampleRows &corners, const vn_SampleRows &pixels,
+                             int low, int high)
 {
     const VN_ObjectPool<Memory>::Lent memory(spares);
     auto &[candidates, refinement, coarse] = *memory;
@@ -436,5 +438,5 @@ void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &
     for (const CoarsePixel &pixel : coarse)
         candidates.want(pixel.column, pixel.row);
     candidates.gather(spans);
-    refinement.refine(candidates, corners, coarse, pixels);
+    refinement.refine(work, candidates, corners, coarse, pixels);
 }

@@ -12,7 +12,8 @@ class vn_PixelRefiner
     explicit vn_PixelRefiner(const vn_SpanIndex &spans);
 
     // Makes rows of pixels from `corners`, a row of samples for each pixel edge. On any thread
-    void refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high);
+    void refine(vn_RowWork &work, const vn_SampleRows &corners, const vn_SampleRows &pixels, int low,
+                int high);
 
   private:
     struct Memory;

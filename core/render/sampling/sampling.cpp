@@ -54,7 +54,7 @@ class Picture
             --rows.high;
             rows.above = 1;
             addStep(rows, [this](const auto &corners, const auto &pixels, int low, int high) {
-                refiner.refine(corners, pixels, low, high);
+                refiner.refine(*underWay, corners, pixels, low, high);
             });
         }
         if (blur) {
