@@ -218,8 +218,9 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
 
 void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int active)
 {
-    if ((relation->active != 0) != (active != 0))
-        vn_elemdictSetChanged(vn_currentDict()); // update lists have copies
+    if ((relation->active != 0) == (active != 0)) // and so is its other end, which thousands may share
+        return;
+    vn_elemdictSetChanged(vn_currentDict()); // update lists have copies
     relation->active = active != 0;
     const __VN_Elem *dest = VN_elemdictGetElem(vn_currentDict(), relation->chapter, relation->elem);
     if (!dest || relation->group < 0 || relation->group >= dest->backward.nbGroups)
