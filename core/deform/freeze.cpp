@@ -66,7 +66,7 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
 
     const auto deformShape = [&](void *shape) { deform(model->type, shape); };
     for (int i = 0; i < model->nbdef; ++i)
-        way.with(*kind, model->data[i], deformShape);
+        way.with(*kind, vn_wholeShape(model, i), deformShape);
     vn_clusterChangeKeys(model, [&](void *shape) { way.with(*kind, shape, deformShape); });
     if (model->orgdef) // what weighted shapes and clusters start from
         way.with(*kind, model->orgdef, deformShape);

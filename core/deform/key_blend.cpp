@@ -7,6 +7,7 @@
 #include "core/deform/key_series.h"
 #include "core/deform/shape.h"
 #include "core/geometry/face.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -84,6 +85,11 @@ vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time
 
 bool vn_samePoints(VN_ModelType type, void *a, void *b)
 {
+    if (a && b && type == VN_MODELTYPE_MESH) {
+        const auto *one = static_cast<const VN_Mesh *>(a), *other = static_cast<const VN_Mesh *>(b);
+        return one->nbVertices == other->nbVertices && one->nbPolygons == other->nbPolygons;
+    }
+
     vn_PointRun one, other;
     int run = 0;
     for (; vn_pointRun(a, type, run, &one); ++run)
@@ -92,8 +98,6 @@ bool vn_samePoints(VN_ModelType type, void *a, void *b)
     if (run == 0 || vn_pointRun(b, type, run, &other))
         return false;
 
-    if (type == VN_MODELTYPE_MESH)
-        return static_cast<VN_Mesh *>(a)->nbPolygons == static_cast<VN_Mesh *>(b)->nbPolygons;
     return type != VN_MODELTYPE_PATCH ||
            static_cast<VN_Patch *>(a)->uNbPoints == static_cast<VN_Patch *>(b)->uNbPoints;
 }
@@ -126,6 +130,14 @@ void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots)
 
 vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
 {
+    auto *mesh = type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(geometry) : nullptr;
+    if (mesh && vn_meshIsFolded(mesh)) {
+        points.first = const_cast<char *>(reinterpret_cast<const char *>(vn_foldedPoints(mesh)));
+        points.stride = sizeof(VN_Vector);
+        points.count = mesh->nbVertices;
+        nbValues = 3;
+        return;
+    }
     if (!vn_pointRun(geometry, type, run, &points) || points.count == 0)
         return;
 

@@ -38,7 +38,7 @@ class vn_BlendPoints
   public:
     static constexpr int MOST = 9;
 
-    vn_BlendPoints(void *geometry, VN_ModelType type, int run);
+    vn_BlendPoints(void *geometry, VN_ModelType type, int run); // of a folded mesh only to read
 
     int count() const { return points.count; }
     int width() const { return nbValues; }

@@ -5,13 +5,14 @@
 #include "core/deform/key_blend.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 
 template <class Visit>
 static void eachMesh(__VN_Model *model, Visit visit)
 {
     int iterator = 0;
-    while (void *shape = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &iterator) : nullptr)
+    while (void *shape = model->type == VN_MODELTYPE_MESH ? vn_nextShapeAsItIs(model, &iterator) : nullptr)
         visit(static_cast<VN_Mesh *>(shape));
 }
 

@@ -8,6 +8,7 @@
 #include <string>
 #include <utility>
 
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_follow.h"
 #include "core/geometry/triangles.h"
@@ -245,6 +246,8 @@ static bool copyDisplay(const VN_Mesh &from, VN_Mesh &to)
 
 VN_Mesh *VN_meshCopy(VN_Mesh *mesh)
 {
+    if (mesh && vn_meshIsFolded(mesh))
+        return vn_meshFoldedCopy(mesh, nullptr);
     VN_Mesh *copy = mesh ? VN_meshAllocate() : nullptr;
     if (!copy)
         return nullptr;
@@ -305,6 +308,8 @@ void vn_meshDelete(VN_Mesh *mesh)
     if (!mesh)
         return;
 
+    if (vn_meshIsFolded(mesh))
+        mesh->nbVertices = mesh->nbPolygons = mesh->nbEdges = 0;
     VN_meshFreeList(&mesh->polygonList);
     VN_meshFreeList(&mesh->vertexList);
     vn_meshUnlink(mesh);

@@ -1,6 +1,7 @@
 #include "core/model/control_points.h"
 
 #include "core/geometry/face.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -32,6 +33,7 @@ static vn_PointRun nurbsPoints(VN_NurbsPoint *points, int count)
 
 static vn_PointRun verticesOf(const VN_Mesh &mesh)
 {
+    vn_meshUnfold(&mesh);
     VN_Vertex *vertices = mesh.vertices;
     if (!vertices || mesh.nbVertices <= 0)
         return {};

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "core/geometry/face.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -47,6 +48,8 @@ static int transferMesh(void *from, void *to)
     auto *source = static_cast<VN_Mesh *>(from), *target = static_cast<VN_Mesh *>(to);
     if (source->nbVertices != target->nbVertices || source->nbPolygons != target->nbPolygons)
         return 0;
+    vn_meshUnfold(source);
+    vn_meshUnfold(target);
     for (int i = 0; i < source->nbPolygons; ++i)
         if (source->polygons[i].nbNodes != target->polygons[i].nbNodes)
             return 0;

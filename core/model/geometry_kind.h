@@ -20,6 +20,11 @@ struct vn_GeometryKind {
 // null for models without geometry and for metaballs, whose records know their model
 const vn_GeometryKind *vn_geometryKind(VN_ModelType type);
 
+// Shapes of meshes share what is the same in all of them until somebody needs one whole (geometry/folded_mesh.h). So does who asks
+// here, or VN_modelNextDefGet; whoever takes a shape from 1 on out of the model's data may find a mesh without arrays
+void *vn_wholeShape(const __VN_Model *model, int shape);
+void *vn_nextShapeAsItIs(__VN_Model *model, int *iterator); // VN_modelNextDefGet, but meshes may be folded
+
 // Turns the geometry round. VN_gblIndex takes the new numbers of its points
 void vn_geometryInverse(VN_ModelType type, void *geometry);
 

@@ -23,6 +23,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
@@ -321,7 +322,7 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
     if (model->type != VN_MODELTYPE_MESH || !(changes & ofMeshes))
         return;
     int iterator = 0;
-    while (void *geometry = VN_modelNextDefGet(model, &iterator))
+    while (void *geometry = vn_nextShapeAsItIs(model, &iterator))
         vn_meshChanged(static_cast<VN_Mesh *>(geometry));
 }
 

@@ -8,10 +8,11 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/geometry/face.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
 
@@ -39,9 +40,11 @@ static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
 {
     for (int i = 0; model->type == VN_MODELTYPE_MESH && i < model->nbdef; ++i) {
         auto *mesh = static_cast<VN_Mesh *>(model->data[i]);
-        const bool isLinked = mesh && mesh->edges;
+        if (!mesh || mesh->nbVertices > mostPoints)
+            continue;
+        const vn_WholeMesh whole(mesh);
         const bool isShown = i == 0 && model->nbdef > 1; // its normals are mixed from those of the shapes
-        if (isLinked && mesh->nbVertices <= mostPoints && !isSound(mesh, isShown))
+        if (whole.get()->edges && !isSound(whole.get(), isShown))
             return false;
     }
     return true;
@@ -71,7 +74,7 @@ static bool hasSoundNurbs(VN_ModelType type, const void *geometry)
 static bool hasSoundNurbs(__VN_Model *model)
 {
     int next = 0;
-    while (const void *geometry = VN_modelNextDefGet(model, &next))
+    while (const void *geometry = vn_nextShapeAsItIs(model, &next))
         if (!hasSoundNurbs(model->type, geometry))
             return false;
     return true;

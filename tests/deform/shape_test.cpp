@@ -2,13 +2,22 @@
 
 #include "core/deform/shape.h"
 
+#include <malloc.h>
+
+#include <cmath>
+#include <functional>
 #include <set>
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/record_file.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
+#include "core/deform/move_points.h"
+#include "core/geometry/primitive.h"
 #include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
 #include "tests/deform/moving_geometry.h"
 
 class Shapes : public AnimatedScene
@@ -252,4 +261,88 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
         VN_shapeRemoveKey(model, 1);
     EXPECT_TRUE(curves(model, VN_ATTR_SHAPE_INTERPOLATION).empty());
     EXPECT_TRUE(curves(model, VN_ATTR_SHAPE_WEIGHTS).empty());
+}
+
+// A wave that is further on in each frame
+static void bend(VN_Mesh *mesh, int frame)
+{
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position.y = std::sin(mesh->vertices[i].position.x + float(frame));
+    vn_finishMove(VN_MODELTYPE_MESH, mesh);
+}
+
+static std::string contentOf(void *mesh)
+{
+    char *bytes = nullptr;
+    size_t size = 0;
+    FILE *file = open_memstream(&bytes, &size);
+    RecordWriter out{{file, VN_versionOutput}};
+    vn_geometryChunk(VN_MODELTYPE_MESH)->write(out, mesh);
+    fclose(file);
+    const std::string content(bytes, size);
+    free(bytes);
+    return content;
+}
+
+// Hundreds of them are plotted of large meshes.
+TEST_F(Shapes, KeysOfAMeshTakeLittleMoreThanTheirPoints)
+{
+    __VN_Model *model = addModel("model");
+    VN_Mesh *mesh = VN_meshGrid(100, 100, 100, 100);
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    const auto bytes = [] {
+        const struct mallinfo2 all = mallinfo2();
+        return all.uordblks + all.hblkhd;
+    };
+    const auto plot = [&](int first, int last) {
+        for (VN_frameCurrent = first; VN_frameCurrent <= last; ++VN_frameCurrent) {
+            bend(mesh, VN_frameCurrent);
+            VN_shapeAddKey(model, 0, 0);
+            at(float(VN_frameCurrent));
+        }
+    };
+    plot(1, 2);
+    const size_t before = bytes();
+    plot(3, 12);
+    plot(1, 12); // again
+    EXPECT_EQ(13, model->nbdef);
+    EXPECT_LT(bytes(), before + 10 * size_t(mesh->nbVertices) * sizeof(VN_Vector) * 3 / 2);
+}
+
+TEST_F(Shapes, AnEditOfOneMeshLeavesTheOtherKeysAsTheyWere)
+{
+    __VN_Model *model = addModel("model");
+    VN_Mesh *mesh = VN_meshGrid(10, 10, 8, 8);
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    mesh->vertices[3].flags |= VN_VERTEX_TAGGED;
+    vn_meshEdge(mesh, 20).flags |= VN_EDGE_HARD_BY_HAND;
+    std::vector<std::string> keyed;
+    const std::function<void(VN_Node &)> normals[] = {
+        [](VN_Node &) {}, // computed ones
+        [](VN_Node &corner) {
+            corner.normal = {0, 1, float(corner.vertex)};
+        }, // one for each vertex
+        [](VN_Node &corner) {
+            corner.normal = {0, 1, float(corner.edge)};
+        },                                         // each its own
+        [](VN_Node &corner) { corner.u = 0.5f; }}; // other polygons than before
+    for (const auto &change : normals) {
+        bend(mesh, ++VN_frameCurrent);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            std::for_each_n(mesh->polygons[i].nodes, mesh->polygons[i].nbNodes, change);
+        VN_shapeAddKey(model, 0, 0);
+        keyed.push_back(contentOf(mesh));
+    }
+    ASSERT_EQ(5, model->nbdef);
+
+    auto *edited = static_cast<VN_Mesh *>(vn_wholeShape(model, 1));
+    EXPECT_EQ(keyed[0], contentOf(edited));
+    edited->polygons[5].flags |= VN_POLYGON_SELECTED;
+    EXPECT_EQ(1, VN_meshDeletePolygonSelected(edited, 0));
+    for (int key = 2; key <= 4; ++key) {
+        EXPECT_EQ(keyed[size_t(key) - 1], contentOf(model->data[key])) << "key " << key;
+        void *whole = vn_wholeShape(model, key);
+        EXPECT_EQ(keyed[size_t(key) - 1], contentOf(whole)) << "key " << key;
+        EXPECT_EQ(1, VN_validMesh(static_cast<VN_Mesh *>(whole), 1));
+    }
 }

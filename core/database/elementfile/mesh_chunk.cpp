@@ -6,6 +6,7 @@
 #include "core/database/elementfile/file_rows.h"
 #include "core/database/elementfile/link_meshes.h"
 #include "core/database/elementfile/mesh_rows.h"
+#include "core/geometry/folded_mesh.h"
 
 // Meshes are the bulk of a scene, millions of corners each. In files of today's layout, vertices, corners and
 // edges are rows of one size and move many at a time; files of any other layout go field by field.
@@ -561,8 +562,10 @@ static void writeEdges(RecordWriter &out, VN_Mesh *mesh)
         eachField(out, RECORD_EDGE, [&](int code) { return edgeField(out, code, vn_meshEdge(mesh, i)); });
 }
 
-int vn_meshBinaryWrite(RecordWriter &out, VN_Mesh *mesh)
+int vn_meshBinaryWrite(RecordWriter &out, VN_Mesh *given)
 {
+    const vn_WholeMesh whole(given);
+    VN_Mesh *mesh = whole.get();
     vn_meshNeedLinks(mesh);
     eachField(out, RECORD_MESH, [&](int code) {
         switch (code) {

@@ -34,6 +34,7 @@
 #include "core/database/scenefile/without_animation.h"
 #include "core/database/setupfile/setup_sections.h"
 #include "core/geometry/digest.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
@@ -43,6 +44,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/model/control_points.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
@@ -148,7 +150,11 @@ static void eachFlags(__VN_Model *model, Visit visit)
         VN_NURBSPT_TAGGED | VN_NURBSPT_MOVING | VN_NURBSPT_MODIFIED | VN_NURBSPT_ENVELOPE;
     const auto ofOthers = uint16_t(model->type == VN_MODELTYPE_PATCH ? ~VN_POINT_ZIPPED : ~0);
     int next = 0;
-    while (void *geometry = VN_modelNextDefGet(model, &next)) {
+    while (void *geometry = vn_nextShapeAsItIs(model, &next)) {
+        const auto *folded =
+            model->type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(geometry) : nullptr;
+        if (folded && vn_meshIsFolded(folded) && !vn_foldedHasMarks(folded))
+            continue;
         vn_PointRun points;
         for (int run = 0; vn_pointRun(geometry, model->type, run, &points); ++run)
             for (int i = 0; points.flags && i < points.count; ++i) {

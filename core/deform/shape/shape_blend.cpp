@@ -7,7 +7,7 @@
 #include "core/deform/key_series.h"
 #include "core/deform/shape.h"
 #include "core/geometry/face.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/model.h"
 #include "core/system/parallel.h"
@@ -61,15 +61,22 @@ static void blendFaceCurve(const std::vector<Part> &parts, int run, __VN_NurbsCr
     }
 }
 
+namespace
+{
+struct NormalsPart {
+    vn_CornerNormals normals;
+    double factor;
+};
+} // namespace
+
 // Polygons up to the first one whose corners differ in number
-static int nbLikePolygons(const std::vector<Part> &parts, const VN_Mesh *result)
+static int nbLikePolygons(const std::vector<NormalsPart> &parts, const VN_Mesh *result)
 {
     std::atomic<int64_t> end = result->nbPolygons;
     VN_parallelFor(result->nbPolygons, 1 << 15, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            for (const Part &part : parts)
-                if (static_cast<VN_Mesh *>(part.geometry)->polygons[i].nbNodes !=
-                    result->polygons[i].nbNodes) {
+            for (const NormalsPart &part : parts)
+                if (part.normals.nbCorners(int(i)) != result->polygons[i].nbNodes) {
                     for (int64_t former = end; i < former && !end.compare_exchange_weak(former, i);) {
                     }
                     return;
@@ -78,18 +85,18 @@ static int nbLikePolygons(const std::vector<Part> &parts, const VN_Mesh *result)
     return int(end);
 }
 
-static void blendNormals(const std::vector<Part> &parts, VN_Mesh *result)
+static void blendNormals(const std::vector<Part> &keys, VN_Mesh *result)
 {
     vn_meshNeedCornerNormals(result);
-    for (const Part &part : parts)
-        vn_meshNeedCornerNormals(static_cast<VN_Mesh *>(part.geometry));
+    std::vector<NormalsPart> parts;
+    for (const Part &key : keys)
+        parts.push_back({vn_CornerNormals(static_cast<VN_Mesh *>(key.geometry)), key.factor});
     VN_parallelFor(nbLikePolygons(parts, result), 4096, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int n = 0; n < result->polygons[i].nbNodes; ++n) {
                 double x = 0, y = 0, z = 0;
-                for (const Part &part : parts) {
-                    const VN_Vector &normal =
-                        static_cast<VN_Mesh *>(part.geometry)->polygons[i].nodes[n].normal;
+                for (const NormalsPart &part : parts) {
+                    const VN_Vector &normal = part.normals.at(int(i), n);
                     x += part.factor * normal.x;
                     y += part.factor * normal.y;
                     z += part.factor * normal.z;

@@ -1,11 +1,14 @@
 // Shapes are keys of a series (key_series.h): shape k is its key k - 1.
 
+#include <utility>
+
 #include "core/anim/fcurve.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/key_blend.h"
 #include "core/deform/key_series.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -52,12 +55,24 @@ void vn_shapeWeightFcurveDispose(__VN_Model *model)
 
 // ---- Shapes
 
+// Meshes share what is the same in all keys.
+static void *copyForKey(const __VN_Model *model, void *geometry)
+{
+    if (model->type != VN_MODELTYPE_MESH)
+        return vn_geometryKind(model->type)->copy(geometry);
+    const VN_Mesh *like = nullptr;
+    for (int i = model->nbdef; --i >= 1 && !like;)
+        if (const auto *key = static_cast<const VN_Mesh *>(model->data[i]); vn_meshIsFolded(key))
+            like = key;
+    return vn_meshFoldedCopy(static_cast<VN_Mesh *>(geometry), like);
+}
+
 static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_KeyPlace &place,
                         void *geometry)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     const int nbKeys = model->nbdef - 1;
-    void *copy = kind->copy(geometry);
+    void *copy = copyForKey(model, geometry);
     if (!copy)
         return false;
     if (!VN_modelAddIDefinition(model, place.key + 1, model->type, copy)) {
@@ -66,6 +81,17 @@ static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_
     }
     vn_seriesInsert(series, place, nbKeys);
     return true;
+}
+
+static void replaceShape(__VN_Model *model, int key, void *geometry)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    void *shape = model->data[key + 1];
+    kind->transferPoints(geometry, shape);
+    if (void *folded = model->type == VN_MODELTYPE_MESH ? copyForKey(model, shape) : nullptr) {
+        std::swap(*static_cast<VN_Mesh *>(shape), *static_cast<VN_Mesh *>(folded));
+        kind->dispose(folded);
+    }
 }
 
 // The element that stands for a model's shapes, with its curve; before the first of them the model's rest geometry is kept.
@@ -118,7 +144,7 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
     if (place.action == vn_KeyPlace::INSERT)
         insertShape(model, series, place, geometry);
     else if (place.action == vn_KeyPlace::REPLACE)
-        kind->transferPoints(fromDefinition ? geometry : model->data[0], model->data[place.key + 1]);
+        replaceShape(model, place.key, fromDefinition ? geometry : model->data[0]);
 }
 
 void VN_shapeRemoveKey(__VN_Model *model, int shape)

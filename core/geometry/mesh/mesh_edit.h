@@ -13,6 +13,8 @@
 #include "core/system/parallel.h"
 #include "core/system/sum_by_piece.h"
 
+struct vn_FoldedMesh;
+
 // What the mesh tools share: they change a mesh piece by piece and keep it linked, as mesh.h tells. Numbers of
 // vertices, polygons and edges change only where it says so.
 
@@ -103,6 +105,8 @@ struct vn_StoredEdge {
 };
 struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEdge>> {
     bool arePlain = false; // there are only borders to mark, and nobody needs their numbers: the row is empty
+    std::shared_ptr<const vn_FoldedMesh>
+        folded; // all of the mesh is still to be made (folded_mesh.h); mostly null
 };
 void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored); // they get its numbers, too
 

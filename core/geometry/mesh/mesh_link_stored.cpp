@@ -4,6 +4,7 @@
 #include <mutex>
 #include <utility>
 
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/memory_refusals.h"
 
@@ -193,7 +194,10 @@ void vn_meshNeedEdges(const VN_Mesh *asked)
     static std::mutex making;
     const std::lock_guard guard(making);
     if (const vn_StoredEdges *stored = waiting.load(std::memory_order_relaxed)) {
-        makeLinks(mesh, *stored); // without memory it goes on waiting
+        if (stored->folded)
+            vn_meshTakeArrays(mesh, *stored->folded);
+        else
+            makeLinks(mesh, *stored); // without memory it goes on waiting
         waiting.store(nullptr, std::memory_order_release);
         delete stored;
     }

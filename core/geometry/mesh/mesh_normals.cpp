@@ -7,8 +7,10 @@
 
 #include "core/geometry/digest.h"
 #include "core/geometry/flat_polygon.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_follow.h"
+#include "core/geometry/mesh/mesh_sectors.h"
 #include "core/geometry/triangles.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
@@ -47,7 +49,8 @@ void vn_meshReleaseNormals(VN_Mesh *mesh)
 
 // Newell's sum: its length is twice the area, also of a polygon that isn't quite flat. Holes reduce it. What is small
 // beside its terms comes from rounding.
-VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
+template <class PlaceOf>
+static VN_Vector normalOver(const VN_Mesh *mesh, const VN_Polygon &polygon, const PlaceOf &placeOf)
 {
     VN_Dvector sum = {0, 0, 0};
     double terms = 0;
@@ -57,8 +60,8 @@ VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
             const int vertex = polygon.nodes[i].vertex;
             if (!vn_meshHasVertex(mesh, before) || !vn_meshHasVertex(mesh, vertex))
                 return false;
-            const VN_Dvector p = toDouble(mesh->vertices[before].position);
-            const VN_Dvector q = toDouble(mesh->vertices[vertex].position);
+            const VN_Dvector p = toDouble(placeOf(before));
+            const VN_Dvector q = toDouble(placeOf(vertex));
             const VN_Dvector term = {(p.y - q.y) * (p.z + q.z), (p.z - q.z) * (p.x + q.x),
                                      (p.x - q.x) * (p.y + q.y)};
             sum += term;
@@ -71,6 +74,17 @@ VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
     const double size = mesh->flags & VN_MESH_MIRRORED ? -length(sum) : length(sum);
     return sound && std::fabs(size) > 1e-12 * terms ? toFloat({sum.x / size, sum.y / size, sum.z / size})
                                                     : VN_Vector{0, 0, 0};
+}
+
+VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    return normalOver(mesh, polygon,
+                      [mesh](int vertex) -> const VN_Vector & { return mesh->vertices[vertex].position; });
+}
+
+VN_Vector vn_polygonNormalAt(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector *places)
+{
+    return normalOver(mesh, polygon, [places](int vertex) -> const VN_Vector & { return places[vertex]; });
 }
 
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
@@ -160,79 +174,30 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
 
 // ---- Corners
 
-static uint16_t edgeFlags(const VN_Mesh *mesh, const VN_VertexNeighbor &entry)
-{
-    return mesh->edges ? vn_meshEdge(mesh, entry.edge).flags : 0;
-}
-
-// Mean normal of the polygons of `count` entries from `first`, round the fan
 static VN_Vector sectorNormal(const VN_Mesh *mesh, const VN_Vertex &vertex, int first, int count)
 {
-    VN_Vector sum = {0, 0, 0};
-    for (int i = first; count > 0; --count, i = i + 1 < vertex.nbNeighbors ? i + 1 : 0)
-        if (const int polygon = vertex.neighbors[i].polygon; polygon != -1)
-            sum += mesh->polygons[polygon].normal;
-
-    const float size = length(sum);
-    if (size > 1e-4f)
-        sum = {sum.x / size, sum.y / size, sum.z / size};
-    return sum;
+    return vn_sectorNormal(vertex, first, count, [mesh](int polygon) -> const VN_Vector & {
+        return mesh->polygons[polygon].normal;
+    });
 }
 
-// Sharp edges cut the fan into sectors; the polygons of a sector share one normal. visit(polygon, normal, all): for all the
-// polygon's corners at the vertex, or the last of them
+// visit(polygon, normal, all): for all the polygon's corners at the vertex, or the last of them
 template <class Visit>
 static void eachCornerNormal(const VN_Mesh *mesh, int number, const Visit &visit)
 {
     const VN_Vertex &vertex = mesh->vertices[number];
-    const int count = vertex.nbNeighbors;
-
-    int start = -1;
-    bool smooth = true;
-    for (int i = count - 1; i >= 0; --i) {
-        const uint16_t flags = edgeFlags(mesh, vertex.neighbors[i]);
-        if (flags & VN_EDGE_PARTS_NORMALS)
-            start = i;
-        smooth &= !(flags & VN_EDGE_IS_HARD) && vertex.neighbors[i].polygon != -1;
-    }
-    if (start < 0 || smooth) {
-        const VN_Vector normal = sectorNormal(mesh, vertex, 0, count);
-        for (int i = 0; i < count; ++i)
-            if (vertex.neighbors[i].polygon != -1)
-                visit(mesh->polygons[vertex.neighbors[i].polygon], normal, smooth);
-        return;
-    }
-
-    for (int done = 0, first = start; done < count;) {
-        int size = 1;
-        while (done + size < count &&
-               !(edgeFlags(mesh, vertex.neighbors[(first + size) % count]) & VN_EDGE_PARTS_NORMALS))
-            ++size;
-        const VN_Vector normal = sectorNormal(mesh, vertex, first, size);
-        for (int i = 0; i < size; ++i)
-            if (const int polygon = vertex.neighbors[(first + i) % count].polygon; polygon != -1)
-                visit(mesh->polygons[polygon], normal, false);
-        done += size;
-        first = (first + size) % count;
-    }
-}
-
-template <class Visit>
-static void eachCornerAt(VN_Polygon &polygon, int vertex, bool all, const Visit &visit)
-{
-    for (int i = polygon.nbNodes - 1; i >= 0; --i)
-        if (polygon.nodes[i].vertex == vertex) {
-            visit(polygon.nodes[i]);
-            if (!all)
-                return;
-        }
+    vn_eachSector(mesh, vertex, [&](int first, int count, bool all) {
+        const VN_Vector normal = sectorNormal(mesh, vertex, first, count);
+        vn_eachInSector(vertex, first, count,
+                        [&](int polygon) { visit(mesh->polygons[polygon], normal, all); });
+    });
 }
 
 static void computeCornerNormals(VN_Mesh *mesh, int number)
 {
     eachCornerNormal(mesh, number, [=](VN_Polygon &polygon, const VN_Vector &normal, bool all) {
         if (!(polygon.flags & VN_POLYGON_CHANGED))
-            eachCornerAt(polygon, number, all, [&](VN_Node &corner) { corner.normal = normal; });
+            vn_eachCornerAt(polygon, number, all, [&](VN_Node &corner) { corner.normal = normal; });
     });
 }
 
@@ -243,7 +208,7 @@ uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last)
     uint64_t sum = 0;
     for (int number = first; number < last; ++number)
         eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &computed, bool all) {
-            eachCornerAt(polygon, number, all, [&](const VN_Node &corner) {
+            vn_eachCornerAt(polygon, number, all, [&](const VN_Node &corner) {
                 if (length(corner.normal - computed) < rounding)
                     return;
                 vn_Digest given;
@@ -264,8 +229,8 @@ static bool hasComputedCorners(const VN_Mesh *mesh, int number)
 {
     bool areComputed = true;
     eachCornerNormal(mesh, number, [&](VN_Polygon &polygon, const VN_Vector &normal, bool all) {
-        eachCornerAt(polygon, number, all,
-                     [&](const VN_Node &corner) { areComputed &= isSame(corner.normal, normal); });
+        vn_eachCornerAt(polygon, number, all,
+                        [&](const VN_Node &corner) { areComputed &= isSame(corner.normal, normal); });
     });
     return areComputed;
 }
@@ -367,6 +332,7 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
 
 void vn_meshNeedCornerNormals(const VN_Mesh *asked)
 {
+    vn_meshUnfold(asked);
     auto *mesh = const_cast<VN_Mesh *>(asked);
     std::atomic_ref flags(mesh->flags);
     if (!(flags.load(std::memory_order_acquire) & VN_MESH_CORNERS_WAIT))

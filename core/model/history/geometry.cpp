@@ -17,6 +17,7 @@
 #include "core/deform/envelope/weights_copy.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/spline.h"
@@ -40,6 +41,8 @@ static size_t bytesOf(VN_ModelType type, const void *geometry)
         return 0;
     if (type == VN_MODELTYPE_MESH) {
         const auto *mesh = static_cast<const VN_Mesh *>(geometry);
+        if (vn_meshIsFolded(mesh))
+            return size_t(mesh->nbVertices) * sizeof(VN_Vector);
         constexpr size_t nodesOfPolygon = 4; // mostly
         return size_t(mesh->nbVertices) * sizeof(VN_Vertex) + size_t(mesh->nbEdges) * sizeof(VN_Edge) +
                size_t(mesh->nbPolygons) * (sizeof(VN_Polygon) + nodesOfPolygon * sizeof(VN_Node));
@@ -73,8 +76,12 @@ static bool isSameNode(const VN_Mesh *a, const VN_Mesh *b, VN_Node one, VN_Node 
     return memcmp(&one, &other, sizeof one) == 0;
 }
 
-static bool isSameMesh(const VN_Mesh *a, const VN_Mesh *b)
+static bool isSameMesh(VN_Mesh *one, VN_Mesh *other)
 {
+    if (vn_areFoldedAlike(one, other))
+        return true;
+    const vn_WholeMesh first(one), second(other);
+    const VN_Mesh *a = first.get(), *b = second.get();
     if (a->nbVertices != b->nbVertices || a->nbPolygons != b->nbPolygons || a->nbEdges != b->nbEdges ||
         a->flags != b->flags || a->creaseAngle != b->creaseAngle)
         return false;

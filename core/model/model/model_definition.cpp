@@ -9,6 +9,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -170,6 +171,7 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index)
     disposeRecord(model->type, model->data[index]);
     std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
     model->data[--model->nbdef] = nullptr;
+    vn_wholeShape(model, 0); // it is seen, and was a key if the first one went
     if (!separate)
         show(model, model->data[0]);
     if (model->curdef >= model->nbdef)
@@ -352,7 +354,7 @@ int VN_modelValidateShape(__VN_Model *model)
     if (!kind || kind->nbPoints(model->data[0]) == kind->nbPoints(model->data[1]))
         return 0;
 
-    void *copy = kind->copy(model->data[1]);
+    void *copy = kind->copy(vn_wholeShape(model, 1));
     return copy ? VN_modelSubstituteIDefinition(model, 0, copy) : 0;
 }
 
@@ -366,7 +368,24 @@ int VN_modelDefCount(__VN_Model *model)
     return model->nbdef + isSeparate(model) + (model->orgdef ? 1 : 0);
 }
 
+static void *whole(const __VN_Model *model, void *geometry)
+{
+    if (geometry && model->type == VN_MODELTYPE_MESH)
+        vn_meshUnfold(static_cast<VN_Mesh *>(geometry));
+    return geometry;
+}
+
+void *vn_wholeShape(const __VN_Model *model, int index)
+{
+    return whole(model, model->data[index]);
+}
+
 void *VN_modelNextDefGet(__VN_Model *model, int *iterator)
+{
+    return whole(model, vn_nextShapeAsItIs(model, iterator));
+}
+
+void *vn_nextShapeAsItIs(__VN_Model *model, int *iterator)
 {
     if (!model || !iterator || model->nbdef == 0 || *iterator < 0 || *iterator > model->nbdef + 1)
         return nullptr;

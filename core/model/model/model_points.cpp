@@ -13,6 +13,7 @@
 #include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/model/control_points.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
@@ -29,7 +30,7 @@ void *VN_modelGetData(__VN_Model *model, VN_GeomType geom, int shape)
     case QLN_GEOM_ORIGINAL:
         return model->orgdef ? model->orgdef : model->data ? model->data[0] : nullptr;
     case QLN_GEOM_SHAPE:
-        return model->data && shape > 0 && shape < model->nbdef ? model->data[shape] : nullptr;
+        return model->data && shape > 0 && shape < model->nbdef ? vn_wholeShape(model, shape) : nullptr;
     case QLN_GEOM_CURRENT:
         return model->definition;
     default:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/geometry/mesh.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 
 // Polygons are selected, and get their materials, in all shapes of a model and in its deformed copy alike; the
@@ -9,7 +10,7 @@ template <class Visit>
 void vn_forShownMeshes(const __VN_Model *model, Visit visit)
 {
     for (int i = 0; i < model->nbdef; ++i)
-        visit(static_cast<VN_Mesh *>(model->data[i]));
+        visit(static_cast<VN_Mesh *>(vn_wholeShape(model, i)));
     if (model->nbdef > 0 && model->definition != model->data[model->curdef])
         visit(static_cast<VN_Mesh *>(model->definition));
 }

@@ -54,7 +54,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
         return false;
     const vn_LongWork work("Converting");
     for (int i = 0; i < model->nbdef; ++i) {
-        void *made = make(model->data[i]);
+        void *made = make(vn_wholeShape(model, i));
         if (!made || !VN_modelAddDefinition(fresh.get(), type, made))
             return false;
     }

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/geometry/mesh.h"
+#include "core/system/vector_operators.h"
+
+// vn_polygonNormal, if the vertices were there
+VN_Vector vn_polygonNormalAt(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector *places);
+
+// Sharp edges cut the fan of a vertex into sectors. The polygons of a sector share one normal there: their mean.
+
+inline uint16_t vn_edgeFlagsOf(const VN_Mesh *mesh, const VN_VertexNeighbor &entry)
+{
+    return mesh->edges ? vn_meshEdge(mesh, entry.edge).flags : 0;
+}
+
+// visit(first, count, all): so many entries of the fan, going on at its start. all: the normal is that of all the polygon's corners
+// at the vertex, else of the last of them
+template <class Visit>
+void vn_eachSector(const VN_Mesh *mesh, const VN_Vertex &vertex, const Visit &visit)
+{
+    const int count = vertex.nbNeighbors;
+    int start = -1;
+    bool smooth = true;
+    for (int i = count - 1; i >= 0; --i) {
+        const uint16_t flags = vn_edgeFlagsOf(mesh, vertex.neighbors[i]);
+        if (flags & VN_EDGE_PARTS_NORMALS)
+            start = i;
+        smooth &= !(flags & VN_EDGE_IS_HARD) && vertex.neighbors[i].polygon != -1;
+    }
+    if (start < 0 || smooth)
+        return visit(0, count, smooth);
+
+    for (int done = 0, first = start; done < count;) {
+        int size = 1;
+        while (done + size < count &&
+               !(vn_edgeFlagsOf(mesh, vertex.neighbors[(first + size) % count]) & VN_EDGE_PARTS_NORMALS))
+            ++size;
+        visit(first, size, false);
+        done += size;
+        first = (first + size) % count;
+    }
+}
+
+// visit(polygon's number)
+template <class Visit>
+void vn_eachInSector(const VN_Vertex &vertex, int first, int count, const Visit &visit)
+{
+    for (int i = first; count > 0; --count, i = i + 1 < vertex.nbNeighbors ? i + 1 : 0)
+        if (const int polygon = vertex.neighbors[i].polygon; polygon != -1)
+            visit(polygon);
+}
+
+template <class NormalOf>
+VN_Vector vn_sectorNormal(const VN_Vertex &vertex, int first, int count, const NormalOf &normalOf)
+{
+    VN_Vector sum = {0, 0, 0};
+    vn_eachInSector(vertex, first, count, [&](int polygon) { sum += normalOf(polygon); });
+
+    const float size = length(sum);
+    if (size > 1e-4f)
+        sum = {sum.x / size, sum.y / size, sum.z / size};
+    return sum;
+}
+
+template <class Visit>
+void vn_eachCornerAt(const VN_Polygon &polygon, int vertex, bool all, const Visit &visit)
+{
+    for (int i = polygon.nbNodes - 1; i >= 0; --i)
+        if (polygon.nodes[i].vertex == vertex) {
+            visit(polygon.nodes[i]);
+            if (!all)
+                return;
+        }
+}
