@@ -1,4 +1,6 @@
 #include <math.h>
+#include <stddef.h>
+#include <string.h>
 
 #include <functional>
 #include <map>
@@ -221,6 +223,16 @@ TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
     const __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
     ASSERT_TRUE(node);
     EXPECT_EQ(vn_grafnodeModel(node)->son->trans.x, place);
+}
+
+// Copies of a key may differ there.
+TEST_F(SavedState, DoesNotHangOnGapsBetweenValues)
+{
+    fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
+    constexpr size_t gap = offsetof(VN_Fcvkey, interp) + sizeof curve->keys->interp;
+    vn_noteAllSaved();
+    memset(reinterpret_cast<char *>(curve->keys) + gap, 0x55, offsetof(VN_Fcvkey, owner) - gap);
+    EXPECT_FALSE(vn_hasUnsavedWork());
 }
 
 // Files don't say where all is at the scene's frame.

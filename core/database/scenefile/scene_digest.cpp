@@ -345,7 +345,7 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
     digest.add(curve.rangeEnd);
     for (int i = 0; i < curve.nbKeys; ++i) {
         const VN_Fcvkey &key = curve.keys[i];
-        digest.add(&key, offsetof(VN_Fcvkey, owner));
+        digest.add(&key, offsetof(VN_Fcvkey, interp) + sizeof key.interp); // no further: a gap follows
         digest.add(&key.keyType, 3 * sizeof(int16_t));
     }
     return digest.value();
