@@ -1095,7 +1095,7 @@ class Trials
         dup2(open((own / "errors").c_str(), O_WRONLY | O_CREAT, 0600), 2);
         const rlimit most = {20, 25}; // seconds of work, however slow the machine is
         setrlimit(RLIMIT_CPU, &most);
-        alarm(120); // what waits for others
+        alarm(600); // what waits for others; on a busy machine work takes a multiple of its seconds, too
         std::ostringstream text;
         trial.seed ? tryRow(trial.seed, text) : tryOut(trial, text);
         const std::string said = text.str();
