@@ -46,6 +46,7 @@
 #include "core/matter/users.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
+#include "core/model/history/relations.h"
 #include "core/model/named_selection.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
@@ -599,6 +600,28 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                        vn_modelPutIntoLattice(rider, 0, vn_latticeAround(rider, 0, cells, kinds));
                    }},
                   {"a key of a lattice", [&] { EXPECT_EQ(vn_latticeRemoveKeyNumber(box, 1, 1), 1); }}});
+}
+
+// It makes lattices anew. Here each comes to stand where the other one stood.
+TEST_F(Undo, KnowsLatticesWhereverTheyStand)
+{
+    __VN_Model *box = show("box");
+    VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
+    const int cells[3] = {1, 2, 1};
+    const VN_LatInterp kinds[3] = {};
+    __VN_Elem *elems[2];
+    std::vector<history::End> ends;
+    for (const int branch : {0, 1}) {
+        vn_modelPutIntoLattice(box, branch, vn_latticeAround(box, branch, cells, kinds));
+        elems[branch] = VN_edGetElemFromLattice(box, branch, nullptr);
+        ends.emplace_back(chapter(VN_CHAP_LATTICES), elems[branch]->index, elems[branch]->data);
+    }
+
+    std::swap(box->nodeLat[0], box->branchLat[0]);
+    elems[0]->data = box->nodeLat[0];
+    elems[1]->data = box->branchLat[0];
+    for (const int branch : {0, 1})
+        EXPECT_EQ(ends[size_t(branch)].find(), elems[branch]) << branch;
 }
 
 // Each key holds the places of points, and curves lead from one to the next.

@@ -77,7 +77,8 @@ struct Kept {
     void *object = nullptr; // null: there is no such element
     uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
     bool isDriven = false;
-    uint64_t state = 0, shape = 0; // of a mesh; only where it is checked whether somebody saves it
+    uint64_t state = 0, shape = 0;   // of a mesh; only where it is checked whether somebody saves it
+    std::shared_ptr<const End> part; // a cluster or lattice: another one may get its address later
     Net::Side side;
 };
 
@@ -265,8 +266,13 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
     if (before.object != after.object) {
         // It came or went, with what the rest of the step knows of it.
         if (before.object)
-            changes->push_back(
-                {endOf(kind, index, before.object), before.side, {}, true, true, true, vn_allFields});
+            changes->push_back({before.part ? *before.part : endOf(kind, index, before.object),
+                                before.side,
+                                {},
+                                true,
+                                true,
+                                true,
+                                vn_allFields});
         if (after.object && !after.side.isEmpty())
             changes->push_back(
                 {endOf(kind, index, after.object), {}, after.side, true, true, true, vn_allFields});
@@ -340,6 +346,8 @@ static std::vector<Found> findChanged(VN_ChapKind kind, const VN_ElemList &list,
             each.now.side.effect = vn_iconSettings(model);
         if (const VN_MetaSystem *system = metaSystemOf(model))
             each.now.side.groups = std::make_shared<vn_MetaGrouping>(system);
+        if (each.now.object && (kind == VN_CHAP_CLUSTERS || kind == VN_CHAP_LATTICES))
+            each.now.part = std::make_shared<End>(endOf(kind, each.index, each.now.object));
     }
     takeRecords(VN_cid.id[kind], found, [](Found &each) -> Net::Side & { return each.now.side; });
     return found;

@@ -33,37 +33,33 @@ static __VN_Model *ownerBy(const __VN_Elem *elem, int relation)
 
 End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject)
 {
-    const __VN_Elem *elem = chapter == VN_cid.id[VN_CHAP_LATTICES]
+    const bool isCluster = chapter == VN_cid.id[VN_CHAP_CLUSTERS];
+    const __VN_Elem *elem = isCluster || chapter == VN_cid.id[VN_CHAP_LATTICES]
                                 ? vn_elemdictLiveElem(vn_currentDict(), chapter, index)
                                 : nullptr;
+    if (!elem || !object || elem->data != object)
+        return;
+    if (isCluster) {
+        model = ownerBy(elem, VN_REL_MODEL_CLUSTER);
+        const char *name = model ? static_cast<const kluster *>(object)->name : nullptr;
+        cluster = name ? name : "";
+        return;
+    }
     for (const int relation : {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE})
-        if (__VN_Model *owner = elem && elem->data == object ? ownerBy(elem, relation) : nullptr) {
+        if (__VN_Model *owner = ownerBy(elem, relation)) {
             model = owner;
             lattice = relation;
         }
 }
 
-End::End(int ofChapter, const __VN_Elem *elem) : End(ofChapter, elem->index, elem->data)
-{
-    if (chapter != VN_cid.id[VN_CHAP_CLUSTERS])
-        return;
-    model = object ? ownerBy(elem, VN_REL_MODEL_CLUSTER) : nullptr;
-    const char *name = model ? static_cast<const kluster *>(object)->name : nullptr;
-    cluster = name ? name : "";
-}
-
 __VN_Elem *End::find() const
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (lattice) { // undo makes them anew: the other one may stand at this address by now
-        __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr)
-                              ? VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, nullptr)
-                              : nullptr;
-        return elem && elem->data == object ? elem : nullptr;
-    }
     if (model) {
         if (!VN_edGetElemFromModel(model, nullptr))
             return nullptr;
+        if (lattice) // undo makes them anew: the other one may stand at this address by now
+            return VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, nullptr);
         kluster *found = model->klusters;
         while (found && found != object)
             found = found->next;
@@ -76,9 +72,11 @@ __VN_Elem *End::find() const
 
 bool End::isSame(const End &other) const
 {
-    return chapter == other.chapter &&
-           (object == other.object ||
-            (model && !lattice && model == other.model && cluster == other.cluster));
+    if (chapter != other.chapter)
+        return false;
+    const bool isSamePart =
+        model && model == other.model && lattice == other.lattice && cluster == other.cluster;
+    return isSamePart || (!lattice && object == other.object);
 }
 
 // Its data in the words of a scene's description, with which the settings of deformations go that lie in the models
@@ -102,7 +100,7 @@ void Relations::add(__VN_Elem *source, int chapter, int group, int place)
     const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
     if (other && taken.insert({source, group, place}).second)
         relations.push_back({{chapter, source->index, source->data},
-                             {rel->chapter, other},
+                             {rel->chapter, other->index, other->data},
                              group,
                              rel->group,
                              rel->id,

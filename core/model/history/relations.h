@@ -10,11 +10,10 @@
 namespace history
 {
 
-// An element may get another place, but not another object. Clusters are made anew with the points of their model: another
-// one of that name is the same
+// An element may get another place, but not another object. Undo makes clusters and lattices anew: one of that name, or of
+// that kind, is the same for its model. So their ends are made while they are there
 struct End {
     End(int ofChapter, int ofIndex, void *ofObject);
-    End(int ofChapter, const __VN_Elem *elem); // with the name of a cluster
 
     __VN_Elem *find() const;
     bool isSame(const End &other) const;
