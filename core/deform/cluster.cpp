@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <atomic>
 #include <ranges>
 #include <string>
 
@@ -29,8 +30,11 @@
 kluster *VN_klusterAllocate()
 {
     auto *cluster = static_cast<kluster *>(VN_calloc(1, sizeof(kluster)));
-    if (cluster)
-        cluster->state = VN_CLUSTERSTATE_INACTIVE;
+    if (!cluster)
+        return nullptr;
+    static std::atomic<uint32_t> count = 0;
+    cluster->serial = ++count;
+    cluster->state = VN_CLUSTERSTATE_INACTIVE;
     return cluster;
 }
 

@@ -31,6 +31,7 @@ struct kluster {
     int32_t state;    // = VN_CLUSTERSTATE_INACTIVE; in the file
     VN_ClusterData *anim; // owned or null
     kluster *next;
+    uint32_t serial; // number of its allocation. One that undo makes anew gets that of the former one
 };
 
 // Where a point goes that several clusters move

@@ -624,6 +624,27 @@ TEST_F(Undo, KnowsLatticesWhereverTheyStand)
         EXPECT_EQ(ends[size_t(branch)].find(), elems[branch]) << branch;
 }
 
+// Likewise clusters. One of them may have got another name meanwhile.
+TEST_F(Undo, KnowsClustersWhereverTheyStand)
+{
+    __VN_Model *box = show("box");
+    VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
+    kluster *first = VN_klusterAddToList(box, strdup("first"), 1),
+            *second = VN_klusterAddToList(box, strdup("second"), 1);
+    __VN_Elem *elems[] = {VN_edGetElemFromCluster(first, nullptr), VN_edGetElemFromCluster(second, nullptr)};
+    std::vector<history::End> ends;
+    for (const __VN_Elem *elem : elems)
+        ends.emplace_back(chapter(VN_CHAP_CLUSTERS), elem->index, elem->data);
+
+    std::swap(*first, *second);
+    std::swap(first->next, second->next);
+    elems[0]->data = second;
+    elems[1]->data = first;
+    vn_klusterRename(box, second, "renamed");
+    for (const int i : {0, 1})
+        EXPECT_EQ(ends[size_t(i)].find(), elems[i]) << i;
+}
+
 // Each key holds the places of points, and curves lead from one to the next.
 TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
 {

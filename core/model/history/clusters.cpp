@@ -49,7 +49,7 @@ int32_t stateWithoutMarks(const kluster *cluster)
 }
 
 struct SavedCluster {
-    const kluster *object; // as long as it is there, it may have got another name
+    uint32_t serial; // as long as it is there, it may have got another name
     std::string name;
     std::vector<int32_t> indexes;
     int32_t nbPoints, state;
@@ -59,7 +59,7 @@ struct SavedCluster {
     std::vector<CurveCopy> curves;
 
     SavedCluster(kluster *cluster, VN_ModelType type)
-        : object(cluster), name(cluster->name ? cluster->name : ""), nbPoints(cluster->nbPoints),
+        : serial(cluster->serial), name(cluster->name ? cluster->name : ""), nbPoints(cluster->nbPoints),
           state(stateWithoutMarks(cluster))
     {
         const size_t count = size_t(std::max(nbPoints, 0)) * (type == VN_MODELTYPE_FACE ? 2 : 1);
@@ -95,6 +95,7 @@ struct SavedCluster {
             return;
         std::copy(indexes.begin(), indexes.end(), places);
         free(std::exchange(cluster->indexes, places));
+        cluster->serial = serial;
         cluster->nbPoints = nbPoints;
         cluster->state = state;
         VN_clusterDataDispose(&cluster->anim);
@@ -267,7 +268,7 @@ class Clusters : public State
                              const std::vector<SavedCluster> &saved)
     {
         kluster *cluster = model->klusters;
-        while (cluster && cluster != wanted.object)
+        while (cluster && cluster->serial != wanted.serial)
             cluster = cluster->next;
         const bool isRenamed = cluster && cluster->name && !VN_klusterGetByName(model, wanted.name.c_str()) &&
                                std::ranges::none_of(saved, [=](const SavedCluster &other) {

@@ -78,8 +78,13 @@ struct Kept {
     uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
     bool isDriven = false;
     uint64_t state = 0, shape = 0;   // of a mesh; only where it is checked whether somebody saves it
-    std::shared_ptr<const End> part; // a cluster or lattice: another one may get its address later
+    std::shared_ptr<const End> part; // which cluster or lattice it is: they are made anew, at any address
     Net::Side side;
+
+    bool isSameObject(const Kept &other) const
+    {
+        return part && other.part ? part->isSame(*other.part) : object == other.object;
+    }
 };
 
 constexpr std::array chapters = {VN_CHAP_MODELS,    VN_CHAP_CAMERAS,    VN_CHAP_LIGHTS,     VN_CHAP_WAVES,
@@ -188,6 +193,13 @@ static void lookAtShape(const __VN_Elem *, const __VN_Model *, const Kept &, Kep
 static void tellUnsaved(const Kept &, const Kept &, const __VN_Elem *) {}
 #endif
 
+static End endOf(VN_ChapKind kind, int index, void *object)
+{
+    if (kind == VN_CHAP_SCENES)
+        object = static_cast<__VN_Elem *>(object)->data;
+    return {VN_cid.id[kind], index, object};
+}
+
 // An element as it is now, without its record. Its digest tells whether it has to be looked at
 static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
 {
@@ -198,6 +210,8 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
     if (!now.object)
         return now;
     now.digest = digestOf(elem, &now.isDriven);
+    if (kind == VN_CHAP_CLUSTERS || kind == VN_CHAP_LATTICES)
+        now.part = std::make_shared<End>(endOf(kind, elem->index, now.object));
     const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
     if (now.isDriven && now.digest)
         now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(1) << 32) | 1;
@@ -252,18 +266,11 @@ static VN_MetaSystem *metaSystemOf(const __VN_Model *model)
                                                             : nullptr;
 }
 
-static End endOf(VN_ChapKind kind, int index, void *object)
-{
-    if (kind == VN_CHAP_SCENES)
-        object = static_cast<__VN_Elem *>(object)->data;
-    return {VN_cid.id[kind], index, object};
-}
-
 // his: what it is now, but for what time has moved since the command began
 static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after, const Net::Side &his,
                     std::vector<Net::Change> *changes)
 {
-    if (before.object != after.object) {
+    if (!before.isSameObject(after)) {
         // It came or went, with what the rest of the step knows of it.
         if (before.object)
             changes->push_back({before.part ? *before.part : endOf(kind, index, before.object),
@@ -328,7 +335,7 @@ static std::vector<Found> findChanged(VN_ChapKind kind, const VN_ElemList &list,
         for (int i = int(first); i < last; ++i) {
             const Kept &former = all[size_t(i)];
             Kept now = lookAt(list.elems[i], kind, former);
-            if (now.object == former.object && (!now.object || (now.digest && now.digest == former.digest)))
+            if (now.isSameObject(former) && (!now.object || (now.digest && now.digest == former.digest)))
                 continue;
             if (now.object) {
                 now.side.relations = relationsOf(list.elems[i], VN_cid.id[kind]);
@@ -346,8 +353,6 @@ static std::vector<Found> findChanged(VN_ChapKind kind, const VN_ElemList &list,
             each.now.side.effect = vn_iconSettings(model);
         if (const VN_MetaSystem *system = metaSystemOf(model))
             each.now.side.groups = std::make_shared<vn_MetaGrouping>(system);
-        if (each.now.object && (kind == VN_CHAP_CLUSTERS || kind == VN_CHAP_LATTICES))
-            each.now.part = std::make_shared<End>(endOf(kind, each.index, each.now.object));
     }
     takeRecords(VN_cid.id[kind], found, [](Found &each) -> Net::Side & { return each.now.side; });
     return found;

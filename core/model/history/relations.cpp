@@ -41,8 +41,9 @@ End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index
         return;
     if (isCluster) {
         model = ownerBy(elem, VN_REL_MODEL_CLUSTER);
-        const char *name = model ? static_cast<const kluster *>(object)->name : nullptr;
-        cluster = name ? name : "";
+        const auto *own = static_cast<const kluster *>(object);
+        cluster = own->serial;
+        name = own->name ? own->name : "";
         return;
     }
     for (const int relation : {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE})
@@ -58,12 +59,12 @@ __VN_Elem *End::find() const
     if (model) {
         if (!VN_edGetElemFromModel(model, nullptr))
             return nullptr;
-        if (lattice) // undo makes them anew: the other one may stand at this address by now
+        if (lattice)
             return VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, nullptr);
         kluster *found = model->klusters;
-        while (found && found != object)
+        while (found && found->serial != cluster)
             found = found->next;
-        found = found ? found : VN_klusterGetByName(model, cluster.c_str());
+        found = found ? found : VN_klusterGetByName(model, name.c_str());
         return found ? VN_edGetElemFromCluster(found, nullptr) : nullptr;
     }
     __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
@@ -72,11 +73,11 @@ __VN_Elem *End::find() const
 
 bool End::isSame(const End &other) const
 {
-    if (chapter != other.chapter)
+    if (chapter != other.chapter || model != other.model)
         return false;
-    const bool isSamePart =
-        model && model == other.model && lattice == other.lattice && cluster == other.cluster;
-    return isSamePart || (!lattice && object == other.object);
+    if (!model)
+        return object == other.object;
+    return lattice == other.lattice && (cluster == other.cluster || name == other.name);
 }
 
 // Its data in the words of a scene's description, with which the settings of deformations go that lie in the models

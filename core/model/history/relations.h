@@ -10,8 +10,9 @@
 namespace history
 {
 
-// An element may get another place, but not another object. Undo makes clusters and lattices anew: one of that name, or of
-// that kind, is the same for its model. So their ends are made while they are there
+// An element may get another place, but not another object. Clusters and lattices are made anew: one of that number or name,
+// or of that kind, is the same for its model, whatever stands at their addresses by now. So their ends are made while they
+// are there
 struct End {
     End(int ofChapter, int ofIndex, void *ofObject);
 
@@ -23,7 +24,8 @@ struct End {
 
   private:
     __VN_Model *model = nullptr; // of a cluster or lattice
-    std::string cluster;
+    uint32_t cluster = 0;        // its number
+    std::string name;            // and its name
     int lattice = 0; // VN_REL_NODE_LATTICE or VN_REL_BRANCH_LATTICE
 };
 
