@@ -7,6 +7,7 @@
 #include <vector>
 
 enum VN_AssMthd : int32_t;
+enum VN_GrafType : int32_t;
 struct __VN_Dialog;
 struct __VN_Elem;
 struct __VN_FourSidedData;
@@ -56,9 +57,9 @@ int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **cur
 // several: one of many, without prefix; 2 when the user stops them all
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 
-// Models or lights by their names: a new list, or null
-VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infinite, int sun,
-                                     const char *names, int *confirmed);
+// Models or lights by their names; of lights, those that nodes of these types show. A new list, or null
+VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType> &lights, const char *names,
+                                     int *confirmed);
 
 // A click on an object in a view. abortButtons: bits of the buttons that end it. Null: given up, *event may wait
 __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);

@@ -34,7 +34,10 @@ void VN_fastSetDirty(__VN_Grafport *, int, int) {}
 void vn_fastPlaySceneChanged() {}
 void VN_fastPlayDeleteAll(__VN_Grafport *) {}
 int VN_dialogSaveElement(VN_ElemDict *, VN_DbInfo *, int, __VN_Elem *, int) { return 0; }
-VN_Textlist *VN_dialogSelectElements(int, int, int, int, int, const char *, int *) { return nullptr; }
+VN_Textlist *VN_dialogSelectElements(int, const std::vector<VN_GrafType> &, const char *, int *)
+{
+    return nullptr;
+}
 void VN_dbMListElems(VN_ElemDict *, VN_ElemList *, int, const char *, const char *) {}
 void vn_markCommand(const char *, int) {}
 int VN_mouseInterrupt() { return 0; }

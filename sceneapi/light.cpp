@@ -13,7 +13,7 @@ int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element)
 {
     if (const int status = qln_refuseNull("QLN_lightCreate():", {{scene, "scn:"}, {element, "el:"}}))
         return status;
-    if (type < VN_LIGHT_POINT || type > VN_LIGHT_SUN)
+    if (!vn_isLightType(type))
         return VN_error(QLN_ERR_LIGHT_TYPE, "Invalid Light Type provided");
 
     return qln_inScene(scene, [&] {

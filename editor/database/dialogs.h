@@ -1,5 +1,10 @@
 #pragma once
 
+#include <stdint.h>
+
+#include <vector>
+
+enum VN_GrafType : int32_t;
 struct __VN_Dialog;
 struct VN_DbInfo;
 struct VN_ElemDict;
@@ -17,9 +22,9 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int mode,
 
 void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict); // copies from one database to another
 
-// Shaders of the kind of light that one of the flags names. New, also when cancelled
-VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int point,
-                                             int spot, int infinite, int sun, int *cancelled);
+// Of a chapter; of lights, those that nodes of these types show. New, also when cancelled
+VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter,
+                                             const std::vector<VN_GrafType> &lights, int *cancelled);
 
 // The rows of a chapter, which replace *list
 void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,

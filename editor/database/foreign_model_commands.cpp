@@ -14,6 +14,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -114,10 +115,6 @@ void vn_dialogModelReadMovie()
 // The selected models, in the order of the scene. What is selected beside them is told, once for each kind
 static std::vector<__VN_GrafNode *> selectedModels()
 {
-    static const char *const names[] = {"Null objects", "Splines",         "",           "",
-                                        "Cameras",      "Camera interest", "Spotlights", "Spotlight",
-                                        "Light bulbs",  "Fcurves",         "Scanner"};
-
     std::vector<__VN_GrafNode *> models;
     std::set<VN_GrafType> told;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
@@ -130,8 +127,7 @@ static std::vector<__VN_GrafNode *> selectedModels()
         }
         if (!told.insert(node->type).second)
             continue;
-        vn_printMessage(VN_SEVERITY_WARNING, "Cannot convert %s",
-                        size_t(node->type) < std::size(names) ? names[node->type] : "Type ???");
+        vn_printMessage(VN_SEVERITY_WARNING, "Cannot convert %s", vn_namesOfNode(node->type).several);
         VN_pause(1);
     }
 

@@ -2,7 +2,6 @@
 // kinds have no name here.
 
 #include <cstring>
-#include <iterator>
 
 #include "core/database/chapters.h"
 #include "core/model/graflist.h"
@@ -68,10 +67,5 @@ void *VN_itemGetByName(VN_GrafList *list, const char *name, VN_GrafType type)
 
 const char *VN_grafnodeTypeString(VN_GrafType kind)
 {
-    static const char *const names[] = {
-        "",          "SPLINE",      "MODEL",      "SUB-MODEL", "CAMERA",    "CAMERA",         "SPOTLIGHT",
-        "SPOTLIGHT", "POINT LIGHT", "FCURVE",     "SCANNER",   "WAVE",      "SELECTION",      "SUB-SCENE",
-        "MATERIAL",  "2D TEXTURE",  "3D TEXTURE", "2D IMAGE",  "ANIMATION", "INFINITE LIGHT", "SUN"};
-    static_assert(std::size(names) == VN_GRAF_SUN + 1);
-    return names[kind];
+    return vn_namesOfNode(kind).title;
 }

@@ -39,6 +39,59 @@ VN_ChapKind vn_kindOfNode(VN_GrafType type)
     }
 }
 
+// Without a line for each type the build ends.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic error "-Wswitch"
+vn_NodeNames vn_namesOfNode(VN_GrafType type)
+{
+    switch (type) {
+    case VN_GRAF_ANY:
+        return {"", "Null objects", nullptr};
+    case VN_GRAF_SPLINE:
+        return {"SPLINE", "Splines", nullptr};
+    case VN_GRAF_MODEL:
+        return {"MODEL", "Models", nullptr};
+    case VN_GRAF_SUBMODEL:
+        return {"SUB-MODEL", "Sub-models", nullptr};
+    case VN_GRAF_CAMERA:
+        return {"CAMERA", "Cameras", nullptr};
+    case VN_GRAF_CAMERA_INTEREST:
+        return {"CAMERA", "Camera interest", nullptr};
+    case VN_GRAF_SPOT:
+        return {"SPOTLIGHT", "Spotlights", ".spot"};
+    case VN_GRAF_SPOT_INTEREST:
+        return {"SPOTLIGHT", "Spotlight", nullptr};
+    case VN_GRAF_POINT:
+        return {"POINT LIGHT", "Light bulbs", ".point"};
+    case VN_GRAF_FCURVE:
+        return {"FCURVE", "Fcurves", nullptr};
+    case VN_GRAF_SCANNER:
+        return {"SCANNER", "Scanner", nullptr};
+    case VN_GRAF_WAVE:
+        return {"WAVE", "Waves", nullptr};
+    case VN_GRAF_SELECTION:
+        return {"SELECTION", "Selections", nullptr};
+    case VN_GRAF_SCENE:
+        return {"SUB-SCENE", "Sub-scenes", nullptr};
+    case VN_GRAF_MATERIAL:
+        return {"MATERIAL", "Materials", nullptr};
+    case VN_GRAF_TEXTURE2D:
+        return {"2D TEXTURE", "2D textures", nullptr};
+    case VN_GRAF_TEXTURE3D:
+        return {"3D TEXTURE", "3D textures", nullptr};
+    case VN_GRAF_PICTURE:
+        return {"2D IMAGE", "Images", nullptr};
+    case VN_GRAF_ANIMATION:
+        return {"ANIMATION", "Animations", nullptr};
+    case VN_GRAF_INFINITE:
+        return {"INFINITE LIGHT", "Infinite lights", ".infinite"};
+    case VN_GRAF_SUN:
+        return {"SUN", "Suns", ".sun"};
+    }
+    return {"", "", nullptr};
+}
+#pragma GCC diagnostic pop
+
 const VN_Vector *vn_placeOfNode(const void *data, VN_GrafType type)
 {
     switch (data ? vn_kindOfNode(type) : VN_NO_KIND) {

@@ -11,5 +11,13 @@ struct VN_Vector;
 constexpr VN_ChapKind VN_NO_KIND = VN_ChapKind(-1); // curves, the line of the current frame, the scene
 VN_ChapKind vn_kindOfNode(VN_GrafType type);
 
+// What nodes of a type are called
+struct vn_NodeNames {
+    const char *title;   // of one, above its values: "SUN"
+    const char *several; // in messages: "Suns"
+    const char *symbol;  // of a kind of light, by which effects ask for it: ".sun"; null: no light
+};
+vn_NodeNames vn_namesOfNode(VN_GrafType type);
+
 // Where a camera or a light stands, or what it is aimed at, as nodes of this type show it; null: another kind of object
 const VN_Vector *vn_placeOfNode(const void *data, VN_GrafType type);

@@ -4,19 +4,20 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <algorithm>
 #include <charconv>
-#include <iterator>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
+#include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
 #include "core/matter/udf.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
@@ -191,13 +192,16 @@ void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader)
 // ---- The user chooses them
 
 // "SELECT.lig.2.spot.sun": kinds of lights; all where it names none
-static bool offersLights(const char *symbol, const char *kind)
+static std::vector<VN_GrafType> offeredLights(std::string_view symbol)
 {
-    static constexpr const char *kinds[] = {".point", ".spot", ".infinite", ".sun"};
-    static_assert(std::size(kinds) == VN_LIGHT_SUN);
-    const std::string_view rest = symbol;
-    const auto isNamed = [=](const char *one) { return rest.find(one) != rest.npos; };
-    return isNamed(kind) || std::none_of(std::begin(kinds), std::end(kinds), isNamed);
+    std::vector<VN_GrafType> all, named;
+    for (int type = VN_LIGHT_POINT; vn_isLightType(type); ++type) {
+        const VN_GrafType node = vn_lightKind(type).node;
+        all.push_back(node);
+        if (symbol.find(vn_namesOfNode(node).symbol) != symbol.npos)
+            named.push_back(node);
+    }
+    return named.empty() ? all : named;
 }
 
 void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button)
@@ -207,12 +211,9 @@ void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button)
     if (chapter < 0 || !edit)
         return;
 
-    const bool isLights = chapter == VN_cid.id[VN_CHAP_LIGHTS];
-    const auto offers = [=](const char *kind) { return isLights && offersLights(button->symbol, kind); };
     int isConfirmed = 0;
     VN_Textlist *list =
-        VN_dialogSelectElements(chapter, offers(".point"), offers(".spot"), offers(".infinite"),
-                                offers(".sun"), edit->text, &isConfirmed);
+        VN_dialogSelectElements(chapter, offeredLights(button->symbol), edit->text, &isConfirmed);
     if (list && isConfirmed) {
         char *names = nullptr;
         for (int i = 0; i < list->count; ++i)

@@ -1,7 +1,9 @@
 // Several lights or models of the scene are chosen, for an effect.
 
+#include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
@@ -27,8 +29,9 @@ using enum dialogs::lights_or_models_list::Item;
 class ElementChoice
 {
   public:
-    ElementChoice(__VN_Dialog *shown, VN_DbInfo *db, VN_ElemDict *dict, int chapter, const int (&offered)[4])
-        : dialog(shown), pane(shown, {ROWS, TITLE}, VN_DBMODE_INFORMATION, db, dict), kinds(offered)
+    ElementChoice(__VN_Dialog *shown, VN_DbInfo *db, VN_ElemDict *dict, int chapter,
+                  const std::vector<VN_GrafType> &offered)
+        : dialog(shown), pane(shown, {ROWS, TITLE}, VN_DBMODE_INFORMATION, db, dict), lights(offered)
     {
         pane.chapter = chapter;
         pane.hasParent = false;
@@ -42,7 +45,7 @@ class ElementChoice
 
     __VN_Dialog *const dialog;
     VN_DbPane pane;
-    const int (&kinds)[VN_LIGHT_SUN]; // from VN_LIGHT_POINT on
+    const std::vector<VN_GrafType> &lights; // by their nodes
 };
 } // namespace
 
@@ -52,8 +55,9 @@ bool ElementChoice::isOffered(const __VN_Elem *elem) const
     const auto *shown = static_cast<light *>(elem->data);
     if (pane.chapter != VN_cid.id[VN_CHAP_LIGHTS] || !shown)
         return true;
-    const int kind = shown->type - VN_LIGHT_POINT;
-    return vn_isLightType(shown->type) && kinds[kind] && (shown->type != VN_LIGHT_SPOT || elem->hierLevel > 0);
+    return vn_isLightType(shown->type) &&
+           std::find(lights.begin(), lights.end(), vn_lightKind(shown->type).node) != lights.end() &&
+           (shown->type != VN_LIGHT_SPOT || elem->hierLevel > 0);
 }
 
 bool ElementChoice::ask()
@@ -98,15 +102,14 @@ VN_Textlist *ElementChoice::takeRows()
     return std::exchange(pane.rows, nullptr);
 }
 
-VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int point,
-                                             int spot, int infinite, int sun, int *cancelled)
+VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter,
+                                             const std::vector<VN_GrafType> &lights, int *cancelled)
 {
     *cancelled = 0;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;
-    const int kinds[] = {point, spot, infinite, sun};
-    ElementChoice choice(dialog, db, dict, chapter, kinds);
+    ElementChoice choice(dialog, db, dict, chapter, lights);
     *cancelled = 1;
     try {
         *cancelled = !choice.ask();

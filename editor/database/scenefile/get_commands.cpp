@@ -184,8 +184,8 @@ void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedInde
     *pickedIndex = vn_selected_elemid;
 }
 
-VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infinite, int sun,
-                                     const char *names, int *confirmed)
+VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType> &lights, const char *names,
+                                     int *confirmed)
 {
     *confirmed = 0;
     VN_ElemDict *dict = vn_currentDict();
@@ -202,8 +202,7 @@ VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infin
             elem->selected = 1;
     VN_strListDestroy(words, count);
 
-    VN_Textlist *rows =
-        vn_shaderSelectDatabaseElements(VN_pDbiin, dict, chapter, point, spot, infinite, sun, &cancelled);
+    VN_Textlist *rows = vn_shaderSelectDatabaseElements(VN_pDbiin, dict, chapter, lights, &cancelled);
     *confirmed = rows && !cancelled;
     return rows;
 }

@@ -210,21 +210,23 @@ TEST_F(DatabaseBrowser, LetsLightsBeChosen)
         lamps[i].type = types[i];
         addElement(VN_CHAP_LIGHTS, names[i], &lamps[i]);
     }
-    const auto choose = [&](int infinite, const char *wanted, Actions actions) {
+    const std::vector<VN_GrafType> near = {VN_GRAF_POINT, VN_GRAF_SPOT},
+                                   all = {VN_GRAF_POINT, VN_GRAF_SPOT, VN_GRAF_INFINITE};
+    const auto choose = [&](const std::vector<VN_GrafType> &offered, const char *wanted, Actions actions) {
         user.dialogs = {std::move(actions)};
         int isConfirmed = 0;
         VN_Textlist *list =
-            VN_dialogSelectElements(VN_cid.id[VN_CHAP_LIGHTS], 1, 1, infinite, 0, wanted, &isConfirmed);
+            VN_dialogSelectElements(VN_cid.id[VN_CHAP_LIGHTS], offered, wanted, &isConfirmed);
         std::string chosen;
         for (int i = 0; i < list->count; ++i)
             chosen += list->entries[i].selected ? list->entries[i].text + std::string(" ") : "";
         VN_textListDispose(&list);
         return isConfirmed ? chosen : "-";
     };
-    EXPECT_EQ("shop-lamp sky ", choose(1, "sky, shop-lamp", {{OK}}));
-    EXPECT_EQ("shop-lamp ", choose(0, "sky, shop-lamp", {{OK}}));
-    EXPECT_EQ("sky ", choose(1, "", {{ROWS, 1}, {OK}})) << "a spot without its interest isn't offered";
-    EXPECT_EQ("-", choose(1, "sky", {{CANCEL}}));
+    EXPECT_EQ("shop-lamp sky ", choose(all, "sky, shop-lamp", {{OK}}));
+    EXPECT_EQ("shop-lamp ", choose(near, "sky, shop-lamp", {{OK}}));
+    EXPECT_EQ("sky ", choose(all, "", {{ROWS, 1}, {OK}})) << "a spot without its interest isn't offered";
+    EXPECT_EQ("-", choose(all, "sky", {{CANCEL}}));
 }
 
 // ---- The manager
