@@ -15,6 +15,7 @@
 #include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 
@@ -91,23 +92,24 @@ static bool givesAPlace(int relation)
            relation == VN_REL_EXPLICIT_PATH;
 }
 
-int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
+static bool isPlacedByOthers(__VN_Model *model, int checkActive, float time)
 {
-    const __VN_Model *father = joint && joint->type == VN_MODELTYPE_JOINT ? joint->father : nullptr;
-    const bool atRoot = father && vn_modelIsChainRoot(father);
-    if (!father || atRoot)
-        return 0;
-
-    const __VN_Elem *elem = VN_edGetElemFromModel(joint, nullptr);
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
-        return 0;
+        return false;
     const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
     for (VN_ARelation &relation : vn_relations(list))
         if (givesAPlace(relation.id) &&
-            VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], relation.id,
+            VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS], relation.id,
                                    checkActive, time))
-            return 1;
-    return 0;
+            return true;
+    return false;
+}
+
+int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
+{
+    const __VN_Model *father = joint && joint->type == VN_MODELTYPE_JOINT ? joint->father : nullptr;
+    return father && !vn_modelIsChainRoot(father) && isPlacedByOthers(joint, checkActive, time);
 }
 
 static bool beginsSubChain(__VN_Model *model, int checkActive, float time)
@@ -166,6 +168,41 @@ void VN_invKinGoalInvalidate(__VN_Model *model)
             below->invKin->goalState = VN_IKGOAL_NONE;
 }
 
+static bool isHeld(__VN_Model *joint, int checkActive, float time)
+{
+    const auto by = [=](int relation) {
+        return VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], relation,
+                                      checkActive, time);
+    };
+    return joint->type == VN_MODELTYPE_JOINT &&
+           (by(VN_REL_UP_VECTOR_CONSTRAINT) || by(VN_REL_PREFERRED_AXIS));
+}
+
+void vn_invKinHoldEnds(__VN_Model *top, float time)
+{
+    vn_modelUpdateBranch(top->father, top);
+    for (__VN_Model *model = VN_modelNextSon(top, nullptr); model; model = VN_modelNextSon(top, model)) {
+        int steps;
+        __VN_Model *end =
+            isHeld(model, 1, time) ? VN_invKinGetSubChainEffector(model->son, 1, time, &steps) : nullptr;
+        if (end)
+            VN_invKinSetGoal(end, end->gtrs);
+    }
+}
+
+const __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
+{
+    int steps;
+    __VN_Model *end = isHeld(joint, 0, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
+    const __VN_Elem *elem = end && end->invKin ? VN_edGetElemFromModel(end, nullptr) : nullptr;
+    if (!elem || isPlacedByOthers(end, 0, 0))
+        return nullptr;
+    for (const VN_ARelation &relation : vn_relations(elem->forward))
+        if (relation.id == VN_REL_SYMMETRY_CONSTRAINT || relation.id == VN_REL_EXPRESSION_LINK)
+            return nullptr;
+    return end;
+}
+
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time)
 {
     int steps;
@@ -178,8 +215,10 @@ void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector pos
     const int state = end && end->invKin ? end->invKin->goalState : VN_IKGOAL_NONE;
     if (end && state == VN_IKGOAL_SOLVED)
         end->invKin->goalState = VN_IKGOAL_SET;
-    else if (end && state == VN_IKGOAL_NONE && !VN_interactive)
+    else if (end && state == VN_IKGOAL_NONE && !VN_interactive) {
+        vn_modelUpdateBranch(joint->father, joint); // what has moved above may not have brought it along yet
         VN_invKinSetGoal(end, end->gtrs);
+    }
 
     if (!joint->invKin)
         joint->invKin = VN_invKinAllocate();

@@ -101,6 +101,13 @@ int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0 refu
 void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain moves at the next evaluation
 void VN_invKinGoalInvalidate(__VN_Model *model);          // solved goals below the model, not its own
 
+// Ends of held chains below the model stay where they are now, whatever the next evaluation moves above them: for loads, as
+// goals are in no file
+void vn_invKinHoldEnds(__VN_Model *top, float time);
+
+// The end of the held chain that begins with this joint, if nothing but the user places it: its goal is his. Null: none
+const __VN_Model *vn_invKinOwnEnd(__VN_Model *joint);
+
 // first joint of a sub-chain only
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time);
 

@@ -4,6 +4,7 @@
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "editor/anim/dialogs.h"
 #include "editor/motion/paths.h"
@@ -30,6 +31,8 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
     vn_elementSaveHistoryCurves(item.elem, item.chapter);
     vn_itemSaveHistoryPath(model, VN_GRAF_MODEL);
     vn_explicitPathTie(model, path, firstFrame);
+    if (ask) // else it is there already
+        VN_invKinGoalInvalidate(model);
     resetTranslation(item);
 }
 

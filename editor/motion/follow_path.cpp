@@ -115,7 +115,7 @@ static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
         return false;
 
     __VN_Model *former = *item.path;
-    vn_itemSetPath(node->data, node->type, curve);
+    vn_itemPutOnPath(node->data, node->type, curve);
     if (closesCircle()) {
         vn_itemSetPath(node->data, node->type, former);
         return true; // the user was told

@@ -9,6 +9,8 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -43,6 +45,13 @@ static void stretch(fcurve *fcv, int start, int end)
                             (VN_frameToSec(end) - to) / (last - first));
 }
 
+void vn_itemPutOnPath(void *record, VN_GrafType type, __VN_Model *path)
+{
+    vn_itemSetPath(record, type, path);
+    if (vn_graftypeIsModel(type))
+        VN_invKinGoalInvalidate(static_cast<__VN_Model *>(record));
+}
+
 int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming)
 {
     const VN_PathItem item = vn_pathItem(record, type);
@@ -54,7 +63,7 @@ int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int star
     if (fcv && changes)
         vn_fcurveSetKeyType(fcv, VN_KEY_FREE, 0, 0); // they stood for points of the other path
     if (changes)
-        vn_itemSetPath(record, type, path);
+        vn_itemPutOnPath(record, type, path);
 
     if (!fcv && path)
         fcv = vn_pathItemAddCurve(item, item.kind->percents);

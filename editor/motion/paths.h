@@ -10,6 +10,9 @@ struct VN_Spline;
 // Objects get on paths: a path curve has them at 0 % in one frame and at 100 % in another one, a trajectory has a point for
 // each frame.
 
+// Chains that are held come along to where the path has the object
+void vn_itemPutOnPath(void *item, VN_GrafType type, __VN_Model *path);
+
 // path null: new times on the path it has. newTiming 0: keys that are there keep their proportions. 0 refused: no path, or
 // both frames are one
 int vn_itemFollowPath(void *item, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming);

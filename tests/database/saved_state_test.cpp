@@ -58,6 +58,10 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     for (int i = 0; i < 3; ++i)
         end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
     animate(root, VN_FCV_MODEL_TRANSLATION_Z, 5); // the chain moves, its joints don't
+    __VN_Model *hips = VN_chainCreate({0, 20, 0}, {}),
+               *knee = VN_chainAddJoint(hips, 0, 0, {0, 0, -1.2f}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
+    animate(hips, VN_FCV_MODEL_TRANSLATION_Z, 2); // its joints bend with each frame
     __VN_Model *raft = show("raft");
     VN_Expression *formula = nullptr;
     VN_genCusExprParsingTree((std::string(raft->name) + ".etrny += " + target->name + ".etrnx").c_str(),
@@ -93,6 +97,10 @@ TEST_F(SavedState, TellsWorkFromAnimation)
         {"the pose of a chain that is carried along", on, true,
          [&] {
              VN_modelSolveInvKin(end, root->gtrs + VN_Vector{1, 1, 0}, 0);
+         }},
+        {"the place that the end of a held chain keeps", on, true,
+         [&] {
+             VN_invKinSetGoal(foot, foot->gtrs + VN_Vector{1, 1, 0});
          }},
         {"what it follows, and back", on, false,
          [&] {

@@ -142,6 +142,22 @@ TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
     }
 }
 
+// A leg stands right below its hips, and so below the null that holds its plane.
+TEST_F(ChainScene, AHeldLegBendsInItsPlaneWhereRoundingWouldTurnIt)
+{
+    __VN_Model *root = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(root, 0, 1, {1, -4, 0}, 0, VN_IKCNS_UP_VECTOR);
+    models.push_back(root);
+    VN_chainAddJoint(knee, 0, 1, {0, -8, 0}, 0, VN_IKCNS_NONE);
+    at(0);
+    for (const VN_Vector &rounding : {VN_Vector{0, 0, 1e-6f}, {-1e-6f, 0, 0}, {1e-6f, 0, -1e-6f}}) {
+        root->trans = rounding;
+        VN_modelUpdateSonState(nullptr, root, 1);
+        at(0);
+        EXPECT_LE(length(knee->gtrs - VN_Vector{1, -4, 0}), 1e-4f);
+    }
+}
+
 TEST_F(ChainScene, WhatHangsOnAChainComesAlong)
 {
     __VN_Model *effector = addChain(2, 0.6f);

@@ -2,13 +2,18 @@
 
 #include <map>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/sceneelem.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
+#include "sceneapi/settings.h"
 #include "tests/built.h"
 #include "tests/sceneapi/databases.h"
 
@@ -102,4 +107,52 @@ TEST_F(WalkingFigure, MovesTheSameInAnyOrderOfFramesAndAfterAnotherSave)
     for (const int frame : frames)
         expectEqual(poses[frame], poseOf(again, frame), frame);
     QLN_sceneDestroy(&again);
+}
+
+// The root leaves its foot behind, and in the last frame stands too far away for it. Files have the chain as it was in the frame
+// in which it was changed last.
+TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
+{
+    const int steps = makeDatabase("steps");
+    const std::vector<int> frames = {1, 13, 25};
+    std::vector<VN_Vector> feet;
+    __VN_Model *foot = nullptr;
+    qln_inScene(&other, [&] {
+        __VN_Model *root = VN_chainCreate({}, {}),
+                   *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR);
+        foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1.5f}, 4, VN_IKCNS_NONE);
+        VN_skeChainRename(root, 1);
+        fcurve *way = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, root);
+        for (const auto &[frame, x] : {std::pair{1, 0.0f}, {13, 2.0f}, {25, 20.0f}})
+            VN_fcurveAddKey(way, VN_fkeyFrameCreate(frame, x, 0, 0, VN_INTERP_LINEAR));
+        int index;
+        __VN_Elem *elem = VN_edGetElemFromModel(root, &index);
+        VN_edFcvAdd(way, elem, VN_cid.id[VN_CHAP_MODELS], index);
+        for (const int frame : frames) {
+            VN_sceneFrameUpdate(frame);
+            feet.push_back(foot->gtrs);
+        }
+        return 0;
+    });
+    EXPECT_LT(length(feet[1] - feet[0]), 0.01f);
+    EXPECT_GT(length(feet[2] - feet[0]), 5);
+
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "steps"));
+    for (const int saved : frames) {
+        ASSERT_EQ(0, QLN_sceneSetPlayCtrlCurrentFrame(&other, saved));
+        ASSERT_EQ(0, QLN_sceneSave(&steps, &other)) << said();
+        QLN_Scene again;
+        ASSERT_EQ(0, QLN_sceneCreate(&again));
+        ASSERT_EQ(0, QLN_sceneLoad(&steps, "steps", &again)) << said();
+        qln_inScene(&again, [&] {
+            auto *same =
+                static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), foot->name, VN_GRAF_MODEL));
+            for (size_t i = 0; i < frames.size(); ++i) {
+                VN_sceneFrameUpdate(frames[i]);
+                EXPECT_LT(length(same->gtrs - feet[i]), 0.01f) << frames[i] << " of " << saved;
+            }
+            return 0;
+        });
+        QLN_sceneDestroy(&again);
+    }
 }

@@ -8,6 +8,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -16,6 +17,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/key_series.h"
 #include "core/deform/lattice.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
@@ -241,19 +243,42 @@ void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene)
 
 // Models
 
+static void placeAsDescribed(__VN_Elem *elem, __VN_Model *model)
+{
+    if (!elem->hasSrt)
+        return;
+    const float *v = elem->srt;
+    const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
+                    translation = {v[6], v[7], v[8]};
+    const uint32_t changed = model->changed; // the description has it, so nothing needs saving
+    VN_modelSetState(model, &scaling, &rotation, &translation);
+    model->changed = changed;
+    elem->hasSrt = 0;
+}
+
+static bool isMovedByOthers(const __VN_Elem *elem)
+{
+    const VN_Relations &ties = elem->forward;
+    if (ties.nbGroups > VN_RELGR_TRANSFO && ties.groups[VN_RELGR_TRANSFO].nbRels > 0)
+        return true;
+    for (const VN_ARelation &tie : vn_relations(ties))
+        if (tie.id == VN_REL_EXPRESSION_LINK)
+            return true;
+    return false;
+}
+
+// A model's file is as old as the last change by hand, the scene's description is new with each save. If time has moved the
+// model since, the ends of held chains stayed behind, with bends that no file has: they are where its file has them.
 void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) {
         auto *model = static_cast<__VN_Model *>(elem->data);
-        if (!model || !elem->hasSrt)
+        if (!model || elem->hierLevel > 0)
             continue;
-        const float *v = elem->srt;
-        const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
-                        translation = {v[6], v[7], v[8]};
-        const uint32_t changed = model->changed; // the description has it, so nothing needs saving
-        VN_modelSetState(model, &scaling, &rotation, &translation);
-        model->changed = changed;
-        elem->hasSrt = 0;
+        if (!isMovedByOthers(elem))
+            placeAsDescribed(elem, model);
+        vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
+        placeAsDescribed(elem, model);
     }
 }
 

@@ -5,6 +5,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <string>
@@ -40,6 +41,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/point_flag.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
@@ -204,6 +206,16 @@ static void *restGeometry(const __VN_Model *model)
     return model->orgdef && model->nbdef > 1 ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
 }
 
+// Held chains bend with each frame for an end that stays, which no other value tells. Rounding is no change
+static void addGoal(vn_Digest &digest, __VN_Model *joint)
+{
+    const __VN_Model *end = vn_invKinOwnEnd(joint);
+    const float step = end ? 1e-4f * length(end->trans) : 0;
+    if (step > 0)
+        for (const float place : {end->invKin->goal.x, end->invKin->goal.y, end->invKin->goal.z})
+            digest.add(std::round(place / step));
+}
+
 static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
                          std::vector<uint64_t> &digests)
 {
@@ -228,6 +240,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
             digest.add(son->elem);
         if (model->role == VN_ALGO_CUS_ICON)
             addEffect(digest, model);
+        addGoal(digest, model);
 
         void *geometry = restGeometry(model);
         const bool isOwn = geometry && !still.givesShape(model);

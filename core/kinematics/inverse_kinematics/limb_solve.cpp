@@ -70,7 +70,9 @@ static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll)
     VN_Dvector up = Z, bendAxis = Z;
     if (limb.held == VN_IKCNS_UP_VECTOR) {
         up = limb.holder;
-        bendAxis = cross(aim, up);
+        // A leg may point straight away from it: there rounding would turn the plane.
+        if (const VN_Dvector square = cross(aim, up); length(square) > 0.001 * length(aim) * length(up))
+            bendAxis = square;
     } else if (limb.held == VN_IKCNS_PREFERRED_AXIS && isFar) {
         up = bendAxis = limb.holder;
     }

@@ -5,6 +5,7 @@
 #include "core/anim/path/path_item.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/settings.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
@@ -69,6 +70,24 @@ TEST_F(Paths, TakeNewTimes)
     ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, 1));
     EXPECT_EQ((Numbers{5, 6}), frames(fcv));
     EXPECT_EQ((Numbers{0, 100}), percents(fcv));
+}
+
+// From there on its end stays where it stands: the path lies too far away for the place that it had.
+TEST_F(Paths, TakeHeldChainsAlongAsTheyAre)
+{
+    __VN_Model *body = shown("body"), *hips = shown("hips", body), *root = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1}, 4, VN_IKCNS_NONE);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(root), 0);
+    at(11);
+    const VN_Vector former = foot->gtrs;
+    const std::vector<VN_Vector> line = {{50, 0, 0}, {51, 0, 0}};
+    vn_itemFollowPath(body, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, line), 11, 21, 1);
+    for (const auto &[frame, x] : {std::pair{11.0f, 50.0f}, {21, 51}, {16, 50.5f}}) {
+        at(frame);
+        EXPECT_LT(apart(root->gtrs, {x, 0, 0}), 0.01f);
+        EXPECT_LT(apart(foot->gtrs, former + VN_Vector{50, 0, 0}), 0.01f) << "frame " << frame;
+    }
 }
 
 TEST_F(Paths, TellWhatIsInTheWay)

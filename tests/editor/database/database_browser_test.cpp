@@ -15,6 +15,7 @@
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/model/graflist.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "dialogs/database_browser.h"
