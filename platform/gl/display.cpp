@@ -706,6 +706,8 @@ static void resizeWindow(int width, int height)
     xcb_configure_window(display.server, display.window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
                          values);
     xcb_flush(display.server);
+    display.now.width = width; // the display may change once more before it tells
+    display.now.height = height;
 }
 
 // Some window managers add a title bar all the same, and what it pushes off the display can't be reached. Where the user moves

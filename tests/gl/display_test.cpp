@@ -323,3 +323,29 @@ TEST_F(AtDisplay, TheScreenFitsWhatIsSeenOfItsWindow)
     XResizeWindow(person, window, 1360, 768);
     EXPECT_TRUE(isFollowed(1360, 768, 1));
 }
+
+// Desktops of remote displays change first their width, then their height.
+TEST_F(AtDisplay, TheScreenStaysAsLargeAsItsDisplay)
+{
+    if (!sitDown())
+        GTEST_SKIP() << "there is no Xvfb here";
+    gl::resetAll();
+    ASSERT_TRUE(gl::filldisplay(nullptr));
+    open(0, 0, 20, 20);
+    gl::gflush();
+    const Window root = DefaultRootWindow(person);
+    for (const auto &[width, height] : {std::pair{1360, 1024}, {1360, 768}}) {
+        XEvent event = {};
+        event.type = ConfigureNotify;
+        event.xconfigure.event = event.xconfigure.window = root;
+        event.xconfigure.width = width;
+        event.xconfigure.height = height;
+        XSendEvent(person, root, False, StructureNotifyMask, &event);
+    }
+    XSync(person, False);
+    EXPECT_TRUE(comesTrue([&] {
+        gl::getbutton(gl::LEFTMOUSE);
+        gl::followdisplay();
+        return gl::getgdesc(gl::GD_XPMAX) == 1360 && gl::getgdesc(gl::GD_YPMAX) == 768;
+    }));
+}
