@@ -60,6 +60,11 @@ TEST_F(SceneReferences, TakeTheMarksOfUsedElements)
     EXPECT_EQ(1, free->workFlag);
     EXPECT_EQ(1, deleted->workFlag);
 
+    // Each scene that uses one is told, not only the first.
+    std::filesystem::copy(folder / "db/SCENES/a.1-0.dsc", folder / "db/SCENES/a.2-0.dsc");
+    wheel->workFlag = 1;
+    EXPECT_EQ(2, VN_dbfileCheckElements(db, chapter(VN_CHAP_MODELS), &scenes, 0));
+
     // A colleague's scene that can't be read may need anything.
     std::filesystem::create_symlink("/nowhere", folder / "db/SCENES/z.1-0.dsc");
     write("db/SCENES/c.1-0.dsc", "SDSC3.7\nELEMENTS \n CHAPTER MODELS NBELEM 5 \n x.1-0 ; ");

@@ -163,7 +163,7 @@ class MarkedElements
                 marked.emplace(VN_latinFromUtf8(elem->listNode->fullName), elem);
     }
 
-    // How many the scene names.
+    // How many the scene names, also where another one did already: each scene that uses them is told to the user.
     int clearUsed(const SceneUses &uses, const char *chapter)
     {
         const auto entries = uses.chapters.find(chapter);
@@ -175,7 +175,6 @@ class MarkedElements
             const auto [first, last] = marked.equal_range(entry);
             for (auto at = first; at != last; ++at, ++count)
                 at->second->workFlag = 0;
-            marked.erase(first, last);
         }
         return count;
     }

@@ -1,5 +1,7 @@
 #include "core/database/dbdir/write_lock.h"
 
+#include <utility>
+
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/listnode.h"
@@ -45,4 +47,19 @@ void LockWhenWriting::giveBack()
         VN_dbSetDbWriteLock(current->db, VN_DBLOCK_GIVE_BACK);
     if (current)
         current->held = false;
+}
+
+void LockWhenWriting::tell(std::function<void()> notice)
+{
+    if (current)
+        current->notices.push_back(std::move(notice));
+    else
+        notice();
+}
+
+void LockWhenWriting::end()
+{
+    giveBack();
+    for (const auto &notice : std::exchange(notices, {}))
+        notice();
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <vector>
+
 struct VN_DbInfo;
 
 // Keeps others from writing into a database for as long as it lives, unless they insist. Where somebody else holds the
@@ -41,10 +44,16 @@ class LockWhenWriting
     static bool take(); // true also while it is held
     static void giveBack();
 
+    // What its user has to read, as that the disk is full, comes once the lock is free and what was half written is gone:
+    // at the end, and where there is no lock at once
+    static void tell(std::function<void()> notice);
+    void end();
+
   private:
     static thread_local LockWhenWriting *current;
 
     VN_DbInfo *const db;
     LockWhenWriting *const outer;
     bool held = false;
+    std::vector<std::function<void()>> notices;
 };

@@ -528,7 +528,8 @@ void vn_tellSaveFailure(int reason)
     const std::string file = std::string("cannot write file \"") + VN_dBWorkFnameExt + "\".";
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", file.c_str());
     const std::string why = reason == 0 || reason == ENOSPC ? "Insufficient disk space" : strerror(reason);
-    VN_statusNotice(VN_SEVERITY_ERROR, (why + ",").c_str(), file.c_str(), "Save aborted.");
+    LockWhenWriting::tell(
+        [=] { VN_statusNotice(VN_SEVERITY_ERROR, (why + ",").c_str(), file.c_str(), "Save aborted."); });
 }
 
 static int saveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter, int *ask,

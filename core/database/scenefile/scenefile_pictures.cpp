@@ -151,8 +151,9 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
         VN_strSet(&record->name, copy.c_str());
 }
 
-static void copyPictures(const std::vector<Picture> &pictures, const std::vector<__VN_Elem *> &players,
-                         PictureCopies copies)
+// How many couldn't be copied
+static size_t copyPictures(const std::vector<Picture> &pictures, const std::vector<__VN_Elem *> &players,
+                           PictureCopies copies)
 {
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
     size_t done = 0, failed = 0;
@@ -174,11 +175,7 @@ static void copyPictures(const std::vector<Picture> &pictures, const std::vector
         player->dirty |= VN_CHANGED_TEXTURES;
     }
     VN_dialogInProgressClose();
-
-    if (failed > 0) {
-        const std::string line = "File transfer failed for " + std::to_string(failed) + " pictures!";
-        VN_dialogRequest(line.c_str(), "Please verify result", "", "Ok");
-    }
+    return failed;
 }
 
 void vn_dbListPictures(VN_ElemDict *dict)
@@ -244,7 +241,11 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
     for (const Picture &picture : outside)
         copies.add(picture.name, picture.isSequence,
                    picture.replaced && picture.replaced == stateOfNamesake(folder, picture));
-    copyPictures(outside, players, copies);
+    const size_t failed = copyPictures(outside, players, copies);
     LockWhenWriting::giveBack(); // more questions may come
+    if (failed > 0) {
+        const std::string line = "File transfer failed for " + std::to_string(failed) + " pictures!";
+        VN_dialogRequest(line.c_str(), "Please verify result", "", "Ok");
+    }
     return 1;
 }

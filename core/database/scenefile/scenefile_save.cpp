@@ -17,6 +17,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/file_name.h"
@@ -287,8 +288,10 @@ static void tellBrokenFormulas(const std::vector<std::string> &names)
     std::string list;
     for (const std::string &name : names)
         list += (list.empty() ? "" : ", ") + name;
-    VN_statusNotice(VN_SEVERITY_WARNING, "Formulas that read objects which aren't selected",
-                    "stay out of the scene:", list.c_str());
+    LockWhenWriting::tell([=] {
+        VN_statusNotice(VN_SEVERITY_WARNING, "Formulas that read objects which aren't selected",
+                        "stay out of the scene:", list.c_str());
+    });
 }
 
 static void tellEffects(VN_CusCallState state)

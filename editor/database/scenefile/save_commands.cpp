@@ -62,6 +62,10 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
 
         accessible = false;
         const std::string line = std::string("Impossible to save in Chapter: ") + list->name;
+        if (VN_dbChapterCheckAccess(VN_pDbiout, F_OK)) { // nothing to create
+            VN_dialogRequest(line.c_str(), "You do not have the proper access ", "", "Ok");
+            break;
+        }
         if (VN_dialogRequest2(line.c_str(), "It cannot be found or write access is denied",
                               "Ok to try to create the chapter?", "Ok", "Cancel") != 0)
             break;
@@ -199,10 +203,11 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
 
     const vn_LongWork work("Saving");
     const std::string wanted = scene ? prefixedName(scene) : std::string();
-    const LockWhenWriting lock(db);
+    LockWhenWriting lock(db);
     const int saved = !wholeScene    ? saveSelected(dict, db, chapter, isCopy, names)
                       : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
                                      : saveScene(dict, db, oldName.c_str(), names);
+    lock.end();
     VN_pDbiout =
         saved && !isCopy ? db : own; // the next save goes where the scene is, whatever was chosen on the way
     if (!saved)

@@ -1,4 +1,6 @@
 #include <grp.h>
+#include <signal.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -60,6 +62,27 @@ class Colleagues : public SavedScene
         user.asked.clear();
         VN_dialogSaveInDatabase(1, -1);
         return filesOf("db/SCENES") != before;
+    }
+
+    // By the command; others act at each question and notice, whose last button he presses then.
+    void saveHereWhile(const std::function<void()> &othersAct)
+    {
+        const auto act = [&]() -> std::vector<gl::Step> {
+            const __VN_Dialog &shown = *vn_dialogsShown().back();
+            int button = dialogs::save_scene::SAVE;
+            if (vn_isQuestion(shown.number)) {
+                EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
+                othersAct();
+                button = 0;
+                while (shown.items[button].type == VN_ITEM_BUTTON)
+                    ++button;
+            }
+            const VN_Scroll &item = shown.items[button - 1];
+            return {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2), gl::press(gl::LEFTMOUSE),
+                    gl::release(gl::LEFTMOUSE)};
+        };
+        gl::seat(gl::Person{[] { return true; }, act});
+        VN_dialogSaveInDatabase(1, -1);
     }
 
     bool saveByProgram()
@@ -239,25 +262,32 @@ TEST_F(Colleagues, SaveWhileOneIsAsked)
     colleagueChanges("ball");
     ++bowl->renderMode;
     int questions = 0;
-    const auto act = [&]() -> std::vector<gl::Step> {
-        const __VN_Dialog &shown = *vn_dialogsShown().back();
-        int button = dialogs::save_scene::SAVE;
-        if (vn_isQuestion(shown.number)) {
-            EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
-            if (++questions == 1)
-                colleagueChanges("bowl", true);
-            button = 0;
-            while (shown.items[button].type == VN_ITEM_BUTTON)
-                ++button; // the last one is "Save"
-        }
-        const VN_Scroll &item = shown.items[button - 1];
-        return {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2), gl::press(gl::LEFTMOUSE),
-                gl::release(gl::LEFTMOUSE)};
-    };
-    gl::seat(gl::Person{[] { return true; }, act});
-    VN_dialogSaveInDatabase(1, -1);
+    saveHereWhile([&] {
+        if (++questions == 1)
+            colleagueChanges("bowl", true);
+    });
     EXPECT_EQ(2, questions);
     EXPECT_EQ("town.1-0.dsc town.2-0.dsc town.3-0.dsc town.4-0.dsc", filesOf("db/SCENES"));
+}
+
+TEST_F(Colleagues, SaveWhileOneReadsThatTheDiskIsFull)
+{
+    ++bowl->renderMode;
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full = {150, usual.rlim_max}; // has room for the lock
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    int notices = 0;
+    saveHereWhile([&] {
+        ++notices;
+        setrlimit(RLIMIT_FSIZE, &usual);
+        colleagueChanges("ball", true);
+    });
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(1, notices);
+    EXPECT_EQ("21", partsOf("town.2-0"));
 }
 
 // ---- Several accounts
