@@ -65,6 +65,7 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *file, int system, int readAl
 // 91 written, 92 not all of it. file null: DatabaseDir.rsrc of VN_DBDIR, else of directory. append 1 adds the last
 // entry alone. The path is in VN_dBWorkFnameExt afterwards
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append);
+bool vn_dbCanBeListed(const char *name, const char *path); // there: it has no word with a blank
 
 // One entry of that DatabaseDir.rsrc; the others stay as they stand there, whatever this process knows of them. 91 done,
 // 92 not written. Nothing is written when there is none to remove; name null: all with this path

@@ -60,10 +60,8 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
         return VN_DBM_INSIDE_ANOTHER_DATABASE;
     if (access(path, F_OK) == 0 && !isEmptyFolder(path))
         return VN_DBM_PATH_EXISTS;
-    constexpr char separators[] = " \t\r\n\v\f;"; // of the words in a list file
     errno = EINVAL;
-    if (!name[0] || (writeList && (strpbrk(name, separators) || strpbrk(path, separators))) ||
-        !vn_makeFolders(path))
+    if (!name[0] || (writeList && !vn_dbCanBeListed(name, path)) || !vn_makeFolders(path))
         return VN_DBM_PATH_NOT_CREATED;
 
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));

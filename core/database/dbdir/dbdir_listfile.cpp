@@ -258,6 +258,11 @@ void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAl
         VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), 1, readAll);
 }
 
+bool vn_dbCanBeListed(const char *name, const char *path)
+{
+    return isToken(name) && isToken(path);
+}
+
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append)
 {
     const std::string path = listPath(directory, file);
@@ -270,7 +275,7 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
         const VN_DbInfo &db = *dir->dbs[i];
         if (db.system && !db.ownList)
             continue;
-        if (isToken(db.name) && isToken(db.path)) {
+        if (vn_dbCanBeListed(db.name, db.path)) {
             text += describe(db);
         } else {
             vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Name or path of database [%s] holds a blank or \";\"",
@@ -301,7 +306,7 @@ int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *
 int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db)
 {
     const std::string path = listPath(directory, nullptr);
-    if (isHidden(path) || !isToken(db->name) || !isToken(db->path))
+    if (isHidden(path) || !vn_dbCanBeListed(db->name, db->path))
         return VN_DBM_LIST_NOT_UPDATED;
 
     std::string text = readFormer(path.c_str()), entry = takeOut(text, db->name, db->path);

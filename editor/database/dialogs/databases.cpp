@@ -109,16 +109,26 @@ void DatabaseSetup::browse()
         show(path.c_str());
 }
 
+static void tellUnlisted(const string &path)
+{
+    VN_dialogRequest("This session knows the database, but the list in",
+                     "DatabaseDir.rsrc takes no path with a blank:", path.c_str(), "Ok");
+}
+
 VN_DbInfo *DatabaseSetup::make(string name, const string &folder)
 {
     char *valid = VN_dbnameCheckValidity(strdup(name.c_str()), 0);
     const std::unique_ptr<char, void (*)(void *)> owner(valid, free);
     const string path = fs::path(folder) / (valid ? valid : "");
     VN_DbInfo *made = nullptr;
-    const int code =
-        VN_dbCreateDatabase(dict, databases, &made, &VN_cid, valid ? valid : "", path.c_str(), VN_cwd, 1);
+    const bool isForList = vn_dbCanBeListed(valid ? valid : "", path.c_str());
+    const int code = VN_dbCreateDatabase(dict, databases, &made, &VN_cid, valid ? valid : "", path.c_str(),
+                                         VN_cwd, isForList);
     const string list = VN_dBWorkFnameExt;
-    vn_dbMRequest(code, 0, 0, (code == VN_DBM_DATABASE_CREATED ? list : path).c_str());
+    if (made && !isForList)
+        tellUnlisted(path);
+    else
+        vn_dbMRequest(code, 0, 0, (code == VN_DBM_DATABASE_CREATED ? list : path).c_str());
     // One that isn't in the file is made all the same, and known to this session.
     return code == VN_DBM_LIST_NOT_WRITTEN ? databases->dbs[databases->count - 1] : made;
 }
@@ -146,7 +156,9 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
     if (!db)
         return nullptr;
     VN_dbDatabaseListChapters(dict, db, 0);
-    if (VN_dbDatabaseDirWrite(databases, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
+    if (!vn_dbCanBeListed(name.c_str(), path.c_str()))
+        tellUnlisted(path);
+    else if (VN_dbDatabaseDirWrite(databases, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
     return db;
 }

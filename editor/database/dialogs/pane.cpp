@@ -373,15 +373,17 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
     string root = path;
     if (*found || !VN_dbCheckDatabaseExistence(root.data(), dict))
         return true;
-    if (VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
+    root = root.c_str(); // without the chapter in which the user is
+    const string name = fs::path(root).filename();
+    const bool isForList = vn_dbCanBeListed(name.c_str(), root.c_str()); // else it is for this session
+    if (isForList && VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
         return false;
 
-    root = root.c_str(); // without the chapter in which the user is
-    *found = VN_dbDirAddDatabase(&VN_dbdir, strdup(fs::path(root).filename().c_str()), strdup(root.c_str()));
+    *found = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(root.c_str()));
     if (!*found)
         return false;
     VN_dbDatabaseListChapters(dict, *found, 0);
-    if (VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
+    if (isForList && VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
     return true;
 }

@@ -291,6 +291,31 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     unsetenv("VN_DBDIR");
 }
 
+// The list can't name them, so they are known until the program ends.
+TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
+{
+    const auto typed = DialogUser::typed;
+    using enum dialogs::database_set_up::Item;
+    write("DatabaseDir.rsrc", "DATABASE one PATH " + path("one") + "\n");
+    setenv("VN_DBDIR", folder.c_str(), 1);
+    const std::string list = read("DatabaseDir.rsrc"), place = path("my films");
+    std::filesystem::create_directory(place);
+    manage(0, {{{VIEW}}, {typed(PATH, place), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
+    EXPECT_TRUE(exists("my films/three/MODELS"));
+    EXPECT_EQ("one two three ", databases());
+    ASSERT_EQ(1u, user.asked.size());
+    EXPECT_NE(std::string::npos, user.asked[0].find(place + "/three")) << user.asked[0];
+
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
+    using Browser = dialogs::database_browser::Item;
+    ask(false, VN_cid.id[VN_CHAP_MODELS], 2,
+        {typed(Browser::NAME, place + "/three"), {Browser::OK}, {Browser::CANCEL}});
+    EXPECT_EQ("one two three ", databases());
+    EXPECT_TRUE(user.asked.empty()) << "there is no choice";
+    EXPECT_EQ(list, read("DatabaseDir.rsrc"));
+    unsetenv("VN_DBDIR");
+}
+
 TEST_F(DatabaseManager, DeletesAndSharesFiles)
 {
     manage(2, {{{ROWS, 1}, {DELETE}, {CANCEL}}}, {1});
