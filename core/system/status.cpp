@@ -69,6 +69,7 @@ static void writeEntry(const std::string &entry)
 {
     constexpr size_t MOST = 1 << 20;
     fputs(entry.c_str(), logFile);
+    fflush(logFile); // whole: others write there, too
     ofRun += entry;
     if (ofRun.size() > MOST)
         ofRun.erase(0, ofRun.find('\n', MOST / 2) + 1);

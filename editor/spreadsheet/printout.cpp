@@ -1,5 +1,8 @@
 // What a view shows as a table of text, in the temporary directory
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <string>
 
@@ -35,7 +38,11 @@ void vn_sprdWriteResultContent(__VN_Grafport *view)
     __VN_StructSpdsheet *sheet = view->sheet;
     if (!sheet || !sheet->nbRows || sheet->columns.empty())
         return;
-    const std::string path = VN_temporaryDirectory() + ("sprd_printout" + std::to_string(count++));
+    std::string path;
+    struct stat former;
+    do { // the directory is everybody's, and others print, too
+        path = VN_temporaryDirectory() + ("sprd_printout" + std::to_string(count++));
+    } while (lstat(path.c_str(), &former) == 0 && former.st_uid != geteuid());
     NewFile target(path.c_str());
     FILE *file = target.file();
     if (!file)
