@@ -14,6 +14,7 @@
 #include "core/picture/load_picture.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
+#include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/told.h"
 
@@ -129,7 +130,8 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered)
                       whole = name.starts_with('/') ? name : folder + "/" + name, path = VN_diskPath(whole);
     const Kind kind = kindOf(path);
     if (kind == UNKNOWN)
-        vn_printMessage(VN_SEVERITY_ERROR, "%s", VN_whyUnknownPicture(whole).c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "%s",
+                        VN_whyUnknownPicture(whole, VN_standaloneRenderer != 0).c_str());
     if (kind != FOREIGN)
         return kind == OWN ? name : "";
 
@@ -140,7 +142,7 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered)
     for (const Parts &frame : frames)
         if (!convert(frame.path(), vn_picturePath(own + frame.number)))
             return "";
-    vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic.", whole.substr(whole.rfind('/') + 1).c_str(),
-                    own.c_str());
+    vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic.",
+                    whole.substr(whole.rfind('/') + 1).c_str(), own.c_str());
     return own + frames[0].number;
 }

@@ -34,8 +34,12 @@ VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
     return picture;
 }
 
-std::string VN_whyUnknownPicture(const std::string &path)
+std::string VN_whyUnknownPicture(const std::string &path, bool listsKnown)
 {
+    const std::string reason = " has no format that is known here";
+    if (!listsKnown)
+        return path.substr(path.rfind('/') + 1) + reason + "." + VN_lostImageModules();
+
     std::set<std::string> endings;
     for (int i = 0; const VN_ImageFileFormat *format = VN_ImageFileFormat::findByIndex(i); i++)
         endings.insert(format->extensions[0]);
@@ -43,5 +47,5 @@ std::string VN_whyUnknownPicture(const std::string &path)
     std::string list;
     for (const std::string &ending : endings)
         list += (list.empty() ? "" : ", ") + ending;
-    return "The picture " + path + " has no format that is known here: " + list + "." + VN_lostImageModules();
+    return "The picture " + path + reason + ": " + list + "." + VN_lostImageModules();
 }

@@ -22,4 +22,5 @@ using vn_ImageFilePtr = std::unique_ptr<VN_ImageFile, vn_CloseImage>;
 vn_ImageFilePtr vn_openImage(const std::string &path, int image = 0);
 VN_PictureRGBA *vn_loadPicture(const std::string &path, int image = 0); // new, or null
 
-std::string VN_whyUnknownPicture(const std::string &path); // a sentence on a file of no known format
+// A sentence on a file of no known format. The status area has no room for the known ones
+std::string VN_whyUnknownPicture(const std::string &path, bool listsKnown = true);

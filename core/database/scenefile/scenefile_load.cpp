@@ -4,7 +4,9 @@
 
 #include "core/database/scenefile.h"
 
+#include <errno.h>
 #include <optional>
+#include <string.h>
 #include <string>
 #include <unistd.h>
 #include <utility>
@@ -53,10 +55,12 @@
 #include "core/model/unsaved.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told_troubles.h"
@@ -111,7 +115,12 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, std::vector<ui
         const std::string path =
             VN_diskPath(folder + scene->listNode->subdir + scene->listNode->fullName + ".dsc");
         states->push_back(vn_fileState(path));
-        canRead &= access(path.c_str(), R_OK) == 0 && !isCut(path);
+        if (access(path.c_str(), R_OK) != 0) { // a colleague's save may have removed it since it was listed
+            vn_printMessage(VN_SEVERITY_ERROR, "Scene %s can't be read: %s", scene->listNode->fullName,
+                            strerror(errno));
+            canRead = false;
+        }
+        canRead &= !isCut(path);
         for (const std::string &part : includedScenes(path.c_str())) // those that are gone stay out
             canRead &= !isCut(VN_diskPath(folder + part + ".dsc"));
     });

@@ -22,6 +22,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "core/system/told_troubles.h"
 #include "dialogs/scene_information.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs.h"
@@ -51,14 +52,15 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
     }
 
     const vn_LongWork work("Loading");
+    const vn_ToldTroubles troubles;
     const int isScene = hasEntered(dict, VN_CHAP_SCENES),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_leaveIfGivenUp();
     if (loaded && isScene && !isOpen)
-        VN_pDbiout = VN_pDbiin; // it is saved where it came from, wherever the one before went
-    if (!loaded)
-        VN_displayStatusError("The scene can't be loaded: a description is damaged");
-    else if (isScene && isOpen)
+        VN_pDbiout = VN_pDbiin;            // it is saved where it came from, wherever the one before went
+    if (!loaded && troubles.texts.empty()) // else the reason stands there
+        VN_displayStatusError("The scene can't be loaded");
+    if (loaded && isScene && isOpen)
         VN_displayStatusMessage("The scene was added to the one that was open");
 }
 

@@ -392,7 +392,10 @@ TEST_F(SceneLoad, ThatFailsLeavesTheSceneAsItWas)
 {
     makeTown();
     ASSERT_EQ(1, save(db));
+    testing::internal::CaptureStderr();
     EXPECT_EQ(0, load(db, "nowhere.1-0"));
+    EXPECT_EQ("Scene nowhere.1-0 can't be read: No such file or directory\n",
+              testing::internal::GetCapturedStderr());
     EXPECT_EQ("town -", names(VN_CHAP_SCENES));
     EXPECT_EQ("car1 road1 pond1", names(VN_CHAP_MODELS));
     EXPECT_EQ(1, VN_addInDictionary);
