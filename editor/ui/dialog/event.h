@@ -50,6 +50,7 @@ int vn_textedAcceptChar(int character, const VN_Scroll *item);     // 1: may be 
 bool vn_dialogReturnConfirms(
     const __VN_Dialog *dialog); // it does so in the last text, and leads on from the others
 void vn_dialogForgetTyped();                                       // another event begins
+void vn_dialogForgetTyping(const __VN_Dialog *dialog);             // it closes, and its record may be shown again
 
 // Numbers can be typed as sums. The first one works out the active text edit
 void vn_dialogCommit(__VN_Dialog *dialog);

@@ -21,8 +21,11 @@ enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 2
 
 // The text in which something was typed since it was last worked out, and what stood there before. What nobody touched stays as
 // exact as it was set.
-static const VN_TextEdit *typedInto = nullptr;
-static std::string former;
+static struct {
+    const __VN_Dialog *dialog = nullptr;
+    const VN_TextEdit *edit = nullptr;
+    std::string former;
+} typing;
 
 static struct {
     const __VN_Dialog *dialog = nullptr;
@@ -32,15 +35,21 @@ static struct {
 void vn_dialogCommit(__VN_Dialog *dialog)
 {
     VN_Scroll *item = vn_dialogActiveText(dialog);
-    if (item && vn_dataOf<VN_TextEdit>(item) == typedInto) {
+    if (item && vn_dataOf<VN_TextEdit>(item) == typing.edit) {
         changed = {dialog, dialog->active + 1};
         if (auto *edit = vn_dataOf<VN_TextEdit>(item); !vn_textedIsFinite(edit)) {
-            vn_fieldSetText(edit, former.c_str());
+            vn_fieldSetText(edit, typing.former.c_str());
             VN_statusDisplayMessage("This is no number", VN_SEVERITY_WARNING);
         }
         vn_calculateTextEdit(dialog, vn_dialogItem(dialog, dialog->active + 1));
     }
-    typedInto = nullptr;
+    typing = {};
+}
+
+void vn_dialogForgetTyping(const __VN_Dialog *dialog)
+{
+    if (typing.dialog == dialog)
+        typing = {};
 }
 
 int vn_dialogTyped(const __VN_Dialog *dialog)
@@ -115,7 +124,7 @@ static void redrawTyped(VN_Scroll *item)
         VN_scrollPosDraw(item, 0, 0);
 }
 
-static void type(VN_Scroll *item, int character)
+static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     if (character == ',' && !vn_textedAcceptChar(',', item))
@@ -131,9 +140,8 @@ static void type(VN_Scroll *item, int character)
     } else {
         return;
     }
-    if (typedInto != edit)
-        former = std::move(before);
-    typedInto = edit;
+    if (typing.edit != edit)
+        typing = {dialog, edit, std::move(before)};
     redrawTyped(item);
 }
 
@@ -185,7 +193,7 @@ static int characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
     }
     VN_Scroll *item = vn_dialogActiveText(dialog);
     if (item && item->state != VN_STATE_GHOSTED)
-        type(item, character);
+        type(dialog, item, character);
     return 0;
 }
 

@@ -370,6 +370,7 @@ void VN_dialClose(__VN_Dialog *dialog, int redraw)
     if (open != openDialogs.end()) {
         openDialogs.erase(open);
         VN_dialogsOpen = int32_t(openDialogs.size());
+        vn_dialogForgetTyping(dialog);
         const bool wasInMainWindow = isInMainWindow(dialog);
         closeWindow(dialog);
         if (redraw && wasInMainWindow)

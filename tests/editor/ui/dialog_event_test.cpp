@@ -216,6 +216,20 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     EXPECT_EQ("0.3125", text(3)) << "an infinite product is no number";
 }
 
+// The same record is shown the next time, with numbers that nobody has typed.
+TEST_F(DialogEvents, WhatWasTypedGoesWithItsDialog)
+{
+    open({"2,\"Ok\",10,10,90,34,0", "5,\"1\",10,110,190,136,1,MIN,MAX,0"});
+    answers(typed("5") + key(gl::ESCKEY));
+    VN_dialogClose(dialog);
+
+    VN_setTexed(dialog, 2, "0.123456");
+    VN_dialogStart();
+    VN_dialogDraw(dialog);
+    EXPECT_EQ("1", answers(typed("\r")));
+    EXPECT_EQ("0.123456", text(2)) << "nobody typed there";
+}
+
 TEST_F(DialogEvents, ReturnReadsABlockToItsEndBeforeTheOneBesideItAndConfirmsInTheLastText)
 {
     open({"2,\"Ok\",10,10,90,34,0", "5,\"low\",10,40,390,66,0,MIN,MAX,0",
