@@ -18,10 +18,13 @@
 #include "core/construction/live_surface.h"
 #include "core/database/elemdict.h"
 #include "core/database/known_values.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
+#include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history/made.h"
 #include "core/model/history/net.h"
 #include "core/model/history/state.h"
@@ -535,17 +538,43 @@ void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
 
 // ---- Objects
 
+static const __VN_Elem *elementOf(const __VN_GrafNode *node)
+{
+    return VN_elemdictFindElemFromGrafNode(const_cast<__VN_GrafNode *>(node), nullptr, nullptr);
+}
+
 Object::Object(const __VN_GrafNode *node) : data(node->data), type(node->type)
 {
     if (const __VN_Model *shown = vn_grafnodeModel(node))
         serial = shown->serial;
+    if (type != VN_GRAF_ANIMATION && type != VN_GRAF_SELECTION)
+        return;
+    const __VN_Elem *elem = elementOf(node);
+    if (elem && elem->listNode)
+        names = std::make_shared<vn_FileName>(elem->listNode);
 }
 
 __VN_GrafNode *Object::node() const
 {
     __VN_GrafNode *node = data ? VN_findGlData(vn_currentGrafList(), data, type) : nullptr;
     const __VN_Model *shown = node ? vn_grafnodeModel(node) : nullptr;
-    return shown && shown->serial != serial ? nullptr : node;
+    if (shown && shown->serial != serial)
+        return nullptr;
+    const __VN_Elem *elem = node && names ? elementOf(node) : nullptr;
+    if (!names || (elem && elem->listNode && names->hasName(elem->listNode)))
+        return node;
+    const int chapter = VN_cid.id[vn_kindOfNode(type)];
+    elem = VN_elemdictGetElem(vn_currentDict(), chapter,
+                              VN_elemdictFindElemByPrjName(vn_currentDict(), chapter, nullptr,
+                                                           names->prefix.c_str(), names->name.c_str(),
+                                                           nullptr, -1, 0));
+    return elem ? elem->grafNode : nullptr;
+}
+
+bool Object::operator==(const Object &other) const
+{
+    return data == other.data && type == other.type && serial == other.serial &&
+           (names && other.names ? names->name == other.names->name : !names == !other.names);
 }
 
 __VN_Model *Object::model() const

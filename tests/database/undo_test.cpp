@@ -2,6 +2,8 @@
 // compared file by file.
 
 #include <malloc.h>
+#include <stddef.h>
+#include <string.h>
 
 #include <array>
 #include <functional>
@@ -46,6 +48,7 @@
 #include "core/matter/users.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
+#include "core/model/history/curves_of_element.h"
 #include "core/model/history/relations.h"
 #include "core/model/named_selection.h"
 #include "core/model/parenting.h"
@@ -643,6 +646,108 @@ TEST_F(Undo, KnowsClustersWhereverTheyStand)
     vn_klusterRename(box, second, "renamed");
     for (const int i : {0, 1})
         EXPECT_EQ(ends[size_t(i)].find(), elems[i]) << i;
+}
+
+// The same for their curves: keys that were edited before the lattices were made anew come back to their own.
+TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
+{
+    __VN_Model *boxes[] = {show("box"), show("ball")};
+    const int cells[3] = {1, 2, 1};
+    const VN_LatInterp kinds[3] = {};
+    __VN_Elem *elems[2];
+    fcurve *curves[2];
+    for (const int i : {0, 1}) {
+        VN_modelAddDefinition(boxes[i], VN_MODELTYPE_MESH, cube());
+        vn_modelPutIntoLattice(boxes[i], 0, vn_latticeAround(boxes[i], 0, cells, kinds));
+        for (const float time : {0.f, 1.f})
+            vn_latticeInsertKey(boxes[i], 0, time);
+        elems[i] = VN_edGetElemFromLattice(boxes[i], 0, nullptr);
+        history::eachCurve(elems[i], [&](const VN_ARelation &, fcurve *curve) { curves[i] = curve; });
+        curves[i]->keys[1].value = float(3 + i);
+    }
+    vn_historyBeginCommand("edit");
+    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curves[0], nullptr));
+    curves[0]->keys[1].value = 7;
+    vn_historyEndCommand();
+
+    std::swap(boxes[0]->nodeLat[0], boxes[1]->nodeLat[0]);
+    for (const int i : {0, 1})
+        elems[i]->data = curves[i]->owner = boxes[i]->nodeLat[0];
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(curves[0]->keys[1].value, 3);
+    EXPECT_EQ(curves[1]->keys[1].value, 4);
+}
+
+// Selections, too
+TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
+{
+    VN_selectGrafnode(list, nodeOf(show("box")), VN_SELECT_NODE);
+    __VN_GrafNode *nodes[2];
+    for (const int i : {0, 1}) {
+        vn_historyBeginCommand("make");
+        nodes[i] = vn_nselectionCreate(strdup(i == 0 ? "first" : "second"), VN_NSEL_SELECTION);
+        vn_nselectionSetContent(nodes[i], {true, false, false}, 1);
+        vn_historyEndCommand();
+    }
+    auto *first = static_cast<VN_NamedSelection *>(nodes[0]->data),
+         *second = static_cast<VN_NamedSelection *>(nodes[1]->data);
+    __VN_Elem *elems[] = {VN_edGetElemFromNSelection(first, nullptr),
+                          VN_edGetElemFromNSelection(second, nullptr)};
+    std::swap(*first, *second);
+    VN_grafnodeSetData(list, nodes[0], second);
+    VN_grafnodeSetData(list, nodes[1], first);
+    elems[0]->data = second;
+    elems[1]->data = first;
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "first -");
+}
+
+// Its file is made anew with its first curve.
+TEST_F(Undo, BringsBackTheIconOfAnAnimation)
+{
+    __VN_Model *box = show("box");
+    animate(box, VN_FCV_MODEL_TRANSLATION_X, 9);
+    const auto node = [&]() -> __VN_GrafNode * {
+        for (__VN_GrafNode *each : vn_nodes(list))
+            if (each->type == VN_GRAF_ANIMATION)
+                return each;
+        return nullptr;
+    };
+    VN_selectGrafnode(list, node(), VN_SELECT_NODE);
+    const int plain = node()->colour, red = VN_color4 + VN_select7WM;
+    const std::function<void()> steps[] = {[&] { node()->colour = red; },
+                                           [&] {
+                                               const int models = chapter(VN_CHAP_MODELS);
+                                               VN_setFcvTableEntriesFromChap(models);
+                                               VN_elemdictResetElemAnim(dict, elemOf(box), models, box->elem,
+                                                                        1);
+                                           }};
+    for (const auto &step : steps) {
+        vn_historyBeginCommand("step");
+        step();
+        vn_historyEndCommand();
+    }
+    EXPECT_FALSE(node());
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(node());
+    EXPECT_NE(node()->selected, VN_SELECTED_NOT);
+    EXPECT_EQ(node()->colour, red);
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_EQ(node()->colour, plain);
+    EXPECT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_EQ(node()->colour, red);
+}
+
+// Copies of a key may differ there.
+TEST_F(Undo, HasNoStepForGapsBetweenValues)
+{
+    fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
+    constexpr size_t gap = offsetof(VN_Fcvkey, interp) + sizeof curve->keys->interp;
+    vn_historyBeginCommand("nothing");
+    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+    memset(reinterpret_cast<char *>(curve->keys) + gap, 0x55, offsetof(VN_Fcvkey, owner) - gap);
+    vn_historyEndCommand();
+    EXPECT_EQ(vn_historySteps(), 0);
 }
 
 // Each key holds the places of points, and curves lead from one to the next.

@@ -15,16 +15,14 @@ using namespace history;
 namespace
 {
 struct Painted {
-    void *object;
-    VN_GrafType type;
+    Object object;
     int32_t colour;
     bool operator==(const Painted &) const = default;
 
-    __VN_GrafNode *node() const { return VN_findGlData(vn_currentGrafList(), object, type); }
     bool isOther() const
     {
-        const __VN_GrafNode *found = node();
-        return found && found->colour != colour;
+        const __VN_GrafNode *found = object.node();
+        return found ? found->colour != colour : object.comesAsAnother();
     }
 };
 
@@ -42,7 +40,7 @@ class Colours : public State
     bool exchange(Changes &changes) override
     {
         for (Painted &each : saved)
-            if (__VN_GrafNode *node = each.node())
+            if (__VN_GrafNode *node = each.object.node())
                 std::swap(node->colour, each.colour);
         changes.values = true;
         return true;
@@ -54,8 +52,8 @@ class Colours : public State
         std::vector<Painted> all;
         const VN_GrafList *list = vn_currentGrafList();
         for (const __VN_GrafNode *node : vn_nodes(list))
-            if (node->data)
-                all.push_back({node->data, node->type, node->colour});
+            if (node->data && node->type != VN_GRAF_ANIMATION) // these come and go with their curves (net.h)
+                all.push_back({Object(node), node->colour});
         return all;
     }
 

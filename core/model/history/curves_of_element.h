@@ -26,6 +26,14 @@ void eachCurve(const __VN_Elem *elem, const Visit &visit)
         }
 }
 
+// That a curve lies in. It is made anew with the first curve of a hierarchy
+inline __VN_Elem *animationFileOf(int curve)
+{
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), animation, curve);
+    return elem ? vn_elemdictLiveElem(vn_currentDict(), animation, elem->hierRoot) : nullptr;
+}
+
 // Some curves go with what they belong to: a path, shapes, clusters, the keys of a lattice. These are others' affair.
 bool standsAlone(const fcurve *curve);
 

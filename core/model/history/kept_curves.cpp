@@ -8,6 +8,7 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/reldict.h"
+#include "core/model/graflist.h"
 #include "core/model/history/relations.h"
 
 using namespace history;
@@ -64,11 +65,19 @@ static bool alwaysActs(const VN_ARelation &relation)
     return relation.active && relation.fcvElem < 0;
 }
 
+// Null: it is in no view
+static __VN_GrafNode *iconOfFile(const VN_ARelation &curve)
+{
+    const __VN_Elem *file = animationFileOf(curve.elem);
+    return file ? file->grafNode : nullptr;
+}
+
 uint64_t KeptCurves::digestOf(const __VN_Elem *elem)
 {
     uint64_t sum = 0;
     eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
-        sum = history::digestOf(curve, mixed(sum, uint64_t(relation.id)));
+        const __VN_GrafNode *icon = iconOfFile(relation);
+        sum = history::digestOf(curve, mixed(sum, relation.id, icon ? icon->colour : -1));
         sum = digestOfSwitch(relation, sum) | 1;
     });
     eachPart(elem, [&](const VN_ARelation &relation) {
@@ -87,6 +96,8 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
     kept->digest = digest;
     eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
         kept->copies.emplace_back(relation, curve);
+        if (const __VN_GrafNode *icon = iconOfFile(relation))
+            kept->colour = icon->colour;
     });
     eachPart(elem, [&](const VN_ARelation &relation) {
         if (!alwaysActs(relation))
@@ -186,6 +197,10 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
         }
     giveSwitches(curves, elem, chapter);
+    eachCurve(elem, [curves](const VN_ARelation &relation, const fcurve *) {
+        if (__VN_GrafNode *icon = curves && curves->colour ? iconOfFile(relation) : nullptr)
+            icon->colour = *curves->colour;
+    });
     addPaths(elem, &paths);
     std::ranges::for_each(paths, vn_pathRenewMark);
 

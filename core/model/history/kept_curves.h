@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <stdint.h>
 #include <vector>
 
@@ -12,8 +13,8 @@ namespace history
 // As files have it: without selected keys, the range in which it is read, and what evaluations remember
 uint64_t digestOf(const fcurve *curve, uint64_t sum);
 
-// The f-curves of an element with their keys, as a file would have them, and when each of them acts. Likewise its relations
-// to shapes, lattices, effects and whatever else the net doesn't hold itself
+// The f-curves of an element with their keys, as a file would have them, when each of them acts, and the colour of that file.
+// Likewise its relations to shapes, lattices, effects and whatever else the net doesn't hold itself
 class KeptCurves
 {
   public:
@@ -35,7 +36,8 @@ class KeptCurves
     static void giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter);
 
     std::vector<SwitchedCurve> copies;
-    std::vector<Part> parts; // that don't always act
+    std::vector<Part> parts;   // that don't always act
+    std::optional<int> colour; // of the icon of their file
 };
 
 } // namespace history

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <map>
 #include <string_view>
 
 #include "core/anim/fcurve.h"
@@ -104,10 +105,15 @@ static void disposeCopy(VN_HierAnim *anim)
 
 LooseAnimations::File::File(const __VN_Elem *elem)
     : digest(digestOfFile(elem)), names(elem->listNode), isNew(elem->isNew),
-      colour(elem->grafNode ? elem->grafNode->colour : 0),
-      display(elem->grafNode ? elem->grafNode->display : int(VN_SHOW_VISIBLE)),
       record(copyOf(*recordOf(elem)), disposeCopy)
 {
+    takeLook(elem->grafNode);
+}
+
+void LooseAnimations::File::takeLook(const __VN_GrafNode *icon)
+{
+    colour = icon ? icon->colour : 0;
+    display = icon ? icon->display : int(VN_SHOW_VISIBLE);
 }
 
 std::shared_ptr<const LooseAnimations> LooseAnimations::ofScene(const LooseAnimations *former)
@@ -123,13 +129,16 @@ std::shared_ptr<const LooseAnimations> LooseAnimations::ofScene(const LooseAnima
         kept->all.push_back(isSame ? former->all[place] : File(file));
         kept->all.back().names = vn_FileName(file->listNode); // a save gives other versions
         kept->all.back().isNew = file->isNew;
+        kept->all.back().takeLook(file->grafNode);
     }
     return kept;
 }
 
 bool LooseAnimations::operator==(const LooseAnimations &other) const
 {
-    return std::ranges::equal(all, other.all, {}, &File::digest, &File::digest);
+    return std::ranges::equal(all, other.all, [](const File &a, const File &b) {
+        return a.digest == b.digest && a.colour == b.colour;
+    });
 }
 
 bool LooseAnimations::has(const LooseAnimations *files, uint64_t digest)
@@ -169,10 +178,14 @@ void LooseAnimations::File::add() const
 
 void LooseAnimations::addMissing(const LooseAnimations *wanted)
 {
-    LooseAnimations present;
+    std::map<uint64_t, __VN_GrafNode *> present;
     for (const __VN_Elem *file : looseFiles())
-        present.all.emplace_back(file);
-    for (size_t i = 0; wanted && i < wanted->all.size(); ++i)
-        if (!has(&present, wanted->all[i].digest))
-            wanted->all[i].add();
+        present.emplace(digestOfFile(file), file->grafNode);
+    for (size_t i = 0; wanted && i < wanted->all.size(); ++i) {
+        const File &file = wanted->all[i];
+        if (const auto found = present.find(file.digest); found == present.end())
+            file.add();
+        else if (found->second)
+            found->second->colour = file.colour;
+    }
 }

@@ -7,6 +7,7 @@
 #include "core/database/file_name.h"
 
 struct __VN_Elem;
+struct __VN_GrafNode;
 struct VN_HierAnim;
 
 namespace history
@@ -28,6 +29,7 @@ class LooseAnimations
   private:
     struct File {
         explicit File(const __VN_Elem *elem);
+        void takeLook(const __VN_GrafNode *icon); // null: it is in no view
         void add() const;
 
         uint64_t digest;

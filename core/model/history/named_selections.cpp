@@ -53,10 +53,12 @@ class Selection : public State
 
   private:
     struct Member {
-        int chapter, index;
-        void *object;
+        End end;
         int relation;
-        bool operator==(const Member &) const = default;
+        bool operator==(const Member &other) const
+        {
+            return relation == other.relation && end.isSame(other.end);
+        }
     };
     struct Content {
         int type;
@@ -65,19 +67,26 @@ class Selection : public State
         bool operator==(const Content &other) const { return type == other.type && members == other.members; }
     };
 
+    bool isCalledSo(const __VN_GrafNode *node) const
+    {
+        const auto *selection = node && node->type == VN_GRAF_SELECTION
+                                    ? static_cast<const VN_NamedSelection *>(node->data)
+                                    : nullptr;
+        return selection && selection->name && name == selection->name;
+    }
+
     __VN_GrafNode *find() const
     {
         if (isMade && !record)
             return nullptr;
-        if (__VN_GrafNode *own =
-                isMade ? VN_findGlData(vn_currentGrafList(), record, VN_GRAF_SELECTION) : nullptr)
+        // A later step may have brought it back as another record, and another one as this.
+        __VN_GrafNode *own =
+            isMade ? VN_findGlData(vn_currentGrafList(), record, VN_GRAF_SELECTION) : nullptr;
+        if (isCalledSo(own))
             return own;
-        // A later step may have brought it back as another record.
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-            if (node->type == VN_GRAF_SELECTION && node->data)
-                if (const char *own = static_cast<const VN_NamedSelection *>(node->data)->name;
-                    own && name == own)
-                    return node;
+            if (isCalledSo(node))
+                return node;
         return nullptr;
     }
 
@@ -94,7 +103,7 @@ class Selection : public State
         if (elem)
             for (const VN_ARelation &rel : vn_relations(elem->forward)) {
                 if (const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem))
-                    content.members.push_back({rel.chapter, rel.elem, member->data, rel.id});
+                    content.members.push_back({{rel.chapter, rel.elem, member->data}, rel.id});
             }
         return content;
     }
@@ -108,10 +117,10 @@ class Selection : public State
         if (elem && content.names.hasName(elem->listNode))
             content.names.giveBack(elem->listNode);
         for (const Member &member : content.members)
-            if (End{member.chapter, member.index, member.object}.find() && elem)
+            if (const __VN_Elem *found = elem ? member.end.find() : nullptr)
                 VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],
-                                                 member.chapter, elem->index, member.index, member.relation,
-                                                 1, 0, nullptr, 1);
+                                                 member.end.chapter, elem->index, found->index,
+                                                 member.relation, 1, 0, nullptr, 1);
         return node ? node->data : nullptr;
     }
 

@@ -33,12 +33,17 @@ static __VN_Model *ownerBy(const __VN_Elem *elem, int relation)
 
 End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject)
 {
-    const bool isCluster = chapter == VN_cid.id[VN_CHAP_CLUSTERS];
-    const __VN_Elem *elem = isCluster || chapter == VN_cid.id[VN_CHAP_LATTICES]
+    const bool isCluster = chapter == VN_cid.id[VN_CHAP_CLUSTERS],
+               isCurve = chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    const __VN_Elem *elem = isCluster || isCurve || chapter == VN_cid.id[VN_CHAP_LATTICES]
                                 ? vn_elemdictLiveElem(vn_currentDict(), chapter, index)
                                 : nullptr;
     if (!elem || !object || elem->data != object)
         return;
+    if (isCurve) {
+        noteCurve(elem);
+        return;
+    }
     if (isCluster) {
         model = ownerBy(elem, VN_REL_MODEL_CLUSTER);
         const auto *own = static_cast<const kluster *>(object);
@@ -53,9 +58,42 @@ End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index
         }
 }
 
+// Those of animation files that belong to nobody drive nothing.
+void End::noteCurve(const __VN_Elem *elem)
+{
+    if (elem->hierLevel < 1)
+        return;
+    for (const VN_ARelation &back : vn_relations(elem->backward))
+        if (const __VN_Elem *owner = back.id != VN_REL_SELECTION_MEMBER
+                                         ? VN_elemdictGetElem(vn_currentDict(), back.chapter, back.elem)
+                                         : nullptr) {
+            driven = std::make_shared<End>(back.chapter, back.elem, owner->data);
+            curve = static_cast<const fcurve *>(object)->type;
+            return;
+        }
+}
+
+// The one at its old place, or else the first
+__VN_Elem *End::findCurve() const
+{
+    __VN_Elem *found = nullptr;
+    if (const __VN_Elem *owner = driven->find())
+        for (const VN_ARelation &relation : vn_relations(owner->forward)) {
+            __VN_Elem *elem = relation.chapter == chapter
+                                  ? vn_elemdictLiveElem(vn_currentDict(), chapter, relation.elem)
+                                  : nullptr;
+            if (elem && elem->hierLevel > 0 && elem->data &&
+                static_cast<const fcurve *>(elem->data)->type == curve && (!found || elem->index == index))
+                found = elem;
+        }
+    return found;
+}
+
 __VN_Elem *End::find() const
 {
     VN_ElemDict *dict = vn_currentDict();
+    if (driven)
+        return findCurve();
     if (model) {
         if (!VN_edGetElemFromModel(model, nullptr))
             return nullptr;
@@ -75,6 +113,9 @@ bool End::isSame(const End &other) const
 {
     if (chapter != other.chapter || model != other.model)
         return false;
+    if (driven && other.driven)
+        return driven->isSame(*other.driven) && curve == other.curve &&
+               (object == other.object || index == other.index);
     if (!model)
         return object == other.object;
     return lattice == other.lattice && (cluster == other.cluster || name == other.name);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <set>
 #include <string>
 #include <tuple>
@@ -10,9 +11,9 @@
 namespace history
 {
 
-// An element may get another place, but not another object. Clusters and lattices are made anew: one of that number or name,
-// or of that kind, is the same for its model, whatever stands at their addresses by now. So their ends are made while they
-// are there
+// An element may get another place, but not another object. Clusters, lattices and f-curves are made anew: one of that number
+// or name, or of that kind, is the same for its owner, whatever stands at their addresses by now. So their ends are made
+// while they are there
 struct End {
     End(int ofChapter, int ofIndex, void *ofObject);
 
@@ -23,10 +24,15 @@ struct End {
     void *object;
 
   private:
-    __VN_Model *model = nullptr; // of a cluster or lattice
-    uint32_t cluster = 0;        // its number
-    std::string name;            // and its name
-    int lattice = 0; // VN_REL_NODE_LATTICE or VN_REL_BRANCH_LATTICE
+    void noteCurve(const __VN_Elem *elem);
+    __VN_Elem *findCurve() const;
+
+    __VN_Model *model = nullptr;       // of a cluster or lattice
+    uint32_t cluster = 0;              // its number
+    std::string name;                  // and its name
+    int lattice = 0;                   // VN_REL_NODE_LATTICE or VN_REL_BRANCH_LATTICE
+    std::shared_ptr<const End> driven; // by a curve
+    int curve = 0;                     // its type
 };
 
 // Relations of the scene as they were, with what switches them and with their settings

@@ -4,6 +4,7 @@
 #include <stddef.h>
 #include <vector>
 
+#include "core/database/file_name.h"
 #include "core/model/graflist.h"
 
 struct __VN_Model;
@@ -77,11 +78,14 @@ class Object
     __VN_GrafNode *node() const; // null: it isn't in the scene now
     __VN_Model *model() const;   // null then, or another kind of object
     const void *record() const { return data; }
+    bool comesAsAnother() const { return names != nullptr; } // with another record, when undo brings it back
+    bool operator==(const Object &other) const;
 
   private:
     void *data;
     VN_GrafType type;
     int serial = 0; // of a model: another one may have got its address
+    std::shared_ptr<const vn_FileName> names; // of an animation or a named selection, which undo makes anew
 };
 
 } // namespace history

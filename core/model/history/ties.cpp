@@ -70,13 +70,6 @@ void Ties::File::restore(__VN_Elem *elem) const
     elem->isNew = isNew;
 }
 
-static __VN_Elem *animationFileOf(int curve)
-{
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), animation, curve);
-    return elem ? vn_elemdictLiveElem(vn_currentDict(), animation, elem->hierRoot) : nullptr;
-}
-
 void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
 {
     eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {

@@ -1,11 +1,13 @@
 // Single records: cameras, lights, f-curves, and the values of the spreadsheet.
 
+#include <stddef.h>
 #include <string.h>
 
 #include <algorithm>
 #include <array>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <utility>
 
 #include "core/anim/attribute_value.h"
@@ -19,6 +21,7 @@
 #include "core/model/history.h"
 #include "core/model/history/curve_copy.h"
 #include "core/model/history/made.h"
+#include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
@@ -34,28 +37,26 @@ CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve
         VN_fcurveTransfer(curve->aux, copy->aux);
 }
 
+// Without what follows from the keys, or tells when it was read
+static auto valuesOf(const fcurve &curve)
+{
+    const bool isHeld = curve.held != 0;
+    return std::tuple(curve.type, curve.nbKeys, curve.preExtrap, curve.postExtrap, curve.flags, curve.interp,
+                      curve.active, curve.rangeStart, curve.rangeEnd, curve.shown, curve.held,
+                      isHeld ? curve.lastTime : 0, isHeld ? curve.lastValue : 0);
+}
+
+static bool isSameKey(const VN_Fcvkey &a, const VN_Fcvkey &b)
+{
+    constexpr size_t front = offsetof(VN_Fcvkey, interp) + sizeof a.interp; // a gap follows
+    return memcmp(&a, &b, front) == 0 && a.tag == b.tag && a.keyType == b.keyType &&
+           a.pathPoint == b.pathPoint && a.spare == b.spare;
+}
+
 bool CurveCopy::isOf(const fcurve *curve) const
 {
-    fcurve bare = *curve, own = *copy;
-    for (fcurve *each : {&bare, &own}) {
-        each->owner = nullptr;
-        memset(each->name, 0, sizeof each->name);
-        each->aux = nullptr;
-        each->keys = nullptr;
-        each->changed = each->segment = 0;
-        each->minValue = each->maxValue = 0; // they follow from the keys
-        if (!each->held)                     // they only tell when it was read
-            each->lastTime = each->lastValue = 0;
-    }
-    if (memcmp(&bare, &own, sizeof bare) != 0)
-        return false;
-    for (int i = 0; i < curve->nbKeys; ++i) {
-        VN_Fcvkey a = curve->keys[i], b = copy->keys[i];
-        a.owner = b.owner = nullptr;
-        if (memcmp(&a, &b, sizeof a) != 0)
-            return false;
-    }
-    return true;
+    return valuesOf(*curve) == valuesOf(*copy) &&
+           std::equal(curve->keys, curve->keys + curve->nbKeys, copy->keys, isSameKey);
 }
 
 static void ownKeys(fcurve *curve)
@@ -87,13 +88,11 @@ fcurve *CurveCopy::release(void *owner)
 namespace
 {
 
-// Its element may go, and another curve get its place. A deleted object comes back with curves in new places
 class Curve : public State
 {
   public:
     Curve(const __VN_Elem *elem, CurveCopy &&saved)
-        : element(elem->index), type(static_cast<const fcurve *>(elem->data)->type),
-          owner(static_cast<const fcurve *>(elem->data)->owner), copy(std::move(saved))
+        : place(VN_cid.id[VN_CHAP_ANIMATION], elem->index, elem->data), copy(std::move(saved))
     {
     }
 
@@ -111,24 +110,13 @@ class Curve : public State
     }
 
   private:
-    fcurve *curveOf(const __VN_Elem *elem) const
-    {
-        auto *fcv = elem && elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
-        return fcv && fcv->type == type && fcv->owner == owner ? fcv : nullptr;
-    }
     fcurve *find() const
     {
-        const int curves = VN_cid.id[VN_CHAP_ANIMATION];
-        if (fcurve *fcv = curveOf(vn_elemdictLiveElem(vn_currentDict(), curves, element)))
-            return fcv;
-        for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(vn_currentDict(), curves)))
-            if (fcurve *fcv = curveOf(elem))
-                return fcv;
-        return nullptr;
+        const __VN_Elem *elem = place.find();
+        return elem ? static_cast<fcurve *>(elem->data) : nullptr;
     }
 
-    int element, type;
-    const void *owner;
+    End place;
     CurveCopy copy;
 };
 
