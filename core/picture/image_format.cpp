@@ -13,6 +13,7 @@
 #include "core/picture/image_modules.h"
 #include "core/system/alloc.h"
 #include "core/system/installation.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/read_file.h"
 #include "core/system/text.h"
 
@@ -142,6 +143,7 @@ static const char *extensionOf(const char *fileName)
 
 static bool hasExtension(const VN_ImageFileFormat &format, const char *extension)
 {
+    const PlainNumbers letters; // "TIF" is no "tif" in Turkish
     return std::any_of(format.extensions, format.extensions + format.extensionCount,
                        [extension](const char *own) { return strcasecmp(own, extension) == 0; });
 }

@@ -3,8 +3,8 @@
 #include <locale.h>
 
 // As long as it lives, printf, scanf, strtod and their kin write and read numbers with a point on its thread, whatever
-// language the host has set. It stands where files are written or read, and where programs are told something: not
-// round messages, which may open windows of the host.
+// language the host has set, and strcasecmp goes by English letters. It stands where files are written or read, and where
+// programs are told something: not round messages, which may open windows of the host.
 class PlainNumbers
 {
   public:

@@ -1,5 +1,8 @@
 #include "platform/viewkit/application.h"
 
+#include <ctype.h>
+#include <locale.h>
+
 #include <X11/Shell.h>
 #include <X11/Xproto.h>
 #include <Xm/ScrollBar.h>
@@ -49,10 +52,22 @@ static int passOverRefusal(Display *display, XErrorEvent *error)
     return isRefused ? 0 : tellOthers(display, error);
 }
 
+static XtLanguageProc setUsersLanguage;
+
+// The toolkit finds its own words by small letters. In Turkish "FONT_IS_XFT" keeps its "I" then, and no text has a font.
+static String setLanguage(Display *display, String wanted, XtPointer data)
+{
+    setUsersLanguage(display, wanted, data);
+    if (tolower('I') != 'i')
+        setlocale(LC_CTYPE, "C.UTF-8");
+    return setlocale(LC_ALL, nullptr);
+}
+
 VkApp::VkApp(const char *className, const char *const *defaults)
 {
     XtToolkitInitialize();
-    XtSetLanguageProc(nullptr, nullptr, nullptr);
+    if (const XtLanguageProc former = XtSetLanguageProc(nullptr, setLanguage, nullptr); former != setLanguage)
+        setUsersLanguage = former;
     context = XtCreateApplicationContext();
     XtAppSetFallbackResources(context, const_cast<char **>(defaults));
 

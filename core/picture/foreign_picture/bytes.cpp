@@ -13,6 +13,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/plain_numbers.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -118,6 +119,7 @@ int readForeign(const char *name, const char *suffix, VN_Picture *picture, const
 
 static bool hasSuffix(const std::string &name, const char *suffixes)
 {
+    const PlainNumbers letters; // "TIF" is no "tif" in Turkish
     const size_t dot = name.rfind('.');
     if (dot == std::string::npos)
         return false;
