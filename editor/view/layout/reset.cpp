@@ -90,4 +90,5 @@ void VN_windowRestoreAll()
             VN_active = i;
     VN_activeCanvas = VN_network[VN_active].canvas;
     vn_setActiveCanvas(VN_active);
+    VN_canvasDraw(VN_activeCanvas, 0); // there may be questions before the module runs
 }
