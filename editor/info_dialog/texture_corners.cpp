@@ -27,6 +27,7 @@
 #include "core/model/scene_valid.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
+#include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "dialogs/texture_coordinates.h"
@@ -237,6 +238,7 @@ static bool savePictureTwice(__VN_LclMap *texture, SavedPicture *out)
     bool stopsAll; // either way this picture stays
     const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic",
                                           old.substr(slash == std::string::npos ? 0 : slash + 1), &stopsAll);
+    const ReplaceColleagues also; // the user was asked
     const bool saved = file && VN_pictureRGBAWrite(file->path.c_str(), twice, nullptr);
     if (saved)
         *out = {file->path, twice->width, twice->height};

@@ -17,9 +17,11 @@
 #include "core/matter/texture2d_types.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
+#include "core/system/new_file.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "core/system/told_troubles.h"
 #include "editor/database/chosen_file.h"
 #include "editor/paint/clips.h"
 #include "editor/ui/event.h"
@@ -87,10 +89,13 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_PictureRGBA picture = vn_paintLent(clip.picture);
     const std::string name = path.substr(path.rfind('/') + 1);
+    const ReplaceColleagues also; // the user was asked
+    const vn_ToldTroubles troubles;
     const bool isWritten = VN_pictureRGBAWrite(path.c_str(), &picture, name.c_str()) != 0;
     VN_cursorChange(VN_CURSOR_NORMAL);
-    if (!isWritten) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", path.c_str());
+    if (!isWritten) { // the paint dialog hides the status area
+        const std::string why = troubles.texts.empty() ? path : troubles.texts[0];
+        VN_statusNotice(VN_SEVERITY_ERROR, "Cannot save file", why.c_str(), "");
         return false;
     }
     vn_paintClipTakeFile(clip, std::move(clip.picture));

@@ -12,6 +12,7 @@
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "dialogs/crop_picture.h"
 #include "draw/interface_colours.h"
@@ -295,6 +296,7 @@ class CropDialog
         if (!file)
             return;
         VN_cursorChange(VN_CURSOR_BUSY);
+        const ReplaceColleagues also; // the user was asked
         VN_PictureRGBA *part = VN_cropPic(view.picture, view.crop);
         if (!part || !VN_pictureRGBAWrite(file->path.c_str(), part, file->name.c_str()))
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", file->path.c_str());

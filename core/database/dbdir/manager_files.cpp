@@ -17,6 +17,7 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/editor_calls.h"
+#include "core/system/new_file.h"
 #include "core/system/replace_files.h"
 #include "core/system/text.h"
 
@@ -210,6 +211,7 @@ static int transferParcel(Transfer &transfer, Parcel &parcel)
     };
     if (std::ranges::any_of(targets, isLocked)) // it can't come whole
         return -1;
+    const ReplaceColleagues also; // the user was asked
     bool done = true;
     for (size_t i = 0; i < targets.size(); ++i)
         done =

@@ -24,6 +24,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
 #include "core/system/latin.h"
+#include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/text.h"
@@ -155,6 +156,7 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
 static size_t copyPictures(const std::vector<Picture> &pictures, const std::vector<__VN_Elem *> &players,
                            PictureCopies copies)
 {
+    const ReplaceColleagues also; // the user was asked
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
     size_t done = 0, failed = 0;
     for (const Picture &picture : pictures) {

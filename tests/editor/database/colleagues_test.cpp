@@ -10,12 +10,14 @@
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
+#include "core/picture/picture.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "dialogs/question_of_three.h"
 #include "dialogs/save.h"
 #include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
+#include "editor/paint/clips.h"
 #include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
@@ -389,6 +391,21 @@ TEST_F(Team, SavesOneSceneInTurns)
                 if (entry.is_directory())
                     chmod(entry.path().c_str(), 0755);
     }
+}
+
+// Pictures have no versions: whoever agrees to replace one gets its place, unless its owner has locked it.
+TEST_F(Team, ReplacesPicturesOfEachOther)
+{
+    const std::filesystem::path ball = makeTeamFolder("pictures") / "ball";
+    const auto paint = [&] {
+        vn_PaintClip clip;
+        clip.picture = vn_paintTaken(VN_PictureRGBAAllocate(2, 2));
+        return vn_paintClipWrite(clip, ball);
+    };
+    EXPECT_TRUE(does(anna, 022, paint));
+    EXPECT_TRUE(does(bert, 022, paint));
+    chmod((ball.string() + ".pic").c_str(), 0444);
+    EXPECT_FALSE(does(anna, 022, paint));
 }
 
 } // namespace
