@@ -20,32 +20,43 @@ static constexpr char help[] =
     "Edits a scene. RESOURCES is the directory with the screens, dialogs and menus. Needs a "
     "display, and fills it unless a geometry is given.\n";
 
-// The scene that was saved when the last session ended early, if the user wants it
+// The database of a scene that was saved when a session ended early. Empty: none is left
+static std::string rescuedPlace()
+{
+    char *const told = VN_lastCrashLog(0);
+    const std::string place = told ? told : "";
+    free(told);
+    return place;
+}
+
+// Such a scene, if the user wants one: several sessions may have lost the same display
 static bool loadRescued()
 {
-    char *copy = VN_lastCrashLog(0);
-    if (!copy)
-        return false;
-    const std::string place = copy;
-    free(copy);
-    Options rescued = {"", place, ""};
-    if (!findLatestScene(&rescued)) {
-        VN_lastCrashLog(1);
-        return false;
-    }
+    std::string former; // comes again where nothing can be removed
+    for (std::string place; place = rescuedPlace(), !place.empty() && place != former; former = place) {
+        Options rescued = {"", place, ""};
+        if (!findLatestScene(&rescued)) {
+            VN_lastCrashLog(1);
+            continue;
+        }
 
-    enum { YES, NO }; // or nobody is there to answer
-    const int answer = VN_dialogRequest2("The last session ended early. Its scene was saved in",
-                                         place.c_str(), "Load it?", "Yes", "No");
-    VN_DbInfo *const target = VN_pDbiout;
-    const bool isLoaded = answer == YES && loadScene(rescued);
-    forgetDatabase(rescued); // it lies among temporary files: nothing else should be saved there
-    VN_pDbiin = VN_pDbiout = target;
-    if (isLoaded)
-        vn_noteUnsavedWork();
-    if (isLoaded || answer == NO) // else the next start asks again
-        VN_lastCrashLog(1);
-    return isLoaded;
+        enum { YES, NO }; // or nobody is there to answer
+        const std::string scene = rescued.scene.substr(0, rescued.scene.find_last_of('.'));
+        const int answer =
+            VN_dialogRequest2(("A session ended early. Its scene " + scene + " was saved in").c_str(),
+                              place.c_str(), "Load it?", "Yes", "No");
+        VN_DbInfo *const target = VN_pDbiout;
+        const bool isLoaded = answer == YES && loadScene(rescued);
+        forgetDatabase(rescued); // it lies among temporary files: nothing else should be saved there
+        VN_pDbiin = VN_pDbiout = target;
+        if (isLoaded)
+            vn_noteUnsavedWork();
+        if (isLoaded || answer == NO) // else the next start asks again
+            VN_lastCrashLog(1);
+        if (answer != NO)
+            return isLoaded;
+    }
+    return false;
 }
 
 int main(int count, char **arguments)
@@ -83,8 +94,9 @@ int main(int count, char **arguments)
     bool quit = false;
     try {
         try {
-            if (!loadRescued())
-                loadScene(options);
+            if (loadRescued())
+                options.scene.clear(); // its database alone is meant then
+            loadScene(options);
         } catch (const std::bad_alloc &) { // a part of a scene is worth no session, nor a copy
             fprintf(stderr, "vant: The scene needs more memory than there is.\n");
             _exit(1);

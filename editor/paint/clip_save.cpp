@@ -2,6 +2,8 @@
 
 #include <string.h>
 
+#include <algorithm>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -106,6 +108,34 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
     tellUsers(path);
     return true;
 }
+
+// ---- When the process dies
+
+bool vn_paintIsUnsaved()
+{
+    return vn_paintSession && std::ranges::any_of(vn_paintSession->clips, vn_paintClipModified);
+}
+
+bool vn_paintClipsRescue(const std::string &folder)
+{
+    if (!vn_paintSession)
+        return true;
+    std::set<std::string> taken;
+    for (vn_PaintClip &clip : vn_paintSession->clips) {
+        if (!vn_paintClipModified(clip))
+            continue;
+        const std::string former = clip.texture ? shownName(*clip.texture) : clip.name,
+                          name = former.substr(former.rfind('/') + 1);
+        std::string path = folder + "/" + name;
+        for (int number = 2; !taken.insert(path).second; ++number)
+            path = folder + "/" + name + std::to_string(number);
+        if (!vn_paintClipWrite(clip, path))
+            return false;
+    }
+    return true;
+}
+
+// ---- When the session ends
 
 // Its texture was made to fit a new picture, and can't go back to that of its file.
 static bool mustBeSaved(const vn_PaintClip &clip)

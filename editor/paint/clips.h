@@ -80,6 +80,11 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path);
 // be written
 bool vn_paintClipsSave();
 
+bool vn_paintIsUnsaved(); // there is a session, and clips in it that were changed
+
+// Asks nothing, and writes them into that folder, where their textures show them. False: not all could be written
+bool vn_paintClipsRescue(const std::string &folder);
+
 // A copy that an editor works on shows what its texture does
 void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture);
 

@@ -15,6 +15,7 @@
 #include "editor/paint/clips.h"
 #include "editor/paint/dialog.h"
 #include "editor/paint/model_view.h"
+#include "editor/system/emergency.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/colour_fields.h"
 #include "platform/gl/no_input.h"
@@ -120,7 +121,9 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     bool isSaved = false;
     try {
         isSaved = vn_paintDialogRun();
-    } catch (const gl::NoInput &) { // nobody is there any more
+    } catch (const gl::NoInput &) { // nobody is there any more, and what was painted isn't the scene's yet
+        if (const VN_CrashFunction save = VN_emergencySaveFunc())
+            save();
     }
     if (session.previewsVertices)
         vn_paintVertexPreviewOff();

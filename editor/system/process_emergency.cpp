@@ -3,10 +3,13 @@
 
 #include <algorithm>
 #include <atomic>
+#include <dlfcn.h>
 #include <errno.h>
 #include <fcntl.h>
+#include <fstream>
 #include <iterator>
 #include <limits.h>
+#include <sched.h>
 #include <signal.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -32,6 +35,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "editor/paint/clips.h"
 #include "editor/system/emergency.h"
 #include "editor/ui/module.h"
 #include "platform/gl/gl.h"
@@ -43,7 +47,8 @@ static bool enabled = false;
 static std::atomic<pid_t> saver = 0; // thread that has crashed; the others may have met the same damage
 static const VN_ProcData *application = nullptr; // its main thread's, with the scene that the user sees
 static std::vector<std::string> places; // databases that the scene may be saved in, the wanted one first
-static std::string crashLogPath;
+static char *hasOneThread = nullptr;    // what the memory functions ask before they lock anything
+static cpu_set_t cores;                 // that the process may use
 
 // ---- Setting up ----
 
@@ -93,7 +98,9 @@ void VN_setupEmergencySave(int enable)
         if (std::find(places.begin(), places.end(), directory + name) == places.end())
             places.push_back(directory + name);
     }
-    crashLogPath = std::string(VN_homedir) + "/.vnCrashLog";
+    sched_getaffinity(0, sizeof cores, &cores);
+    void *system = dlopen("libc.so.6", RTLD_LAZY | RTLD_NOLOAD);
+    hasOneThread = system ? static_cast<char *>(dlsym(system, "__libc_single_threaded")) : nullptr;
 }
 
 int VN_emergencySaveEnabled()
@@ -126,6 +133,7 @@ static void startAgain()
     if (fork() != 0)
         return;
     setsid();
+    sched_setaffinity(0, sizeof cores, &cores);
     sleep(2);
     std::vector<char *> arguments;
     for (std::string &word : commandWords)
@@ -136,34 +144,39 @@ static void startAgain()
     _exit(127);
 }
 
-// ---- The log that the next start reads ----
+// ---- The logs that the next start reads ----
+
+// One for each session that ended so, as all do that lose the same display
+static constexpr int MOST_LOGS = 99;
+
+static std::string crashLog(int number)
+{
+    return std::string(VN_homedir) + "/.vnCrashLog" + (number > 1 ? std::to_string(number) : "");
+}
+
+static std::string toldLog; // the one that the user is asked about
 
 char *VN_lastCrashLog(int remove)
 {
-    const std::string path = std::string(VN_homedir) + "/.vnCrashLog";
     if (remove) {
-        unlink(path.c_str());
+        unlink(toldLog.c_str());
         return nullptr;
     }
 
-    FILE *file = fopen(path.c_str(), "r");
-    char *line = nullptr;
-    size_t size = 0;
-    ssize_t length = file ? getline(&line, &size, file) : -1;
-    if (file)
-        fclose(file);
-    if (length > 0 && line[length - 1] == '\n')
-        line[--length] = 0;
-    if (length > 0)
-        return line;
-    free(line);
+    for (int number = 1; number <= MOST_LOGS; ++number) {
+        toldLog = crashLog(number);
+        std::string database;
+        if (std::getline(std::ifstream(toldLog), database) && !database.empty())
+            return strdup(database.c_str());
+    }
     return nullptr;
 }
 
 static void writeCrashLog(const std::string &database)
 {
-    unlink(crashLogPath.c_str()); // what stands there may be a link of somebody else
-    const int file = open(crashLogPath.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    int file = -1; // what stands there may be a link of somebody else
+    for (int number = 1; file < 0 && number <= MOST_LOGS; ++number)
+        file = open(crashLog(number).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (file < 0)
         return;
     const time_t now = time(nullptr);
@@ -199,6 +212,11 @@ static bool isSaved()
     return observer > 0 && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
+static bool isFault()
+{
+    return std::find(std::begin(vn_faults), std::end(vn_faults), vn_fatalSignal) != std::end(vn_faults);
+}
+
 // In the copy, which has one thread, no windows, and no way back into them
 [[noreturn]] static void saveAndExit(const std::string &place)
 {
@@ -212,13 +230,14 @@ static bool isSaved()
     VN_tellsProgress = 0;
     vn_emergencySavingNow = 1;
     VN_threadStorageInit(application);
-    if (!hasObjects() || isSaved())
+    if (!vn_paintIsUnsaved() && (!hasObjects() || isSaved()))
         _exit(NEEDLESS);
 
     VN_DbInfo backup;
     VN_dbInfoInit(&backup);
     backup.path = stringCopy(place.c_str());
-    if (VN_dbCreateExtDatabase(&backup) && VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0))
+    if (VN_dbCreateExtDatabase(&backup) && vn_paintClipsRescue(place + "/PICTURES") &&
+        VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0))
         _exit(SAVED);
     VN_dbDeleteExtDatabase(place.c_str());
     _exit(FAILED);
@@ -227,7 +246,7 @@ static bool isSaved()
 static Outcome saveByCopy(const std::string &place)
 {
     signal(SIGCHLD, SIG_DFL);
-    alarm(LEAVE_LIMIT); // the copy isn't made while memory is locked by what was interrupted
+    alarm(LEAVE_LIMIT); // the copy isn't made while somebody has locked the memory
     const pid_t copy = fork();
     if (copy == 0)
         saveAndExit(place);
@@ -239,6 +258,12 @@ static Outcome saveByCopy(const std::string &place)
     return end == SAVED || end == NEEDLESS ? Outcome(end) : FAILED;
 }
 
+// Beside this thread
+static bool mainGoesOn()
+{
+    return gettid() != getpid();
+}
+
 // *database: where the scene is. A copy may also hang for its place, as on the disk of a computer that is gone.
 static Outcome saveSomewhere(const std::string **database)
 {
@@ -248,6 +273,8 @@ static Outcome saveSomewhere(const std::string **database)
         outcome = saveByCopy(place);
         if (outcome != FAILED)
             break;
+        if (mainGoesOn()) // the scene may have been in parts
+            sleep(1);
     }
     return outcome;
 }
@@ -255,9 +282,7 @@ static Outcome saveSomewhere(const std::string **database)
 // A person who closes the session waits for no question, and one whose windows hang can't answer.
 static bool canAsk()
 {
-    const bool isFault =
-        std::find(std::begin(vn_faults), std::end(vn_faults), vn_fatalSignal) != std::end(vn_faults);
-    return isFault && gl::isFree() && gl::inputPossible();
+    return isFault() && gl::isFree() && gl::inputPossible();
 }
 
 static void tellUser(Outcome outcome, const std::string &database)
@@ -278,6 +303,29 @@ static void tellUser(Outcome outcome, const std::string &database)
         startAgain();
 }
 
+// Whoever meets a fault while he allocates has locked the memory himself, and would wait for it for ever. So nobody locks it any
+// more, which goes well as long as one thread works.
+static void workAlone()
+{
+    if (!hasOneThread)
+        return;
+    cpu_set_t core;
+    CPU_ZERO(&core);
+    CPU_SET(sched_getcpu(), &core);
+    sched_setaffinity(0, sizeof core, &core);
+    *hasOneThread = 1;
+}
+
+// The main thread would meet what is taken down now.
+static void stopMain()
+{
+    signal(SIGUSR1, [](int) {
+        for (;;)
+            pause();
+    });
+    tgkill(getpid(), getpid(), SIGUSR1);
+}
+
 [[noreturn]] static void saveAndLeave()
 {
     pid_t first = 0;
@@ -289,10 +337,16 @@ static void tellUser(Outcome outcome, const std::string &database)
             pause();
     }
 
+    if (isFault())
+        workAlone();
     const std::string *database = nullptr;
     const Outcome outcome = saveSomewhere(&database);
     if (outcome == SAVED)
         writeCrashLog(*database);
+    for (const int number : vn_requestsToEnd)
+        signal(number, SIG_DFL); // whatever the user is told now
+    if (mainGoesOn())
+        stopMain();
     tellUser(outcome, *database);
 
     alarm(LEAVE_LIMIT);

@@ -1,26 +1,69 @@
 // Fatal signals of the interactive program: the scene is saved before they end it.
 
+#include <semaphore.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <system_error>
+#include <thread>
+
 #include "core/system/child_process.h"
 #include "core/system/process.h"
 #include "editor/system/emergency.h"
+#include "platform/gl/gl.h"
 
 volatile sig_atomic_t vn_fatalSignal = 0;
 
-static void leaveInOrder(int number)
+static void leaveInOrder()
 {
-    signal(number, SIG_DFL);
-    if (!vn_fatalSignal)
-        vn_fatalSignal = number;
     if (const VN_CrashFunction save = VN_emergencySaveFunc())
         save();
     constexpr int mostSeconds = 20; // memory may be locked by what was interrupted
     alarm(mostSeconds);
     ChildProcess::stopAll();
-    raise(number);
+    signal(vn_fatalSignal, SIG_DFL);
+    raise(vn_fatalSignal);
+}
+
+static void noteSignal(int number)
+{
+    signal(number, SIG_DFL); // a second one ends the process
+    vn_fatalSignal = number;
+}
+
+static void meetFault(int number)
+{
+    noteSignal(number);
+    leaveInOrder();
+}
+
+// What a request interrupts may have locked the memory, and have the scene in parts. So it goes on, while another thread sees to
+// the rest, as soon as the program waits for its user.
+static sem_t requests;
+
+static void takeRequest(int number)
+{
+    noteSignal(number);
+    sem_post(&requests);
+}
+
+static bool awaitRequests()
+{
+    sem_init(&requests, 0, 0);
+    try {
+        std::thread([] {
+            while (sem_wait(&requests) != 0)
+                ;
+            constexpr int mostTries = 300;
+            for (int i = 0; i < mostTries && !gl::inputAwaited(); ++i)
+                usleep(10000);
+            leaveInOrder();
+        }).detach();
+        return true;
+    } catch (const std::system_error &) {
+        return false;
+    }
 }
 
 // A recursion without end leaves no room for a handler on the stack itself.
@@ -46,10 +89,15 @@ void VN_signalInit(int mode)
     if (saves)
         provideStack();
     struct sigaction action = {};
-    action.sa_handler = saves ? leaveInOrder : SIG_DFL;
-    action.sa_flags = SA_ONSTACK | SA_NODEFER; // a second one ends the process
+    action.sa_handler = saves ? meetFault : SIG_DFL;
+    action.sa_flags = SA_ONSTACK | SA_NODEFER | SA_RESTART;
     for (const int number : vn_faults)
         sigaction(number, &action, nullptr);
+    if (saves) {
+        static const bool isAwaited = awaitRequests();
+        if (isAwaited)
+            action.sa_handler = takeRequest;
+    }
     for (const int number : vn_requestsToEnd)
         sigaction(number, &action, nullptr);
     signal(SIGQUIT, SIG_DFL);

@@ -396,6 +396,7 @@ void drawlater(void (*draw)());
 
 // Those that wait throw NoInput (no_input.h) when nothing can come any more: without a display.
 bool inputPossible(); // ask before asking a person something; else take the harmless answer
+bool inputAwaited(); // just now, or nobody has read any yet: the program works on nothing. From any thread, without a lock
 bool isFree(); // no call is under way: a signal handler that interrupted one would wait for it for ever
 
 void qdevice(int device); // MOUSEX, MOUSEY: an entry whenever the pointer moves

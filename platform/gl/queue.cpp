@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <deque>
 #include <set>
@@ -335,6 +336,13 @@ bool inputPossible()
     return scripted() ? !scriptOver() : displayConnected();
 }
 
+static std::atomic<bool> awaited = true;
+
+bool inputAwaited()
+{
+    return awaited;
+}
+
 void drawlater(void (*draw)())
 {
     thread().later = draw;
@@ -362,8 +370,10 @@ int qread(short *value)
     for (takeForQueue(); queueEmpty(); takeForQueue()) {
         if (scripted() ? !takeStep() : !displayConnected())
             throw NoInput();
+        awaited = true;
         if (!scripted())
             waitForDisplay(lock);
+        awaited = false;
         showScreen();
     }
 

@@ -1,9 +1,12 @@
+#include <dlfcn.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <functional>
 #include <iterator>
+#include <set>
+#include <thread>
 #include <utility>
 
 #include "core/anim/fcurve_types.h"
@@ -47,7 +50,8 @@ class EmergencySave : public SavedScene
             VN_setupEmergencySave(1);
             VN_signalInit(0);
             end();
-            _exit(0);
+            for (;;) // what follows a request goes on beside
+                pause();
         }
         meanwhile();
         int status = 0;
@@ -73,6 +77,35 @@ void throwUnseen()
     throw 1;
 }
 
+// free() finds it once it has locked the memory.
+void damageMemory()
+{
+    constexpr size_t size = 5000, distance = 5008; // of neighbours
+    char *pieces[1000];
+    for (char *&piece : pieces)
+        piece = static_cast<char *>(malloc(size));
+    for (int i = 1; i < 1000; ++i)
+        if (pieces[i] == pieces[i - 1] + distance) {
+            pieces[i][-int(sizeof(size_t))] = 1;
+            free(pieces[i - 1]);
+        }
+}
+
+// Most of the time this thread has locked the memory.
+void allocateOn()
+{
+    std::thread([] {
+        usleep(10000);
+        kill(getpid(), SIGTERM);
+    }).detach();
+    static void *pieces[5000];
+    for (;;)
+        for (void *&piece : pieces) {
+            free(piece);
+            piece = malloc(size_t(1000 + rand() % 9000));
+        }
+}
+
 TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
 {
     const struct {
@@ -84,8 +117,13 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
         {"no stack left", [] { sink(0); }, SIGSEGV},
         {"an exception that nobody catches", []() noexcept { throwUnseen(); }, SIGABRT},
         {"the session is closed", [] { raise(SIGTERM); }, SIGTERM},
+        {"the session is closed while the program works", allocateOn, SIGTERM},
+        {"memory is damaged", damageMemory, SIGABRT},
     };
+    const bool isSanitized = dlsym(RTLD_DEFAULT, "__asan_init"); // which has memory of its own
     for (const auto &each : ends) {
+        if (isSanitized && each.end == damageMemory)
+            continue;
         show("wheel", show("car"));
         nameScene("town");
         vn_noteUnsavedWork();
@@ -172,6 +210,25 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
         VN_lastCrashLog(1);
     }
     former.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", former.c_str(), 1);
+}
+
+// As when several sessions lose one display
+TEST_F(EmergencySave, OffersTheSceneOfEachSession)
+{
+    show("car");
+    nameScene("town");
+    vn_noteUnsavedWork();
+    for (int session = 0; session < 3; ++session)
+        EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
+
+    std::set<std::string> offered;
+    while (char *saved = VN_lastCrashLog(0)) {
+        EXPECT_TRUE(VN_dbDescriptionIsWhole((std::string(saved) + "/SCENES/town.1-0.dsc").c_str()));
+        offered.insert(saved);
+        free(saved);
+        VN_lastCrashLog(1);
+    }
+    EXPECT_EQ(offered.size(), 3u);
 }
 
 TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)

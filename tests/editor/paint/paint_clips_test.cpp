@@ -171,6 +171,24 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
         EXPECT_EQ(5, texture->glUpdate & 5) << texture->name;
 }
 
+TEST_F(PaintClips, ADyingProcessLeavesWhatIsPaintedBesideItsFiles)
+{
+    const std::string bricks = writeSample("bricks"), rescued = folder / "db/PICTURES";
+    __VN_LclMap *const walls[] = {addTexture(addModel("house"), "wall", bricks),
+                                  addTexture(addModel("shed"), "wall", bricks)};
+    EXPECT_FALSE(vn_paintIsUnsaved());
+    uint32_t colour = 0xFF000001;
+    for (__VN_LclMap *wall : walls)
+        vn_paintClipOfTexture(wall)->picture.pixels[0] = colour++;
+
+    EXPECT_TRUE(vn_paintIsUnsaved());
+    EXPECT_TRUE(vn_paintClipsRescue(rescued));
+    EXPECT_EQ(0xFF000000u, firstPixelOf(bricks));
+    EXPECT_EQ(0xFF000001u, firstPixelOf(walls[0]->picName));
+    EXPECT_EQ(0xFF000002u, firstPixelOf(walls[1]->picName));
+    EXPECT_FALSE(vn_paintIsUnsaved());
+}
+
 TEST_F(PaintClips, AFrameOfASequenceGoesBackToItsPlace)
 {
     __VN_Model *model = addModel("house");
