@@ -247,6 +247,18 @@ void vn_KnownValues::noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &wri
     });
 }
 
+void vn_KnownValues::noteUsersSaved(const VN_ElemDict &dict, const vn_ElemChoice &written)
+{
+    each(*this, dict, [&](auto &known, const auto &numbers, int chapter, const __VN_Elem *elem) {
+        if (known.record != numbers.record || !written(chapter, elem))
+            return;
+        numbers.eachNumber([&](size_t i, const auto &number, auto size) {
+            if (!(known.moved >> i & 1 && isSame(number, known.left[i], size)))
+                known.saved[i] = number;
+        });
+    });
+}
+
 void vn_KnownValues::noteSaved(const VN_ElemDict &dict)
 {
     *this = {};

@@ -56,6 +56,8 @@ class vn_KnownValues
     // Files say all as it is now; or what was written, while others have files that say what they said
     void noteSaved(const VN_ElemDict &dict);
     void noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &written);
+    // ... but for what time has moved, which these files still have as it was
+    void noteUsersSaved(const VN_ElemDict &dict, const vn_ElemChoice &written);
 
     // A device has moved it for the user, who may have gone to another frame meanwhile
     void noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem);

@@ -190,7 +190,7 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
     }
 }
 
-const __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
+__VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
     __VN_Model *end = isHeld(joint, 0, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;

@@ -106,7 +106,7 @@ void VN_invKinGoalInvalidate(__VN_Model *model);          // solved goals below 
 void vn_invKinHoldEnds(__VN_Model *top, float time);
 
 // The end of the held chain that begins with this joint, if nothing but the user places it: its goal is his. Null: none
-const __VN_Model *vn_invKinOwnEnd(__VN_Model *joint);
+__VN_Model *vn_invKinOwnEnd(__VN_Model *joint);
 
 // first joint of a sub-chain only
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time);

@@ -109,8 +109,7 @@ TEST_F(WalkingFigure, MovesTheSameInAnyOrderOfFramesAndAfterAnotherSave)
     QLN_sceneDestroy(&again);
 }
 
-// The root leaves its foot behind, and in the last frame stands too far away for it. Files have the chain as it was in the frame
-// in which it was changed last.
+// The root leaves its foot behind, and in the last frame stands too far away for it.
 TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
 {
     const int steps = makeDatabase("steps");
@@ -140,6 +139,7 @@ TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
     ASSERT_EQ(0, QLN_sceneSetName(&other, "steps"));
     for (const int saved : frames) {
         ASSERT_EQ(0, QLN_sceneSetPlayCtrlCurrentFrame(&other, saved));
+        foot->scal.z += 1; // its file is written anew
         ASSERT_EQ(0, QLN_sceneSave(&steps, &other)) << said();
         QLN_Scene again;
         ASSERT_EQ(0, QLN_sceneCreate(&again));

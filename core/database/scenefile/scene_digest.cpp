@@ -14,6 +14,7 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/channel/setup.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
@@ -211,8 +212,9 @@ static void addGoal(vn_Digest &digest, __VN_Model *joint)
 {
     const __VN_Model *end = vn_invKinOwnEnd(joint);
     const float step = end ? 1e-4f * length(end->trans) : 0;
+    const VN_Vector goal = end ? vn_goalOf(end) : VN_Vector{};
     if (step > 0)
-        for (const float place : {end->invKin->goal.x, end->invKin->goal.y, end->invKin->goal.z})
+        for (const float place : {goal.x, goal.y, goal.z})
             digest.add(std::round(place / step));
 }
 

@@ -12,6 +12,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
@@ -29,14 +30,17 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/save_steps.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "core/system/vector_operators.h"
 
 // Their elements have no files here, or files that are written otherwise.
 static bool isWrittenElsewhere(int chapter)
@@ -68,6 +72,7 @@ struct Save {
     vn_SceneDigest now, before;  // as it is, and as files say; both empty while nobody knows
     int error = 0;               // errno of the file that failed
     SceneSteps *scene = nullptr; // null: only elements are saved
+    std::unordered_set<const __VN_Elem *> ofFormerTime = {}; // of those written, see WhereGoalsAreReached
 };
 
 // What is to be written of a chapter, under names that are settled
@@ -403,9 +408,62 @@ static Outcome beginWriting(Save &save, std::vector<Batch> &batches)
 
 // --- files
 
+static bool endsReachGoals(__VN_Model *top)
+{
+    for (__VN_Model *model = VN_modelNextSon(top, nullptr); model; model = VN_modelNextSon(top, model))
+        if (const __VN_Model *end = vn_invKinOwnEnd(model);
+            end && length(end->gtrs - vn_goalOf(end)) > 0.01f * length(end->trans))
+            return false;
+    return true;
+}
+
+namespace
+{
+// No file has the goals of held chains: a load finds them by the bends. Where time has pulled one away from its goal, its model is
+// written as time had left it in its former file, if it reached its goal then. The scene's description has where it is now.
+class WhereGoalsAreReached
+{
+  public:
+    WhereGoalsAreReached(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
+        : top(chapter == VN_cid.id[VN_CHAP_MODELS] && dict == vn_currentDict()
+                  ? static_cast<__VN_Model *>(elem->data)
+                  : nullptr)
+    {
+        if (!top || endsReachGoals(top))
+            return;
+        former.emplace(dict, vn_WithoutTime::SAVE, [=](int kind, const __VN_Elem *node) {
+            return kind == chapter && node->hierRoot == elem->index;
+        });
+        vn_modelUpdateBranch(top->father, top);
+        if (!endsReachGoals(top))
+            giveBack();
+    }
+    ~WhereGoalsAreReached()
+    {
+        if (former)
+            giveBack();
+    }
+    WhereGoalsAreReached(const WhereGoalsAreReached &) = delete;
+
+    explicit operator bool() const { return former.has_value(); }
+
+  private:
+    void giveBack()
+    {
+        former.reset();
+        vn_modelUpdateBranch(top->father, top);
+    }
+
+    __VN_Model *const top;
+    std::optional<vn_WithoutTime> former;
+};
+} // namespace
+
 static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem, int former,
                             const std::vector<std::string> &superfluous)
 {
+    const WhereGoalsAreReached reached(save.dict, chapter, elem);
+
     // It may have been written only to be sure, or a scene comes back to a database that has it.
     const bool isCompared = save.uses && !save.backup && !elem->shared;
     const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
@@ -422,6 +480,8 @@ static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem, int former
         return Outcome::failed;
     }
     save.written.insert(elem);
+    if (reached)
+        save.ofFormerTime.insert(elem);
     if (save.uses && !save.backup) {
         const ElementPath path(save.db, chapter, elem->listNode);
         vn_KnownFiles &files = vn_savedState(save.dict).files;
@@ -500,10 +560,17 @@ static void clearMarks(const Save &save)
 // What was written is what files say now.
 static void noteWritten(const Save &save)
 {
-    const auto isWritten = [&](int chapter, const __VN_Elem *elem) {
+    const auto isAmong = [&](const std::unordered_set<const __VN_Elem *> &files, int chapter,
+                             const __VN_Elem *elem) {
         const VN_ElemList &list = save.dict->chapters[chapter];
         const int root = chapter == VN_cid.id[VN_CHAP_MODELS] ? elem->hierRoot : elem->index;
-        return root >= 0 && root < list.nbElems && save.written.contains(list.elems[root]);
+        return root >= 0 && root < list.nbElems && files.contains(list.elems[root]);
+    };
+    const auto isWritten = [&](int chapter, const __VN_Elem *elem) {
+        return isAmong(save.written, chapter, elem);
+    };
+    const auto isOfFormerTime = [&](int chapter, const __VN_Elem *elem) {
+        return isAmong(save.ofFormerTime, chapter, elem);
     };
     // A camera and its interest are two elements of one object, which is written once.
     std::unordered_set<const void *> objects;
@@ -512,8 +579,11 @@ static void noteWritten(const Save &save)
     vn_SavedState &state = vn_savedState(save.dict);
     state.values.noteSaved(*save.dict, [&](int chapter, const __VN_Elem *elem) {
         const bool isScene = chapter == VN_cid.id[VN_CHAP_SCENES];
-        return isScene ? !save.selectedOnly : isWritten(chapter, elem) || objects.contains(elem->data.object);
+        return isScene ? !save.selectedOnly
+                       : !isOfFormerTime(chapter, elem) &&
+                             (isWritten(chapter, elem) || objects.contains(elem->data.object));
     });
+    state.values.noteUsersSaved(*save.dict, isOfFormerTime);
     if (!state.digest || !save.selectedOnly) // after a whole save, all is noted
         return;
     const vn_SceneDigest now = vn_sceneDigest(save.dict); // names may have changed meanwhile

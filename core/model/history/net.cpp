@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <map>
 #include <set>
 #include <string>
 #include <utility>
 
+#include "core/anim/updlist/update_node.h"
 #include "core/channel/setup.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
@@ -28,10 +30,14 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_icon/user_data.h"
 #include "core/system/parallel.h"
 #include "core/system/thread.h"
+#include "core/system/vector_operators.h"
 
 using namespace history;
 
@@ -91,6 +97,10 @@ constexpr std::array chapters = {VN_CHAP_MODELS,    VN_CHAP_CAMERAS,    VN_CHAP_
                                  VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SHAPES,
                                  VN_CHAP_CLUSTERS,  VN_CHAP_LATTICES,   VN_CHAP_SCENES};
 
+// Where the ends of held chains stay, by their elements. The user moves them, also with what they hang on, and then nothing else
+// tells it at another frame
+using Goals = std::map<int, std::pair<End, VN_Vector>>;
+
 // The scene as it was when it was last looked at
 struct Catch {
     std::array<std::vector<Kept>, chapters.size()> elements;
@@ -98,6 +108,7 @@ struct Catch {
     std::shared_ptr<const LooseAnimations> animations; // likewise
     std::shared_ptr<const _vn_Chns> devices;
     std::string devicesText;
+    Goals goals;
     int dict = -1; // whose scene it is
 };
 } // namespace
@@ -235,6 +246,18 @@ bool history::isOfEffect(const __VN_Elem *elem)
     return false;
 }
 
+static Goals goalsNow()
+{
+    Goals goals;
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
+        __VN_Model *model = vn_grafnodeModel(node), *end = model ? vn_invKinOwnEnd(model) : nullptr;
+        if (end)
+            goals.emplace(end->elem,
+                          std::pair(End(VN_cid.id[VN_CHAP_MODELS], end->elem, end), vn_goalOf(end)));
+    }
+    return goals;
+}
+
 // ---- What differs
 
 static bool isSame(const std::shared_ptr<const Relations> &a, const std::shared_ptr<const Relations> &b)
@@ -300,6 +323,24 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
     if (isTied || isAnimated || isSet || fields != 0)
         changes->push_back({endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated,
                             isSet, fields, given});
+}
+
+static std::vector<Net::Goal> changedGoals(const Goals &before, const Goals &after)
+{
+    std::vector<Net::Goal> changed;
+    for (const auto &[index, goal] : before) {
+        const auto now = after.find(index);
+        const bool isThere = now != after.end() && now->second.first.isSame(goal.first);
+        if (!isThere)
+            changed.push_back({goal.first, goal.second, {}});
+        else if (length(now->second.second - goal.second) > 0)
+            changed.push_back({goal.first, goal.second, now->second.second});
+    }
+    for (const auto &[index, goal] : after)
+        if (const auto former = before.find(index);
+            former == before.end() || !former->second.first.isSame(goal.first))
+            changed.push_back({goal.first, {}, goal.second});
+    return changed;
 }
 
 namespace
@@ -440,6 +481,7 @@ void history::castNet()
         known = {};
     lookEverywhere(nullptr);
     lookAtDevices();
+    known.goals = goalsNow();
     isCast = true;
 }
 
@@ -463,7 +505,9 @@ std::unique_ptr<Net> history::haulNet()
         net->devices.emplace(devices, known.devices);
     if (const PlayTimes times; !times.playsAs(timesBefore))
         net->times.emplace(timesBefore, times);
-    return net->changes.empty() && net->isIdle() ? nullptr : std::move(net);
+    const Goals goals = std::exchange(known.goals, goalsNow());
+    net->goals = changedGoals(goals, known.goals);
+    return net->changes.empty() && net->goals.empty() && net->isIdle() ? nullptr : std::move(net);
 }
 
 bool Net::isIdle() const
@@ -552,7 +596,15 @@ void Net::restore(bool redo, Changes &told)
     if (formulas)
         KeptFormulas::give((redo ? formulas->second : formulas->first).get());
     std::ranges::for_each(tied, vn_treeUpdateDep);
+    const Goals others = goalsNow(); // places that come back let go of them
     vn_modelRecordsRestore(records);
+    for (const auto &[index, goal] : others)
+        VN_invKinSetGoal(static_cast<__VN_Model *>(goal.first.object), goal.second);
+    for (const Goal &goal : goals) {
+        const std::optional<VN_Vector> &wanted = redo ? goal.after : goal.before;
+        if (__VN_Elem *elem = wanted ? goal.end.find() : nullptr)
+            VN_invKinSetGoal(static_cast<__VN_Model *>(elem->data), *wanted);
+    }
     if (isAnimated) // the keys of simulations came or went, and what tells when they run
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
             if (!vn_dynaTransitionCurve(chain))

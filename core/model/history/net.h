@@ -17,9 +17,10 @@
 #include "core/model/history/loose_animations.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
+#include "core/system/vector.h"
 
 // A net below the savers: what a save would write of relations, of the models' own records, of f-curves and when they act, of
-// animation that belongs to nobody, of expressions, of effects, of metaballs' groups, of the device setup and of the scene's
+// animation that belongs to nobody, of where held chains end, of expressions, of effects, of metaballs' groups, of the device setup and of the scene's
 // frames is kept before a command. What differs at its end goes into its step, whoever changed it. So
 // savers are there for geometry, for objects that come and go, and for speed.
 
@@ -70,6 +71,12 @@ class Net
         }
     };
 
+    // Where the end of a held chain stays; nothing: it wasn't held, or it wasn't there
+    struct Goal {
+        End end;
+        std::optional<VN_Vector> before, after;
+    };
+
   private:
     friend std::unique_ptr<Net> haulNet();
     using Formulas = std::shared_ptr<const KeptFormulas>;      // null: none
@@ -77,6 +84,7 @@ class Net
     using Devices = std::shared_ptr<const _vn_Chns>;           // null: no dialog has made a setup yet
 
     std::vector<Change> changes;
+    std::vector<Goal> goals;
     std::optional<std::pair<Formulas, Formulas>> formulas; // before and after
     std::optional<std::pair<Animations, Animations>> animations;
     std::optional<std::pair<PlayTimes, PlayTimes>> times;

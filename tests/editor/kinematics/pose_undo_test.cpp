@@ -8,6 +8,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
@@ -136,4 +137,38 @@ TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
         ASSERT_TRUE(VN_historyUndoRedo(redo));
         EXPECT_NEAR(redo ? keyed : preferred, joint->invKin->prot.z, 1e-5f) << redo;
     }
+}
+
+// The foot of a held leg goes along when the hips are moved by hand, and stays when time moves them.
+TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
+{
+    __VN_Model *hips = newModel("hips"), *root = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(root, 0, 0, {0, 0, -1}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -1}, 4, VN_IKCNS_NONE);
+    VN_graflistAddData(list, hips, VN_GRAF_MODEL, 0);
+    VN_modelCreateParent(VN_findGlData(list, hips, VN_GRAF_MODEL), VN_findGlData(list, root, VN_GRAF_MODEL),
+                         0);
+    animate(hips, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {2, 1}});
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneRefresh();
+    };
+    at(1);
+    const VN_Vector before = foot->gtrs;
+    vn_historyBeginCommand("Scale");
+    VN_modelSaveHistoryTransform(VN_findGlData(list, hips, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+    const VN_Vector twice = {2, 2, 2};
+    VN_modelSetScaling(hips, &twice, VN_SELECT_BRANCH, 0);
+    VN_invKinGoalInvalidate(hips);
+    VN_sceneRefresh();
+    vn_historyEndCommand();
+    const VN_Vector after = foot->gtrs;
+    ASSERT_GT(length(after - before), 4);
+    for (const int frame : {1, 20})
+        for (const int redo : {0, 1}) {
+            at(frame);
+            ASSERT_TRUE(VN_historyUndoRedo(redo));
+            EXPECT_LT(length(foot->gtrs - (redo ? after : before)), 0.01f)
+                << "redo " << redo << ", frame " << frame;
+        }
 }
