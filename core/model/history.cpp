@@ -143,8 +143,9 @@ static void limitBytes()
     if (steps.empty())
         return;
     steps.back().bytes = steps.back().net ? steps.back().net->bytes() : 0;
-    for (const auto &state : steps.back().states)
-        steps.back().bytes += state->bytes();
+    for (const auto *states : {&steps.back().made, &steps.back().states})
+        for (const auto &state : *states)
+            steps.back().bytes += state->bytes();
     size_t sum = 0, kept = 0;
     for (auto step = steps.rbegin(); step != steps.rend(); ++step, ++kept)
         if ((sum += step->bytes) > mostBytes() && kept > 0) {
@@ -228,7 +229,7 @@ void history::saveFirst(std::unique_ptr<State> state)
 {
     Step &step = openStep();
     told.add(*state);
-    step.states.insert(step.states.begin() + ptrdiff_t(step.nbFirst++), std::move(state));
+    step.made.push_back(std::move(state));
     dropOldest(size_t(mostSteps));
 }
 
@@ -309,26 +310,29 @@ class Subjects
     std::set<Subject> known;
 };
 
+static void settleStates(std::vector<std::unique_ptr<State>> &states, Subjects &later)
+{
+    for (auto state = states.rbegin(); state != states.rend(); ++state) {
+        const bool isLast = !later.overlap(**state);
+        if (isLast)
+            (*state)->settle();
+        if (isLast && (*state)->isIdle())
+            state->reset();
+        else
+            later.add(**state);
+    }
+    std::erase(states, nullptr);
+}
+
 // A command may have saved what it left as it was, or done nothing at all. Then what was undone can still be done again.
 static void settleStep()
 {
     if (groupHasStep && !steps.empty()) {
         Step &step = steps.back();
-        const size_t nbFirst = step.nbFirst;
         Subjects later;
-        for (size_t i = step.states.size(); i-- > 0;) {
-            State &state = *step.states[i];
-            const bool isLast = !later.overlap(state);
-            if (isLast)
-                state.settle();
-            if (isLast && state.isIdle()) {
-                step.states.erase(step.states.begin() + ptrdiff_t(i));
-                step.nbFirst -= i < nbFirst;
-            } else {
-                later.add(state);
-            }
-        }
-        if (step.states.empty() && (!step.net || step.net->isIdle())) {
+        settleStates(step.states, later);
+        settleStates(step.made, later);
+        if (step.made.empty() && step.states.empty() && (!step.net || step.net->isIdle())) {
             if (!step.places.boxes.empty())
                 vn_schematicSetPlaces(step.places); // what came and went has moved others aside
             steps.pop_back();
@@ -442,8 +446,8 @@ static void saveSettings()
         std::vector<std::unique_ptr<State>> states;
         for (Setting &each : settingsBefore)
             states.push_back(std::move(each.state));
-        step.states.insert(step.states.begin() + ptrdiff_t(step.nbFirst),
-                           std::make_move_iterator(states.begin()), std::make_move_iterator(states.end()));
+        step.states.insert(step.states.begin(), std::make_move_iterator(states.begin()),
+                           std::make_move_iterator(states.end()));
         dropOldest(size_t(mostSteps));
     }
     settingsBefore.clear();

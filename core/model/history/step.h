@@ -21,7 +21,7 @@ namespace history
 struct Step {
     std::string name;
     std::vector<std::unique_ptr<State>> states;
-    size_t nbFirst = 0;       // of them tell what was made
+    std::vector<std::unique_ptr<State>> made; // objects: they come before all other states
     std::unique_ptr<Net> net; // what the states don't hold; null: nothing
     vn_SchematicPlaces places;
     std::optional<Selection> selectedBefore, selectedAfter; // of a command's step

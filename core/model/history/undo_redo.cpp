@@ -49,21 +49,22 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     vn_noteSurfaces();
 }
 
-static bool replay(std::vector<std::unique_ptr<State>> &step, bool forward, Changes &changes)
+static bool replay(const Step &step, bool forward, Changes &changes)
 {
+    std::vector<State *> states;
+    for (const auto *part : {&step.made, &step.states})
+        for (const auto &state : *part)
+            states.push_back(state.get());
     if (!forward)
-        std::reverse(step.begin(), step.end());
-    const auto end = std::find_if_not(step.begin(), step.end(),
-                                      [&](const auto &state) { return state->exchange(changes); });
-    const bool whole = end == step.end();
+        std::reverse(states.begin(), states.end());
+    const auto end = std::find_if_not(states.begin(), states.end(),
+                                      [&](State *state) { return state->exchange(changes); });
 
     // Half a step would leave a scene that never was.
-    if (!whole)
-        for (auto state = std::make_reverse_iterator(end); state != step.rend(); ++state)
+    if (end != states.end())
+        for (auto state = std::make_reverse_iterator(end); state != states.rend(); ++state)
             (*state)->exchange(changes);
-    if (!forward)
-        std::reverse(step.begin(), step.end());
-    return whole;
+    return end == states.end();
 }
 
 static int replayNext(int redo)
@@ -78,7 +79,7 @@ static int replayNext(int redo)
     bool replayed;
     {
         const vn_UsersValues values(vn_currentDict());
-        replayed = replay(step->states, redo, changes);
+        replayed = replay(*step, redo, changes);
         if (replayed && step->net)
             step->net->restore(redo, changes);
     }

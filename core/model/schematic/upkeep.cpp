@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <string.h>
 #include <unordered_set>
 #include <utility>
@@ -62,7 +63,8 @@ struct Pending {
     VN_ElemDict *dict = nullptr;                   // null: there is nothing to do
     std::unordered_set<const __VN_Elem *> changed; // their trees are laid out again
     std::unordered_set<const __VN_Elem *> cut;     // stand where their father's children do
-    std::vector<Growth> gone;
+    std::multimap<float, Growth> gone;             // by where they began
+    double longest = 0;                            // of these
 };
 } // namespace
 
@@ -243,7 +245,9 @@ static void settle(__VN_Grafport *slidesIn)
     const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_ENTERED; };
     trees.erase(std::remove_if(trees.begin(), trees.end(), isLoading),
                 trees.end()); // they get their places later
-    std::vector<Growth> &growths = work.gone;
+    std::vector<Growth> growths;
+    for (const auto &[start, tree] : work.gone)
+        growths.push_back(tree);
     std::vector<Strip> strips;
     std::vector<float> ways;
     const __VN_Elem *clicked = nullptr;
@@ -315,6 +319,19 @@ static bool standsAlone(const __VN_Elem *elem)
            vn_relCheck(&elem->forward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) < 0;
 }
 
+// Whether it was part of a tree that went before
+static bool wasPart(const Pending &work, const Strip &strip)
+{
+    for (auto next = work.gone.upper_bound(strip.start); next != work.gone.begin();) {
+        const Strip &before = (--next)->second.strip;
+        if (before.holds(strip))
+            return true;
+        if (before.start + work.longest < strip.end)
+            return false; // nor do those before it reach so far
+    }
+    return false;
+}
+
 void vn_schematicLeave(__VN_Elem *root, int slides)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -329,11 +346,10 @@ void vn_schematicLeave(__VN_Elem *root, int slides)
         vn_schematicSettle();
     const Strip strip(root->schemBox);
     const float gap = VN_glbSchem.organisation ? 1.5f : 0.5f;
-    std::vector<Growth> &gone = pendingOf(dict).gone;
-    const bool wasPart = std::any_of(gone.begin(), gone.end(), // of a tree that went before
-                                     [&](const Growth &tree) { return tree.strip.holds(strip); });
-    if (!wasPart)
-        gone.push_back({root, strip, strip.start - strip.end - gap});
+    if (Pending &work = pendingOf(dict); !wasPart(work, strip)) {
+        work.gone.insert({strip.start, {root, strip, strip.start - strip.end - gap}});
+        work.longest = std::max(work.longest, double(strip.end) - strip.start);
+    }
     if (view)
         settle(view);
 }
