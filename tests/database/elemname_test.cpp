@@ -39,6 +39,22 @@ TEST_F(Names, ANewNameFollowsTheGreatestNumber)
     free(VN_CHAP_MODELS, 4); // cube7
     EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, "cube"), "cube2");
 
+    // Others have greater numbers for a while, as copies do.
+    const struct {
+        const char *added, *then, *renamed, *to, *next;
+    } steps[] = {{"cube9", "cube10", "cube9", "cube3", "cube4"},
+                 {"cube8", "cube9", "cube8", "bench", "cube4"},
+                 {"cube6", "cube7", "cube3", "door", "cube7"},
+                 {"cube20", "cube21", "cube6", "cube5", "cube21"},
+                 {"gate", "cube21", "cube20", "roof", "cube6"}};
+    for (const auto &[added, then, renamed, to, next] : steps) {
+        addModel(added);
+        EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, "cube"), then) << added;
+        const int slot = VN_elemdictFindElemByNameOnly(&dict, chap, nullptr, renamed, -1, 0);
+        EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(slot), nullptr, to), 1);
+        EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, "cube"), next) << renamed << " is called " << to;
+    }
+
     add(VN_CHAP_MODELS, "wheel", nullptr, "car3");
     EXPECT_STREQ(VN_elemdictGetNewPrefix(&dict, chap, "car"), "car4");
 }

@@ -5,6 +5,7 @@
 #include <queue>
 #include <string.h>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "core/database/elemdict.h"
@@ -80,12 +81,27 @@ class SlotTable
     std::vector<Link> links;    // by slot
 };
 
-// The greatest number behind each stem, with the slot that has it.
+// A number behind a stem, with the slot that has it
 struct Numbered {
     int number = 0;
     int slot = -1;
+    bool operator==(const Numbered &) const = default;
 };
-using Numbers = std::unordered_map<size_t, Numbered>;
+
+// Copies have a new name, and give it up for that of their model at once: then the second is the greatest again. All others are no
+// greater than that. Both are the same while it isn't known
+struct Greatest {
+    Numbered first, second;
+
+    void note(Numbered next)
+    {
+        if (next.number > first.number)
+            second = std::exchange(first, next);
+        else if (next.number > second.number && next != first)
+            second = next;
+    }
+};
+using Numbers = std::unordered_map<size_t, Greatest>;
 } // namespace
 
 struct VN_ElemSearch {
@@ -148,12 +164,9 @@ static void noteNumbers(Numbers &numbers, const char *text, int slot)
         if (!isdigit(static_cast<unsigned char>(*at)) ||
             (at > text && isdigit(static_cast<unsigned char>(at[-1]))))
             continue;
-        const int number = leadingNumber(at);
-        if (number == 0)
-            continue;
-        Numbered &known = numbers[std::hash<std::string_view>()({text, static_cast<size_t>(at - text)})];
-        if (number > known.number)
-            known = {number, slot};
+        if (const int number = leadingNumber(at))
+            numbers[std::hash<std::string_view>()({text, static_cast<size_t>(at - text)})].note(
+                {number, slot});
     }
 }
 
@@ -224,17 +237,20 @@ int vn_elemsearchGreatestNumber(VN_ElemList *list, std::string_view stem, bool i
         return 0;
 
     // The element that had the greatest number may be gone, or renamed.
-    Numbered &greatest = found->second;
-    if (numberAfter(numberedText(list->elems[greatest.slot], inPrefixes), stem) == greatest.number)
-        return greatest.number;
+    Greatest &greatest = found->second;
+    const auto numberOf = [&](int slot) {
+        return slot < 0 ? 0 : numberAfter(numberedText(list->elems[slot], inPrefixes), stem);
+    };
+    for (const Numbered &each : {greatest.first, greatest.second})
+        if (numberOf(each.slot) == each.number) {
+            greatest.first = each;
+            return each.number;
+        }
 
-    greatest = {0, 0};
-    for (int slot = 0; slot < list->nbElems; ++slot) {
-        const int number = numberAfter(numberedText(list->elems[slot], inPrefixes), stem);
-        if (number > greatest.number)
-            greatest = {number, slot};
-    }
-    return greatest.number;
+    greatest = {};
+    for (int slot = 0; slot < list->nbElems; ++slot)
+        greatest.note({numberOf(slot), slot});
+    return greatest.first.number;
 }
 
 void vn_elemsearchDispose(VN_ElemList *list)
