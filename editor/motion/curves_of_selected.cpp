@@ -21,6 +21,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
@@ -73,6 +74,16 @@ struct Curves {
         if (chapter() == VN_cid.id[VN_CHAP_WAVES])
             return node.type == VN_GRAF_WAVE;
         return areOfScene() || vn_graftypeIsModel(node.type);
+    }
+
+    bool placeModels() const
+    {
+        return std::ranges::any_of(types, [](int type) {
+            int relation, rule, component;
+            VN_fcvGetRelInfo(type, &relation, &rule, &component);
+            return relation == VN_ATTR_MODEL_TRANSLATION || relation == VN_ATTR_MODEL_ROTATION ||
+                   relation == VN_REL_MODEL_PATH;
+        });
     }
 
     // "ModelScaling", where they are of one attribute alone
@@ -208,6 +219,8 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
         curves.switchOn();
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
+        if (curves.placeModels()) // held chains come along to where the model goes now
+            VN_invKinGoalInvalidate(vn_grafnodeModel(to.node));
     }
     VN_sceneRefresh();
 }
