@@ -221,10 +221,12 @@ void Texture2DEditor::settle()
 
 void Texture2DEditor::takeBack()
 {
-    for (auto &[texture, former] : formers) {
-        nameElement(texture, former->name);
-        give(former, texture);
-    }
+    for (const bool isAgain : {false, true}) // a former name may still be that of another one
+        for (auto &[texture, former] : formers) {
+            nameElement(texture, former->name);
+            if (isAgain)
+                give(former, texture);
+        }
     for (__VN_LclMap *texture : added)
         drop(texture);
     if (wearer.current)

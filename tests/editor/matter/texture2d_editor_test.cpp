@@ -81,6 +81,23 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
     EXPECT_EQ(chain(), "a1 0.50 bricks 0.25 ");
 }
 
+TEST_F(Texture2DEditorTest, CancelGivesSwappedNamesBack)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    addTexture("a");
+    addTexture("b");
+    const std::string former = chain();
+    user.dialogs = {{User::typed(NAME, "c"),
+                     {PREVIOUS},
+                     User::typed(NAME, "b1"),
+                     {NEXT},
+                     User::typed(NAME, "a1"),
+                     {PREVIOUS},
+                     {CANCEL}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    EXPECT_EQ(chain(), former);
+}
+
 TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
 {
     user.dialogs = {{{CANCEL}}};
