@@ -168,7 +168,11 @@ void DatabaseSetup::add()
     const string name = text(NAME), folder = VN_diskPath(text(PATH));
     if (name.empty() || folder.empty())
         return VN_dialogRequest("Invalid Name or Path!", "", "", "Ok");
-    VN_DbInfo *db = isNew ? make(name, folder) : link(name, VN_diskPath(fs::path(folder) / name));
+    // One that is there already is meant: whoever has none in his list is only asked for a new one.
+    const string path = VN_diskPath(fs::path(folder) / name);
+    string root = path;
+    const bool isThere = VN_dbCheckDatabaseExistence(root.data(), dict) && path == root.c_str();
+    VN_DbInfo *db = isNew && !isThere ? make(name, folder) : link(name, path);
     if (!db)
         return;
     added = db;

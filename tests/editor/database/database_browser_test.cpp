@@ -312,6 +312,10 @@ TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
         {typed(Browser::NAME, place + "/three"), {Browser::OK}, {Browser::CANCEL}});
     EXPECT_EQ("one two three ", databases());
     EXPECT_TRUE(user.asked.empty()) << "there is no choice";
+
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
+    manage(0, {{{VIEW}}, {typed(PATH, place), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
+    EXPECT_EQ("one two three ", databases()) << "one that is there isn't made anew";
     EXPECT_EQ(list, read("DatabaseDir.rsrc"));
     unsetenv("VN_DBDIR");
 }
