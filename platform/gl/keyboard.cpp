@@ -151,6 +151,17 @@ void Keyboard::take(int code, bool down, uint16_t now)
         third = 0;
 }
 
+// Letters that Latin-1 lacks lose their marks: else those who write Turkish or Polish would miss some in their names.
+static int latinLetter(uint32_t letter)
+{
+    static constexpr uint32_t FIRST = 0x100; // of Latin Extended-A
+    static constexpr char PLAIN[] = "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLl"
+                                    "LlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+    if (letter < FIRST)
+        return int(letter);
+    return letter - FIRST < sizeof PLAIN - 1 ? PLAIN[letter - FIRST] : 0;
+}
+
 int Keyboard::typed(int code, const Key *key) const
 {
     if (!state)
@@ -161,15 +172,14 @@ int Keyboard::typed(int code, const Key *key) const
         if (status == XKB_COMPOSE_COMPOSING)
             return 0;
         if (status == XKB_COMPOSE_COMPOSED) {
-            const uint32_t letter = xkb_keysym_to_utf32(xkb_compose_state_get_one_sym(marks.get()));
-            return letter < 256 ? int(letter) : 0;
+            return latinLetter(xkb_keysym_to_utf32(xkb_compose_state_get_one_sym(marks.get())));
         }
     }
     // A key that takes no mark counts as if none had been there.
     if (key && key->symbol && key->plain)
         return key->plain;
     const uint32_t letter = xkb_keysym_to_utf32(symbol);
-    return letter >= ' ' && letter < 256 ? int(letter) : 0;
+    return letter >= ' ' ? latinLetter(letter) : 0;
 }
 
 // Where no layout has a letter or digit that we know, the key counts by its place.

@@ -139,8 +139,10 @@ enum : int {
     D1 = 10,
     Q = 24,
     E = 26,
+    I = 31,
     Y = 29,
     O = 32,
+    L = 46,
     LEFTBRACKET = 34,
     EQUAL = 21,
     SLASH = 61,
@@ -165,6 +167,8 @@ TEST_F(AtDisplay, AKeyIsWhatItsLayoutHasThere)
         {"us,ru", 1, 0, Q, gl::QKEY, 0},
         {"ru", 0, 0, Q, gl::QKEY, 0},
         {"fr", 0, 0, D1, gl::ONEKEY, '&'},
+        {"tr", 0, 0, I, gl::IKEY, 'i'},     // without its dot
+        {"pl", 0, ALTGR, L, gl::LKEY, 'l'}, // with a stroke
     };
     for (const bool isTrusted : {true, false}) {
         if (!sitDown("1280x1024x24", isTrusted))
