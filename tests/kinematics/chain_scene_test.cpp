@@ -8,6 +8,7 @@
 #include "core/kinematics/chain_types.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
@@ -155,6 +156,20 @@ TEST_F(ChainScene, AHeldLegBendsInItsPlaneWhereRoundingWouldTurnIt)
         VN_modelUpdateSonState(nullptr, root, 1);
         at(0);
         EXPECT_LE(length(knee->gtrs - VN_Vector{1, -4, 0}), 1e-4f);
+    }
+}
+
+TEST_F(ChainScene, AHeldChainStaysWhereItsJointsAreMoved)
+{
+    for (const bool branch : {false, true}) {
+        __VN_Model *end = addChain(3, 0.6f, 0, VN_IKCNS_UP_VECTOR), *joint = end->father;
+        at(0);
+        VN_Vector way = {0.5f, 0.7f, 0};
+        vn_skeJointBranchTranslate(joint, &way, true, branch);
+        const VN_Vector places[] = {joint->gtrs, end->gtrs};
+        at(0);
+        EXPECT_LE(length(joint->gtrs - places[0]), 0.0008f * 8) << branch;
+        EXPECT_LE(length(end->gtrs - places[1]), 0.0008f * 8) << branch;
     }
 }
 

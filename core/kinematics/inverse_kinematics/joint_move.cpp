@@ -66,8 +66,10 @@ void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, boo
     if (next && !branch)
         vn_skeMoveJointBranch(next, VN_Vector(next->gtrs), true, false);
 
-    if (__VN_Model *root = VN_skeChainRoot(model); root && root->son)
+    if (__VN_Model *root = VN_skeChainRoot(model); root && root->son) {
         VN_modelUpdateSonState(root, root->son, 1);
+        VN_invKinGoalInvalidate(root); // or a held chain would go back
+    }
 
     if (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_EFFECTOR)
         preferPresentPose(model->father);

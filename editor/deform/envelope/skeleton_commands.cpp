@@ -285,6 +285,7 @@ void vn_envelopReset()
                                      VN_TRSFTARGET_MODEL);
         VN_envelopSkelPosReset(root, 0);
         vn_modelUpdateBranch(root->father, root);
+        VN_invKinGoalInvalidate(root); // or held chains would go back
     }
     VN_envelopHierUpdate(roots.front());
     vn_refreshAll();
