@@ -146,12 +146,22 @@ static void startAgain()
 
 // ---- The logs that the next start reads ----
 
-// One for each session that ended so, as all do that lose the same display
-static constexpr int MOST_LOGS = 99;
-
-static std::string crashLog(int number)
+// One for each session that ended so, as all do that lose the same display. They lie at home, or where that is full, among the
+// temporary files
+static std::vector<std::string> crashLogs()
 {
-    return std::string(VN_homedir) + "/.vnCrashLog" + (number > 1 ? std::to_string(number) : "");
+    constexpr int mostSessions = 99;
+    std::vector<std::string> paths;
+    for (const std::string &folder : {std::string(VN_homedir), temporaryDirectory()})
+        for (int number = 1; number <= mostSessions; ++number)
+            paths.push_back(folder + "/.vnCrashLog" + (number > 1 ? std::to_string(number) : ""));
+    return paths;
+}
+
+static bool isOfThisUser(const std::string &path)
+{
+    struct stat info;
+    return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && info.st_uid == getuid();
 }
 
 static std::string toldLog; // the one that the user is asked about
@@ -163,26 +173,31 @@ char *VN_lastCrashLog(int remove)
         return nullptr;
     }
 
-    for (int number = 1; number <= MOST_LOGS; ++number) {
-        toldLog = crashLog(number);
+    for (const std::string &path : crashLogs()) {
         std::string database;
-        if (std::getline(std::ifstream(toldLog), database) && !database.empty())
+        if (isOfThisUser(path) && std::getline(std::ifstream(path), database) && !database.empty()) {
+            toldLog = path;
             return strdup(database.c_str());
+        }
     }
     return nullptr;
 }
 
 static void writeCrashLog(const std::string &database)
 {
-    int file = -1; // what stands there may be a link of somebody else
-    for (int number = 1; file < 0 && number <= MOST_LOGS; ++number)
-        file = open(crashLog(number).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file < 0)
-        return;
     const time_t now = time(nullptr);
     char date[32] = "";
-    dprintf(file, "%s\n%sLast VN|3D blammo\nHello Mum !\n", database.c_str(), ctime_r(&now, date));
-    close(file);
+    ctime_r(&now, date);
+    for (const std::string &path : crashLogs()) {
+        const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (file < 0)
+            continue;
+        const bool isWritten =
+            dprintf(file, "%s\n%sLast VN|3D blammo\nHello Mum !\n", database.c_str(), date) > 0;
+        if (close(file) == 0 && isWritten)
+            return;
+        unlink(path.c_str());
+    }
 }
 
 // ---- Saving ----

@@ -220,6 +220,10 @@ TEST_F(EmergencySave, OffersTheSceneOfEachSession)
     vn_noteUnsavedWork();
     for (int session = 0; session < 3; ++session)
         EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
+    std::string gone = place + "/gone";
+    char *const former = std::exchange(VN_homedir, gone.data());
+    EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); })) << "nothing can be written at home";
+    VN_homedir = former;
 
     std::set<std::string> offered;
     while (char *saved = VN_lastCrashLog(0)) {
@@ -228,7 +232,7 @@ TEST_F(EmergencySave, OffersTheSceneOfEachSession)
         free(saved);
         VN_lastCrashLog(1);
     }
-    EXPECT_EQ(offered.size(), 3u);
+    EXPECT_EQ(offered.size(), 4u);
 }
 
 TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)
