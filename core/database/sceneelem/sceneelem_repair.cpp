@@ -17,6 +17,7 @@
 #include "core/database/reldict.h"
 #include "core/kinematics/particle.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -166,8 +167,11 @@ static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, int do
     if (!elem)
         return;
 
-    if (index != root)
+    if (index != root) {
+        vn_elementSaveHistoryName(elem, models);
         VN_dbfilenameChangePrecision(elem, down);
+    }
+    VN_modelSaveHistoryGeometry(elem->grafNode, VN_GEOTARGET_WITH_CLUSTERS);
     if (!VN_modelSubstituteGeometry(static_cast<__VN_Model *>(elem->data), node, 0))
         VN_statusDisplayMessage("Subst. model is not valid.", VN_SEVERITY_ERROR);
 }

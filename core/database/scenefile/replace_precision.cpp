@@ -10,6 +10,7 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -22,6 +23,7 @@ static void replace(VN_ElemDict *dict, __VN_GrafNode *root, int down)
     if (!elem || !elem->listNode)
         return;
 
+    vn_elementSaveHistoryName(elem, chapter);
     __VN_Model *other = VN_elemdictReplacePrecision(VN_pDbiin, dict, elem, chapter, index, down);
     if (!other) {
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot get substitute element for [%s] in read database [%s]",

@@ -29,7 +29,7 @@ struct Called {
     Called(int ofChapter, const __VN_Elem *elem)
         : chapter(ofChapter), index(elem->index), object(elem->data), prefix(textOf(elem->listNode->prefix)),
           name(textOf(elem->listNode->name)), precision(textOf(elem->listNode->prec)),
-          substitution(elem->substitution), isNew(elem->isNew)
+          version(textOf(elem->listNode->vers)), substitution(elem->substitution), isNew(elem->isNew)
     {
     }
 
@@ -47,7 +47,7 @@ struct Called {
 
     int chapter, index;
     void *object;
-    std::string prefix, name, precision;
+    std::string prefix, name, precision, version;
     int substitution, isNew;
 };
 
@@ -58,6 +58,8 @@ void giveBack(const std::vector<Called> &names)
             VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
             VN_strSet(&elem->listNode->name, each.name.c_str());
             VN_strSet(&elem->listNode->prec, each.precision.c_str());
+            if (elem->substitution != each.substitution) // each precision has versions of its own
+                VN_strSet(&elem->listNode->vers, each.version.c_str());
             elem->substitution = each.substitution;
             elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
             elem->isNew = each.isNew;

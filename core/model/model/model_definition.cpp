@@ -220,6 +220,15 @@ static bool isSelected(__VN_Model *model)
     return VN_stateGlData(vn_currentGrafList(), model) != VN_SELECTED_NOT;
 }
 
+static void ownMetaballs(__VN_Model *model)
+{
+    for (int i = 0; i < model->nbdef; ++i)
+        if (model->type == VN_MODELTYPE_METABALL)
+            static_cast<VN_Metaball *>(model->data[i])->owner = model;
+        else if (model->type == VN_MODELTYPE_META_SYSTEM)
+            static_cast<VN_MetaSystem *>(model->data[i])->owner = model;
+}
+
 static void exchangeGeometry(__VN_Model *model, __VN_Model *other)
 {
     if (model->nbdef && other->nbdef && isSeparate(model) && !isSeparate(other))
@@ -232,6 +241,8 @@ static void exchangeGeometry(__VN_Model *model, __VN_Model *other)
     std::swap(model->data, other->data);
     std::swap(model->definition, other->definition);
     std::swap(model->klusters, other->klusters);
+    ownMetaballs(model);
+    ownMetaballs(other);
 
     if (model->type == VN_MODELTYPE_PATCH && model->nbdef) {
         VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[0]), 0);

@@ -397,12 +397,25 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     VN_DbInfo *const former = VN_pDbiin;
     VN_pDbiin = &db;
 
+    const auto file = [&] { return std::string(elemOf(shown)->listNode->fullName); };
+    const std::string coarser = file();
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Precision, Next");
     VN_edReplacePrecision(0);
+    vn_historyEndCommand();
     EXPECT_EQ(7, width(shown));
-    EXPECT_EQ(finer, elemOf(shown)->listNode->fullName);
+    EXPECT_EQ(finer, file());
+    EXPECT_EQ(1, VN_historyUndoRedo(0)) << "edits may have been in no file";
+    EXPECT_EQ(3, width(shown));
+    EXPECT_EQ(coarser, file());
+    EXPECT_EQ(1, VN_historyUndoRedo(1));
+    EXPECT_EQ(7, width(shown));
+    EXPECT_EQ(finer, file());
+    VN_historySetActive(0);
+
     VN_edReplacePrecision(0);
     EXPECT_EQ(7, width(shown)) << "there is no finer one";
-    EXPECT_EQ(finer, elemOf(shown)->listNode->fullName);
+    EXPECT_EQ(finer, file());
 
     VN_pDbiin = former;
     free(db.name);
