@@ -5,12 +5,20 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/listnode.h"
+#include "core/system/process.h"
+#include "platform/irix/clock.h"
 
 static bool takeLock(VN_DbInfo *db)
 {
-    return VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE) ||
-           (VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) != 1 &&
-            VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE));
+    // Most who have it save a scene, and are done in a moment.
+    constexpr float PATIENCE = 3, STEP = 0.05f; // seconds
+    for (float waited = 0; !VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE); waited += STEP) {
+        if (waited >= PATIENCE * VN_pauseFactor)
+            return VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) != 1 &&
+                   VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE);
+        irix::pause(STEP);
+    }
+    return true;
 }
 
 WriteLock::WriteLock(VN_DbInfo *database) : held(takeLock(database)), db(database) {}

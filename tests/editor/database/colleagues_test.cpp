@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <functional>
+#include <optional>
 
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/saved_state.h"
@@ -270,6 +271,23 @@ TEST_F(Colleagues, SaveWhileOneIsAsked)
     });
     EXPECT_EQ(2, questions);
     EXPECT_EQ("town.1-0.dsc town.2-0.dsc town.3-0.dsc town.4-0.dsc", filesOf("db/SCENES"));
+}
+
+TEST_F(Colleagues, SaveAtTheSameMoment)
+{
+    const pid_t colleague = fork();
+    if (colleague == 0) {
+        std::optional<WriteLock> lock(db);
+        usleep(300'000);
+        lock.reset();
+        _exit(0);
+    }
+    while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__"))
+        usleep(1000);
+    ++bowl->renderMode;
+    EXPECT_TRUE(saveHere());
+    EXPECT_TRUE(user.asked.empty()) << "he only waits";
+    waitpid(colleague, nullptr, 0);
 }
 
 TEST_F(Colleagues, SaveWhileOneReadsThatTheDiskIsFull)

@@ -27,11 +27,13 @@ class SaveCommands : public SavedScene
     {
         SavedScene::SetUp();
         VN_standaloneRenderer = 0;
+        VN_pauseFactor = 0; // no wait for locks
         VN_pDbiout = db;
     }
 
     void TearDown() override
     {
+        VN_pauseFactor = 1;
         VN_pDbiout = VN_pDbiin = nullptr;
         SavedScene::TearDown();
     }
