@@ -282,22 +282,40 @@ static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
     return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
 }
 
-std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
+// look(record, type) at all of the scene that may follow a path
+template <class Look>
+static void lookAtAll(const Look &look)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    std::vector<fcurve *> found;
-    if (!curve || !list || !vn_currentDict())
-        return found;
-
-    const auto look = [&](void *record, VN_GrafType type) {
-        fcurve *fcv = percentsAlong(curve, record, type);
-        if (fcv && std::find(found.begin(), found.end(), fcv) == found.end())
-            found.push_back(fcv);
-    };
+    if (!list || !vn_currentDict())
+        return;
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
         look(VN_procData->camera, type);
     for (const __VN_GrafNode *node : vn_nodes(list))
         look(node->data, node->type);
+}
+
+std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
+{
+    std::vector<fcurve *> found;
+    if (!curve)
+        return found;
+    lookAtAll([&](void *record, VN_GrafType type) {
+        fcurve *fcv = percentsAlong(curve, record, type);
+        if (fcv && std::find(found.begin(), found.end(), fcv) == found.end())
+            found.push_back(fcv);
+    });
+    return found;
+}
+
+std::set<const __VN_Model *> vn_keyedPaths()
+{
+    std::set<const __VN_Model *> found;
+    lookAtAll([&](void *record, VN_GrafType type) {
+        __VN_Model **path = vn_pathSlot(record, type);
+        if (path && *path && vn_hasPathKeys(percentsAlong((*path)->definition, record, type)))
+            found.insert(*path);
+    });
     return found;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <stdint.h>
 
 enum VN_GrafType : int32_t;
@@ -88,8 +89,8 @@ int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir
 // Sets the mark of the curve by which the edits know of path keys; 1: none is left
 int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline);
 int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve);
-void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path); // only sets it
-void vn_pathRenewMark(const __VN_Model *path);                 // by all that follow the path
+void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path);     // only sets it
+void vn_pathRenewMarks(const std::set<const __VN_Model *> &paths); // by all that follow them; null is none
 
 // Whoever edits a curve that has the mark tells it here, and all that follow the curve keep their places on it. Of
 // spline and curve one is null

@@ -44,6 +44,9 @@ class vn_WholeMesh
 
 const VN_Vector *vn_foldedPoints(const VN_Mesh *mesh); // by vertex
 bool vn_foldedHasMarks(const VN_Mesh *mesh);           // of selections, or such as are made for a while
+// A whole mesh with the same polygons and edges, which others share: only to be read. Null: it is unfolded, or its normals don't
+// follow from its points
+VN_Mesh *vn_foldedFrame(const VN_Mesh *mesh);
 
 class vn_CornerNormals
 {

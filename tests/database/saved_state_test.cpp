@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <utility>
 
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
@@ -13,10 +14,14 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/deform/move_points.h"
+#include "core/deform/shape.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
 #include "core/qstretch/quick_stretch.h"
@@ -166,6 +171,38 @@ TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
         thing->scal.x *= 1.1f;
         EXPECT_TRUE(vn_hasUnsavedWork()) << "scaled";
     }
+}
+
+// Shapes share their polygons and edges until somebody needs one whole, which is no change.
+TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
+{
+    __VN_Model *model = show("sheet");
+    VN_Mesh *sheet = VN_meshGrid(150, 150, 8, 8); // read in several pieces
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, sheet);
+    for (VN_frameCurrent = 1; VN_frameCurrent <= 3; ++VN_frameCurrent) {
+        for (int i = 0; i < sheet->nbVertices; ++i)
+            sheet->vertices[i].position.y = float(i % 7 * VN_frameCurrent);
+        vn_finishMove(VN_MODELTYPE_MESH, sheet);
+        VN_shapeAddKey(model, 0, 0);
+    }
+    ASSERT_EQ(4, model->nbdef);
+    vn_noteAllSaved();
+
+    auto *shape = static_cast<VN_Mesh *>(vn_wholeShape(model, 2));
+    EXPECT_FALSE(vn_hasUnsavedWork());
+    shape->polygons[7].flags |= VN_POLYGON_SELECTED;
+    EXPECT_FALSE(vn_hasUnsavedWork()) << "only selected";
+
+    const auto tells = [&](auto &value, auto other) {
+        const auto former = std::exchange(value, other);
+        EXPECT_TRUE(vn_hasUnsavedWork());
+        value = former;
+        EXPECT_FALSE(vn_hasUnsavedWork());
+    };
+    tells(shape->vertices[20000].position.x, 0.5f);
+    tells(shape->polygons[20000].nodes[1].u, 0.5f);
+    tells(shape->polygons[20000].nodes[1].normal, VN_Vector{1, 0, 0});
+    tells(vn_meshEdge(shape, 30000).flags, uint16_t(VN_EDGE_HARD_BY_HAND));
 }
 
 // At another frame a model of which nothing has changed but its place needs no file, whatever has changed of others.

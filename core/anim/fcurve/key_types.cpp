@@ -53,7 +53,7 @@ static void setItemKeyType(const VN_PathItem &item, std::initializer_list<int> r
         setRelationKeyType(item, relid, keyType, atTime, time);
     for (const int relid : {item.kind->path, item.kind->translation})
         setRelationKeyType(item, relid, keyType, atTime, time);
-    vn_pathRenewMark(*item.path);
+    vn_pathRenewMarks({*item.path});
 }
 
 void vn_setModelAnimFcurveKeyType(__VN_Model *model, int keyType, int atTime, float time)

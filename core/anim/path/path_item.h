@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -69,6 +70,7 @@ bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // 
 
 bool vn_hasPathKeys(const fcurve *pathFcv);                  // null has none
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all that follow this spline or NURBS curve
+std::set<const __VN_Model *> vn_keyedPaths();                // that somebody follows by such keys
 int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);      // to the points in their order; 0 too few
 
 // ---- Explicit curves of the position

@@ -213,28 +213,28 @@ void vn_pathReversed(VN_Spline *spline, __VN_NurbsCrv *curve)
         VN_invertFcurvePathKeys(fcv, spline, curve ? &curve->dir : nullptr);
 }
 
-static void renewMark(VN_Spline *spline, __VN_NurbsCrv *curve)
+static void setMark(VN_Spline *spline, __VN_NurbsCrv *curve, bool isKeyed)
 {
-    const bool keyed =
-        std::ranges::any_of(vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve), vn_hasPathKeys);
     if (spline)
-        spline->path = keyed;
-    else
-        curve->pathKeys = keyed;
+        spline->path = isKeyed;
+    else if (curve)
+        curve->pathKeys = isKeyed;
 }
 
-void vn_pathRenewMark(const __VN_Model *path)
+void vn_pathRenewMarks(const std::set<const __VN_Model *> &paths)
 {
-    VN_Spline *spline = vn_pathSpline(path);
-    __VN_NurbsCrv *curve = vn_pathNurbs(path);
-    if (spline || curve)
-        renewMark(spline, curve);
+    if (paths.empty())
+        return;
+    const std::set<const __VN_Model *> keyed = vn_keyedPaths();
+    for (const __VN_Model *path : paths)
+        setMark(vn_pathSpline(path), vn_pathNurbs(path), keyed.contains(path));
 }
 
 void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve)
 {
-    for (fcurve *fcv : vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve))
+    const std::vector<fcurve *> along = vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve);
+    for (fcurve *fcv : along)
         spline ? VN_updateFcurvePathKeys(fcv, spline) : VN_updateFcurveNURBSPathKeys(fcv, curve);
-    renewMark(spline, curve);
+    setMark(spline, curve, std::ranges::any_of(along, vn_hasPathKeys));
     vn_refreshFcurves();
 }

@@ -5,6 +5,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <functional>
 #include <optional>
@@ -92,26 +93,41 @@ struct MeshPiece {
 
 } // namespace
 
+static void addPosition(vn_Digest &digest, const VN_Vector &point)
+{
+    const VN_Vector position = point + VN_Vector{0, 0, 0}; // zeros have one sign
+    digest.add(&position, sizeof position);
+}
+
+static void addPolygon(vn_Digest &digest, const VN_Polygon &polygon)
+{
+    digest.add(uint64_t(uint32_t(polygon.nbNodes)) << 16 | uint16_t(polygon.material));
+    for (int n = 0; n < polygon.nbNodes; ++n) {
+        const VN_Node &corner = polygon.nodes[n];
+        digest.add(uint64_t(uint32_t(corner.vertex)) << 32 | corner.color);
+        digest.add(&corner.u, 2 * sizeof(float));
+    }
+}
+
+static void addSettings(vn_Digest &digest, const VN_Mesh &mesh)
+{
+    constexpr int settings = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED | VN_MESH_SPARSE_WIRE;
+    for (const int number : {mesh.nbVertices, mesh.nbPolygons, mesh.flags & settings})
+        digest.add(number);
+    digest.add(mesh.creaseAngle);
+}
+
 // Without what is selected, and without computed normals, which come back a little differently from an undo
 static void digestPiece(MeshPiece &piece)
 {
     VN_Mesh &mesh = *piece.mesh;
     const auto last = [&](int count) { return std::min(piece.first + pieceOfMesh, count); };
     vn_Digest digest;
-    for (int i = piece.first; i < last(mesh.nbVertices); ++i) {
-        const VN_Vector position = mesh.vertices[i].position + VN_Vector{0, 0, 0}; // zeros have one sign
-        digest.add(&position, sizeof position);
-    }
+    for (int i = piece.first; i < last(mesh.nbVertices); ++i)
+        addPosition(digest, mesh.vertices[i].position);
     digest.add(vn_meshGivenNormals(&mesh, piece.first, last(mesh.nbVertices)));
-    for (int i = piece.first; i < last(mesh.nbPolygons); ++i) {
-        const VN_Polygon &polygon = mesh.polygons[i];
-        digest.add(uint64_t(uint32_t(polygon.nbNodes)) << 16 | uint16_t(polygon.material));
-        for (int n = 0; n < polygon.nbNodes; ++n) {
-            const VN_Node &corner = polygon.nodes[n];
-            digest.add(uint64_t(uint32_t(corner.vertex)) << 32 | corner.color);
-            digest.add(&corner.u, 2 * sizeof(float));
-        }
-    }
+    for (int i = piece.first; i < last(mesh.nbPolygons); ++i)
+        addPolygon(digest, mesh.polygons[i]);
     piece.value = digest.value();
     piece.edges = vn_edgesDigest(mesh, piece.first, last(mesh.nbEdges));
 }
@@ -133,6 +149,60 @@ static void digestMeshes(std::vector<MeshPiece> &pieces)
         for (size_t i = starts[size_t(first)]; i < starts[size_t(last)]; ++i)
             digestPiece(pieces[i]);
     });
+}
+
+// The sum over all pieces of a row, on all cores. digestOf(first, last)
+template <class DigestOf>
+static uint64_t sumOfPieces(int count, const DigestOf &digestOf)
+{
+    std::atomic<uint64_t> sum = 0;
+    VN_parallelFor(count, pieceOfMesh,
+                   [&](int64_t first, int64_t last) { sum += digestOf(int(first), int(last)); });
+    return sum;
+}
+
+static uint64_t digestFaces(const VN_Mesh &mesh)
+{
+    return sumOfPieces(mesh.nbPolygons,
+                       [&](int first, int last) {
+                           vn_Digest digest;
+                           digest.add(first);
+                           for (int i = first; i < last; ++i)
+                               addPolygon(digest, mesh.polygons[i]);
+                           return digest.value();
+                       }) +
+           sumOfPieces(mesh.nbEdges, [&](int first, int last) { return vn_edgesDigest(mesh, first, last); });
+}
+
+// A model may have hundreds of shapes, whose file would be large. They share most of what they are, which is read once.
+static uint64_t digestShapes(const __VN_Model *model)
+{
+    vn_Digest digest;
+    digest.add(model->orgdef ? model->shapeWeight : -1);
+    const VN_Mesh *faces = nullptr; // whose digest is the last
+    uint64_t digestOfFaces = 0;
+    for (int i = 0; i < model->nbdef; ++i) {
+        auto *given = static_cast<VN_Mesh *>(i > 0 ? model->data[i] : model->orgdef);
+        if (!given)
+            continue;
+        VN_Mesh *frame = vn_foldedFrame(given);
+        const vn_WholeMesh whole(frame ? frame : given);
+        const VN_Mesh *mesh = whole.get();
+        vn_meshNeedLinks(mesh);
+        if (!frame || frame != faces)
+            digestOfFaces = digestFaces(*mesh);
+        faces = frame;
+        addSettings(digest, *given);
+        digest.add(digestOfFaces);
+        digest.add(sumOfPieces(given->nbVertices, [&](int first, int last) {
+            vn_Digest points;
+            points.add(first);
+            for (int k = first; k < last; ++k)
+                addPosition(points, frame ? vn_foldedPoints(given)[k] : mesh->vertices[k].position);
+            return points.value() + (frame ? 0 : vn_meshGivenNormals(mesh, first, last));
+        }));
+    }
+    return digest.value();
 }
 
 static std::string chunkText(const __VN_Model *model, void *geometry)
@@ -249,11 +319,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
         if (isOwn && model->type == VN_MODELTYPE_MESH) {
             auto *mesh = static_cast<VN_Mesh *>(geometry);
             vn_meshNeedLinks(mesh);
-            constexpr int settings =
-                VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED | VN_MESH_SPARSE_WIRE;
-            for (const int number : {mesh->nbVertices, mesh->nbPolygons, mesh->flags & settings})
-                digest.add(number);
-            digest.add(mesh->creaseAngle);
+            addSettings(digest, *mesh);
             const int longest = std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges});
             for (int first = 0; first < longest; first += pieceOfMesh)
                 pieces.push_back({mesh, first, 0, 0});
@@ -324,6 +390,15 @@ static __VN_Model *shapedBy(VN_ElemDict *dict, int chapter, const __VN_Elem *ele
 
 static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
+    const auto *shaped =
+        vn_chapterKind(chapter) == VN_CHAP_SHAPES ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    if (shaped && shaped->type == VN_MODELTYPE_MESH) {
+        vn_Digest digest;
+        digest.add(digestShapes(shaped));
+        addNames(digest, elem);
+        return digest.value();
+    }
+
     auto *shader =
         vn_isShaderChapter(vn_chapterKind(chapter)) ? static_cast<__VN_UDF *>(elem->data) : nullptr;
     const int32_t dirty = elem->dirty, dirtyShader = shader ? shader->dirty : 0;

@@ -339,6 +339,12 @@ const VN_Vector *vn_foldedPoints(const VN_Mesh *mesh)
     return shapeOf(*mesh).points.data();
 }
 
+VN_Mesh *vn_foldedFrame(const VN_Mesh *mesh)
+{
+    return vn_meshIsFolded(mesh) && shapeOf(*mesh).normals.empty() ? shapeOf(*mesh).frame->mesh.get()
+                                                                   : nullptr;
+}
+
 bool vn_foldedHasMarks(const VN_Mesh *mesh)
 {
     return shapeOf(*mesh).frame->hasMarks;

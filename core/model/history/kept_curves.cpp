@@ -166,10 +166,10 @@ static void addPaths(const __VN_Elem *elem, std::set<const __VN_Model *> *paths)
     });
 }
 
-void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
+void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
+                      std::set<const __VN_Model *> *paths)
 {
-    std::set<const __VN_Model *> paths;
-    addPaths(elem, &paths);
+    addPaths(elem, paths);
     std::vector<std::pair<VN_ARelation *, fcurve *>> present;
     eachCurve(elem, [&](VN_ARelation &relation, fcurve *curve) { present.emplace_back(&relation, curve); });
 
@@ -201,8 +201,7 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter)
         if (__VN_GrafNode *icon = curves && curves->colour ? iconOfFile(relation) : nullptr)
             icon->colour = *curves->colour;
     });
-    addPaths(elem, &paths);
-    std::ranges::for_each(paths, vn_pathRenewMark);
+    addPaths(elem, paths);
 
     // Those of weights are known by their numbers.
     if (chapter == VN_cid.id[VN_CHAP_SHAPES])

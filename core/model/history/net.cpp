@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/channel/setup.h"
 #include "core/construction/surface_of_curves.h"
@@ -568,6 +569,7 @@ void Net::restore(bool redo, Changes &told)
     if (animations)
         LooseAnimations::removeOthers(loose);
     std::vector<vn_RecordChange> records;
+    std::set<const __VN_Model *> paths;
     for (Change &change : changes) {
         __VN_Elem *elem = change.owner.find();
         const Side &wanted = redo ? change.after : change.before;
@@ -583,7 +585,7 @@ void Net::restore(bool redo, Changes &told)
                 tied.insert(VN_modelRoot(model));
         }
         if (change.isAnimated) {
-            KeptCurves::give(wanted.curves.get(), elem, change.owner.chapter);
+            KeptCurves::give(wanted.curves.get(), elem, change.owner.chapter, &paths);
             isAnimated = true;
         }
         if (change.isSet && change.owner.chapter == VN_cid.id[VN_CHAP_MODELS])
@@ -591,6 +593,7 @@ void Net::restore(bool redo, Changes &told)
         if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr)
             records.push_back({model, wanted.record.get(), change.fields});
     }
+    vn_pathRenewMarks(paths);
     if (animations)
         LooseAnimations::addMissing(loose);
     if (formulas)

@@ -33,12 +33,14 @@ class Existence : public State
 
     bool isIdle() const override { return isPassing; }
 
-    bool exchange(Changes &) override
+    bool exchange(Changes &changes) override
     {
-        if (held)
+        if (held) {
             putBack();
-        else if (__VN_GrafNode *node = object.node())
+        } else if (__VN_GrafNode *node = object.node()) {
             takeAway(node);
+            changes.hasTakenAway = true;
+        }
         return true;
     }
 
@@ -59,7 +61,6 @@ class Existence : public State
         ties = std::make_unique<Ties>(node);
         held = node;
         VN_graflistDeleteGrafnode(vn_currentGrafList(), node); // which leaves it to the caller
-        VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]); // as deleting does
     }
 
     void putBack()

@@ -16,6 +16,7 @@ namespace history
 
 struct Changes {
     bool placement = false, geometry = false, values = false;
+    bool hasTakenAway = false; // objects, whose animation may have left empty files
 };
 
 class State

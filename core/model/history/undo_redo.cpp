@@ -12,6 +12,8 @@
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/construction/live_surface.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
 #include "core/database/settings.h"
@@ -80,6 +82,8 @@ static int replayNext(int redo)
     {
         const vn_UsersValues values(vn_currentDict());
         replayed = replay(*step, redo, changes);
+        if (changes.hasTakenAway) // as deleting does
+            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
         if (replayed && step->net)
             step->net->restore(redo, changes);
     }
