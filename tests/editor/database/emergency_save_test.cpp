@@ -120,9 +120,10 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
         {"the session is closed while the program works", allocateOn, SIGTERM},
         {"memory is damaged", damageMemory, SIGABRT},
     };
-    const bool isSanitized = dlsym(RTLD_DEFAULT, "__asan_init"); // which has memory of its own
+    // The sanitizers have memory of their own, whose locks a copy of the process inherits.
+    const bool isSanitized = dlsym(RTLD_DEFAULT, "__asan_init");
     for (const auto &each : ends) {
-        if (isSanitized && each.end == damageMemory)
+        if (isSanitized && (each.end == damageMemory || each.end == allocateOn))
             continue;
         show("wheel", show("car"));
         nameScene("town");
