@@ -1,12 +1,17 @@
 #include <gtest/gtest.h>
 #include <string.h>
 
+#include <utility>
+
 #include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
+#include "core/deform/move_points.h"
+#include "core/geometry/folded_mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "tests/database/memory_file.h"
@@ -49,6 +54,31 @@ TEST(ShapeFile, BringsKeysAndTheirRestGeometry)
     EXPECT_EQ(model->shapeWeight, 1);
     EXPECT_NE(model->orgdef, nullptr);
     EXPECT_STREQ(model->shapeFile, "shape");
+    EXPECT_EQ(written([&] { return VN_shapeBinaryWrite("shape", model); }), bytes);
+    VN_modelDispose(&model, 0);
+}
+
+// There may be hundreds of a large mesh.
+TEST(ShapeFile, KeysOfAMeshShareTheirPolygons)
+{
+    __VN_Model *model = VN_modelGetNode(VN_meshGrid(5, 5, 2, 2), VN_MODELTYPE_MESH, "sheet");
+    for (const float height : {0.0f, 1.0f, 2.0f}) {
+        VN_Mesh *key = VN_meshGrid(5, 5, 2, 2);
+        key->vertices[7].position.y = height;
+        vn_finishMove(VN_MODELTYPE_MESH, key);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, key);
+    }
+    const std::string bytes = written([&] { return VN_shapeBinaryWrite("shape", model); });
+    VN_modelDispose(&model, 0);
+
+    model = VN_modelGetNode(VN_meshGrid(5, 5, 2, 2), VN_MODELTYPE_MESH, "sheet");
+    EXPECT_EQ(piped(bytes, [&] { return VN_shapeBinaryRead("shape", model); }), 1);
+    ASSERT_EQ(model->nbdef, 4);
+    const auto key = [&](int number) { return static_cast<VN_Mesh *>(model->data[number]); };
+    EXPECT_NE(vn_foldedFrame(key(2)), nullptr);
+    EXPECT_EQ(vn_foldedFrame(key(2)), vn_foldedFrame(key(3)));
+    auto *rest = static_cast<VN_Mesh *>(std::exchange(model->orgdef, nullptr)); // taken from the first key
+    VN_meshDispose(&rest);
     EXPECT_EQ(written([&] { return VN_shapeBinaryWrite("shape", model); }), bytes);
     VN_modelDispose(&model, 0);
 }

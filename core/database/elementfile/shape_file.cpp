@@ -4,6 +4,7 @@
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/record_file.h"
+#include "core/geometry/folded_mesh.h"
 #include "core/geometry/patch.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -70,6 +71,21 @@ int VN_shapeBinaryWrite(const char *name, __VN_Model *model)
     return 1;
 }
 
+// Meshes share what is the same in all keys, as when these were plotted. Those that aren't linked yet stay as they are.
+static void *readShape(RecordReader &in, __VN_Model *model, const GeometryChunk *chunk)
+{
+    void *shape = chunk->read(in, model);
+    auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shape) : nullptr;
+    const bool isKey = model->nbdef > 0; // else the model has no geometry, and gets this one
+    if (!mesh || !mesh->edges || mesh->waiting || !isKey)
+        return shape;
+    const void *last = model->nbdef > 1 ? model->data[model->nbdef - 1] : nullptr;
+    VN_Mesh *folded = vn_meshFoldedCopy(mesh, static_cast<const VN_Mesh *>(last));
+    if (folded)
+        VN_meshDispose(&mesh);
+    return folded ? folded : shape;
+}
+
 static void readShapes(RecordReader &in, __VN_Model *model, const GeometryChunk *chunk)
 {
     int count = in.next<int16_t>();
@@ -82,13 +98,13 @@ static void readShapes(RecordReader &in, __VN_Model *model, const GeometryChunk 
 
     const int first = model->nbdef;
     for (int i = 0; i < count && !in.ended; ++i) {
-        void *shape = chunk->read(in, model);
+        void *shape = readShape(in, model, chunk);
         if (shape && !VN_modelAddDefinition(model, model->type, shape))
             vn_geometryKind(model->type)->dispose(shape);
     }
 
     if (!model->orgdef && model->nbdef > std::max(first, 1))
-        model->orgdef = vn_geometryKind(model->type)->copy(model->data[1]);
+        model->orgdef = vn_geometryKind(model->type)->copy(vn_wholeShape(model, 1));
 }
 
 int VN_shapeBinaryRead(const char *name, __VN_Model *model)
