@@ -1,9 +1,7 @@
 // One choice, button or press of the user is one step, with the objects that it made. Those are noted as they enter the
 // graph list, and looked at when the command ends: what was only there for a preview has gone by then.
 
-#include <algorithm>
 #include <unordered_set>
-#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -16,23 +14,31 @@
 
 using namespace history;
 
-static std::vector<Object> &noted = *new std::vector<Object>; // as the steps: it outlives the scene
+namespace
+{
+struct Noted {
+    std::vector<Object> objects;
+    std::unordered_set<const void *> records; // theirs
+};
+} // namespace
+static Noted &noted = *new Noted; // as the steps: it outlives the scene
 
 void history::forgetMade()
 {
-    noted.clear();
+    noted = {};
 }
 
 bool history::isNoted(const void *record)
 {
-    return std::any_of(noted.begin(), noted.end(),
-                       [record](const Object &object) { return object.record() == record; });
+    return noted.records.contains(record);
 }
 
 void vn_historyNoteMade(__VN_GrafNode *node)
 {
-    if (commandIsOpen() && records())
-        noted.emplace_back(node);
+    if (!commandIsOpen() || !records())
+        return;
+    noted.objects.emplace_back(node);
+    noted.records.insert(node->data);
 }
 
 static void saveModel(__VN_GrafNode *node, const __VN_Model *model)
@@ -44,15 +50,12 @@ static void saveModel(__VN_GrafNode *node, const __VN_Model *model)
 
 void history::saveMade()
 {
-    std::unordered_set<const void *> made;
-    for (const Object &object : noted)
-        made.insert(object.record());
-    for (const Object &object : noted) {
+    for (const Object &object : noted.objects) {
         __VN_GrafNode *node = object.node();
         if (!node || stepMade(object.record()))
             continue;
         const __VN_Model *model = vn_grafnodeModel(node);
-        if (model && model->father && made.count(model->father))
+        if (model && model->father && isNoted(model->father))
             continue; // a hierarchy comes and goes with its top
         if (model)
             saveModel(node, model);
