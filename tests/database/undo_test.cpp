@@ -702,6 +702,41 @@ TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
     EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "first -");
 }
 
+// A step that changes one makes it anew when it is undone.
+TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
+{
+    __VN_Model *box = show("box"), *ball = show("ball");
+    fcurve *curve = animate(ball, VN_FCV_MODEL_TRANSLATION_X, 9);
+    for (__VN_Model *model : {box, ball})
+        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+    __VN_GrafNode *node = vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
+    vn_nselectionSetContent(node, {true, false, false}, 1);
+    const int selections = chapter(VN_CHAP_NSELECTIONS), curves = chapter(VN_CHAP_ANIMATION);
+    VN_elemdictAddUnCompleteRelation(
+        dict, &VN_RD, selections, curves,
+        VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr)->index,
+        VN_edGetElemFromAnimFile(curve, nullptr)->index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
+    evaluate();
+    const Files before = saved();
+    const std::function<void()> steps[] = {
+        [&] { VN_graflistDeleteNode(list, nodeOf(box), 1); },
+        [&] {
+            VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_MODELS));
+            VN_elemdictResetElemAnim(dict, elemOf(ball), chapter(VN_CHAP_MODELS), ball->elem, 1);
+        },
+        [&] {
+            vn_nselectionSetContent(node, {true, false, false}, 0);
+        }};
+    for (const auto &step : steps) {
+        vn_historyBeginCommand("step");
+        step();
+        vn_historyEndCommand();
+    }
+    while (VN_historyUndoRedo(0))
+        ;
+    expectSame(saved(), before);
+}
+
 // Its file is made anew with its first curve.
 TEST_F(Undo, BringsBackTheIconOfAnAnimation)
 {

@@ -48,7 +48,7 @@ bool history::isKept(const VN_ARelation &relation)
 {
     const int id = relation.id;
     if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
-        return false;
+        return id == VN_REL_SELECTION_MEMBER;
     switch (id) {
     case VN_REL_PARENT_LINK:
     case VN_REL_IK_GOAL:
@@ -61,6 +61,8 @@ bool history::isKept(const VN_ARelation &relation)
     case VN_REL_WAVE_PATH:
     case VN_REL_SELECTIVE_MODELS:
     case VN_REL_INSTANCE_MASTER:
+    case VN_REL_SELECTION_MEMBER:
+    case VN_REL_USER_TAG_MEMBER:
         return true;
     default:
         return (id >= VN_REL_POSITION_LIMIT && id <= VN_REL_PREFERRED_AXIS) ||
@@ -85,7 +87,7 @@ struct Kept {
     uint64_t digest = 0;    // while it is the same, so is all below. 0: only a look tells
     bool isDriven = false;
     uint64_t state = 0, shape = 0;   // of a mesh; only where it is checked whether somebody saves it
-    std::shared_ptr<const End> part; // which cluster or lattice it is: they are made anew, at any address
+    std::shared_ptr<const End> part; // of clusters, lattices and selections: they are made anew
     Net::Side side;
 
     bool isSameObject(const Kept &other) const
@@ -94,9 +96,10 @@ struct Kept {
     }
 };
 
-constexpr std::array chapters = {VN_CHAP_MODELS,    VN_CHAP_CAMERAS,    VN_CHAP_LIGHTS,     VN_CHAP_WAVES,
-                                 VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SHAPES,
-                                 VN_CHAP_CLUSTERS,  VN_CHAP_LATTICES,   VN_CHAP_SCENES};
+constexpr std::array chapters = {
+    VN_CHAP_MODELS,     VN_CHAP_CAMERAS,    VN_CHAP_LIGHTS, VN_CHAP_WAVES,    VN_CHAP_MATERIALS,
+    VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES,
+    VN_CHAP_SCENES,     VN_CHAP_NSELECTIONS}; // last: they hold others, and their curves
 
 // Where the ends of held chains stay, by their elements. The user moves them, also with what they hang on, and then nothing else
 // tells it at another frame
@@ -222,7 +225,7 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
     if (!now.object)
         return now;
     now.digest = digestOf(elem, &now.isDriven);
-    if (kind == VN_CHAP_CLUSTERS || kind == VN_CHAP_LATTICES)
+    if (kind == VN_CHAP_CLUSTERS || kind == VN_CHAP_LATTICES || kind == VN_CHAP_NSELECTIONS)
         now.part = std::make_shared<End>(endOf(kind, elem->index, now.object));
     const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
     if (now.isDriven && now.digest)
@@ -296,7 +299,7 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
 {
     if (!before.isSameObject(after)) {
         // It came or went, with what the rest of the step knows of it.
-        if (before.object)
+        if (before.object) {
             changes->push_back({before.part ? *before.part : endOf(kind, index, before.object),
                                 before.side,
                                 {},
@@ -304,9 +307,13 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
                                 true,
                                 true,
                                 vn_allFields});
-        if (after.object && !after.side.isEmpty())
+            changes->back().went = true;
+        }
+        if (after.object && !after.side.isEmpty()) {
             changes->push_back(
                 {endOf(kind, index, after.object), {}, after.side, true, true, true, vn_allFields});
+            changes->back().came = true;
+        }
         return;
     }
     const bool isTied = !isSame(before.side.relations, his.relations),
@@ -571,7 +578,8 @@ void Net::restore(bool redo, Changes &told)
     std::vector<vn_RecordChange> records;
     std::set<const __VN_Model *> paths;
     for (Change &change : changes) {
-        __VN_Elem *elem = change.owner.find();
+        const bool isGone = redo ? change.went : change.came; // another one may have its name
+        __VN_Elem *elem = isGone ? nullptr : change.owner.find();
         const Side &wanted = redo ? change.after : change.before;
         if (!elem)
             continue;

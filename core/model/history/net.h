@@ -62,6 +62,7 @@ class Net
         bool isTied, isAnimated, isSet; // otherwise: by relations, curves, the effect or groups
         vn_FieldSet fields;             // of the record
         vn_FieldSet given = 0;          // of them, those that time alone has moved
+        bool came = false, went = false;
 
         // What went and had nothing is told by who took it.
         bool isOwn() const

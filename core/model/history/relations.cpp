@@ -18,6 +18,7 @@
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/cluster.h"
 #include "core/model/model.h"
+#include "core/model/named_selection.h"
 #include "core/system/tokens.h"
 
 using namespace history;
@@ -31,17 +32,28 @@ static __VN_Model *ownerBy(const __VN_Elem *elem, int relation)
     return nullptr;
 }
 
+static std::string nameOfSelection(const __VN_Elem *elem)
+{
+    const auto *selection = static_cast<const VN_NamedSelection *>(elem->data);
+    return selection && selection->name ? selection->name : "";
+}
+
 End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject)
 {
     const bool isCluster = chapter == VN_cid.id[VN_CHAP_CLUSTERS],
-               isCurve = chapter == VN_cid.id[VN_CHAP_ANIMATION];
-    const __VN_Elem *elem = isCluster || isCurve || chapter == VN_cid.id[VN_CHAP_LATTICES]
+               isCurve = chapter == VN_cid.id[VN_CHAP_ANIMATION],
+               isSelection = chapter == VN_cid.id[VN_CHAP_NSELECTIONS];
+    const __VN_Elem *elem = isCluster || isCurve || isSelection || chapter == VN_cid.id[VN_CHAP_LATTICES]
                                 ? vn_elemdictLiveElem(vn_currentDict(), chapter, index)
                                 : nullptr;
     if (!elem || !object || elem->data != object)
         return;
     if (isCurve) {
         noteCurve(elem);
+        return;
+    }
+    if (isSelection) {
+        selection = nameOfSelection(elem);
         return;
     }
     if (isCluster) {
@@ -89,11 +101,23 @@ __VN_Elem *End::findCurve() const
     return found;
 }
 
+// Another scene may have brought one of the same name.
+__VN_Elem *End::findSelection() const
+{
+    __VN_Elem *found = nullptr;
+    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapter)))
+        if (nameOfSelection(elem) == selection && (!found || elem->index == index))
+            found = elem;
+    return found;
+}
+
 __VN_Elem *End::find() const
 {
     VN_ElemDict *dict = vn_currentDict();
     if (driven)
         return findCurve();
+    if (!selection.empty())
+        return findSelection();
     if (model) {
         if (!VN_edGetElemFromModel(model, nullptr))
             return nullptr;
@@ -117,7 +141,7 @@ bool End::isSame(const End &other) const
         return driven->isSame(*other.driven) && curve == other.curve &&
                (object == other.object || index == other.index);
     if (!model)
-        return object == other.object;
+        return selection.empty() ? object == other.object : selection == other.selection;
     return lattice == other.lattice && (cluster == other.cluster || name == other.name);
 }
 

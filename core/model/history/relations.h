@@ -11,9 +11,9 @@
 namespace history
 {
 
-// An element may get another place, but not another object. Clusters, lattices and f-curves are made anew: one of that number
-// or name, or of that kind, is the same for its owner, whatever stands at their addresses by now. So their ends are made
-// while they are there
+// An element may get another place, but not another object. Clusters, lattices, f-curves and named selections are made anew:
+// one of that number or name, or of that kind, is the same for its owner, whatever stands at their addresses by now. So their
+// ends are made while they are there
 struct End {
     End(int ofChapter, int ofIndex, void *ofObject);
 
@@ -26,6 +26,7 @@ struct End {
   private:
     void noteCurve(const __VN_Elem *elem);
     __VN_Elem *findCurve() const;
+    __VN_Elem *findSelection() const;
 
     __VN_Model *model = nullptr;       // of a cluster or lattice
     uint32_t cluster = 0;              // its number
@@ -33,6 +34,7 @@ struct End {
     int lattice = 0;                   // VN_REL_NODE_LATTICE or VN_REL_BRANCH_LATTICE
     std::shared_ptr<const End> driven; // by a curve
     int curve = 0;                     // its type
+    std::string selection;             // the name of one
 };
 
 // Relations of the scene as they were, with what switches them and with their settings
