@@ -4,9 +4,12 @@
 #include <atomic>
 #include <exception>
 #include <mutex>
+#include <optional>
+#include <thread>
 #include <utility>
 #include <vector>
 
+#include "core/system/helping_thread.h"
 #include "core/system/thread.h"
 #include "platform/irix/thread_team.h"
 
@@ -49,8 +52,13 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
     std::exception_ptr thrown;
     std::mutex throwing;
     const VN_ProcData *scene = VN_procData;
+    const std::thread::id caller = std::this_thread::get_id();
+    vn_ToldByHelpers told;
 
     const Work run = [&] {
+        std::optional<vn_HelpingThread> helping;
+        if (std::this_thread::get_id() != caller)
+            helping.emplace(told);
         VN_threadStorageInit(scene);
         const bool before = std::exchange(working, true);
         try {
@@ -74,6 +82,7 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
         run();
     }
 
+    told.tell();
     if (thrown)
         std::rethrow_exception(thrown);
 }

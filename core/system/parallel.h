@@ -15,7 +15,7 @@ class ThreadTeam;
 // millisecond or more.
 //
 // The work sees the caller's scene (VN_procData). Called from within such work, it runs on that thread alone.
-// What the work throws arrives at the caller, once all threads have stopped.
+// What the work throws arrives at the caller, once all threads have stopped. So does what it tells a user with a screen.
 void VN_parallelFor(int64_t count, int64_t piece,
                     const std::function<void(int64_t first, int64_t last)> &work);
 

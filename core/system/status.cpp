@@ -17,6 +17,7 @@
 
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/helping_thread.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
@@ -305,6 +306,8 @@ void VN_statusDisplayMessage(const char *text, int kind)
         return;
     if (VN_standaloneRenderer)
         return tellHost(text, kind);
+    if (vn_HelpingThread::keeps(text, kind))
+        return;
 
     if (logFile && logPrefix(kind)) {
         vn_statusFlagSet(1);

@@ -6,6 +6,7 @@
 #include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/helping_thread.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -52,7 +53,7 @@ void VN_showActivity()
 {
     static double next = 0;
     static int shape = DISC_FIRST;
-    if (!VN_busyCursor || VN_standaloneRenderer)
+    if (!VN_busyCursor || VN_standaloneRenderer || vn_HelpingThread::isThis())
         return;
 
     timespec time;

@@ -5,10 +5,15 @@
 #include <stddef.h>
 #include <stdexcept>
 #include <thread>
+#include <utility>
 #include <vector>
 
+#include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/parallel.h"
+#include "core/system/status.h"
 #include "core/system/thread.h"
+#include "core/system/told_troubles.h"
 
 TEST(Parallel, EveryItemIsDoneOnceInTheSamePieces)
 {
@@ -68,4 +73,18 @@ TEST(Parallel, WhatTheWorkThrowsArrivesAtTheCaller)
             throw std::runtime_error("thirty");
     };
     EXPECT_THROW(VN_parallelFor(100, 10, work), std::runtime_error);
+}
+
+// Whoever shows and keeps messages does so on one thread.
+TEST(Parallel, AllThatItsThreadsTellTheUserArrives)
+{
+    constexpr int count = 4000;
+    const int screen = std::exchange(VN_sysid, 1);
+    const vn_ToldTroubles told;
+    VN_parallelFor(count, 1, [](int64_t i, int64_t) {
+        vn_printMessage(VN_SEVERITY_ERROR, "%0*d", int(20 + i % 50), int(i));
+    });
+    VN_sysid = screen;
+
+    EXPECT_EQ(told.texts.size(), size_t(count));
 }

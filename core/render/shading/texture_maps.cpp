@@ -9,6 +9,7 @@
 #include <time.h>
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <string>
 #include <unordered_map>
@@ -61,9 +62,10 @@ static void freeTexels(glb_map *map)
 
 static bool allocateTexels(glb_map *map)
 {
-    VN_inAlloc = 1;
+    const std::atomic_ref isAllocating(VN_inAlloc); // pictures are read side by side
+    isAllocating.store(1, std::memory_order_relaxed);
     auto *block = static_cast<uint8_t *>(VN_malloc(5 * nbTexels(*map)));
-    VN_inAlloc = 0;
+    isAllocating.store(0, std::memory_order_relaxed);
     if (block)
         map->texels = block + rowBytes(*map) + 5;
     return block != nullptr;
