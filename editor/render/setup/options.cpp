@@ -99,7 +99,10 @@ int vn_blurDialog()
     using enum dialogs::motion_blur::Item;
     const vn_RecordField fields[] = {
         {ACTIVE, &control.motnblur}, {SHUTTER_SPEED, &control.rwshtspd}, {MOVEMENT, &control.rwminmov}};
-    return vn_runRecordDialog(DIALOG, fields);
+    const int accepted = vn_runRecordDialog(DIALOG, fields);
+    if (accepted) // hosts get no less
+        VN_validRenControlRawMinMove(&control, control.rwminmov);
+    return accepted;
 }
 
 int vn_fieldsDialog()

@@ -308,6 +308,9 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
         return VN_getSupraDescription(event.code);
     if (event.type == VN_EVENT_VIEW && VN_supraMode != VN_KEYMODE_NIL)
         return VN_getSupraDescription(VN_supraMode);
+    if (const auto *view = static_cast<const __VN_Grafport *>(event.data);
+        event.type == VN_EVENT_VIEW && view && view->camera && view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return "Spreadsheet";
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     if (!mode) {
         const bool transforms =

@@ -12,6 +12,7 @@
 #include "dialogs/edit_selected_line.h"
 #include "dialogs/fields.h"
 #include "dialogs/link_string.h"
+#include "dialogs/motion_blur.h"
 #include "dialogs/render_setup.h"
 #include "dialogs/sub_region.h"
 #include "editor/render/setup.h"
@@ -161,6 +162,15 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     run({{{ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE}, {CANCEL}}});
     EXPECT_EQ(user.seen.back()[ANTIALIAS], "ON");
     EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
+}
+
+// The scene API takes no less, and a scene is to look the same through it.
+TEST_F(RenderSetup, BlurBeginsAtAMovementByOnePixel)
+{
+    run({{{BLUR}}, {User::typed(motion_blur::MOVEMENT, "0.5"), {motion_blur::OK}}, {{OK}}});
+    EXPECT_EQ(1, control.rwminmov);
+    run({{{BLUR}}, {User::typed(motion_blur::MOVEMENT, "1.5"), {motion_blur::OK}}, {{OK}}});
+    EXPECT_EQ(1.5f, control.rwminmov);
 }
 
 // Depth cue and ghosts are smoothed by the hardware, which has a switch of its own.
