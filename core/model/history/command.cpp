@@ -2,6 +2,7 @@
 // graph list, and looked at when the command ends: what was only there for a preview has gone by then.
 
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -16,8 +17,9 @@ using namespace history;
 
 namespace
 {
+// By their records alone: loads give some of them other names before the command ends
 struct Noted {
-    std::vector<Object> objects;
+    std::vector<std::pair<void *, VN_GrafType>> objects;
     std::unordered_set<const void *> records; // theirs
 };
 } // namespace
@@ -37,7 +39,7 @@ void vn_historyNoteMade(__VN_GrafNode *node)
 {
     if (!commandIsOpen() || !records())
         return;
-    noted.objects.emplace_back(node);
+    noted.objects.emplace_back(node->data, node->type);
     noted.records.insert(node->data);
 }
 
@@ -50,9 +52,9 @@ static void saveModel(__VN_GrafNode *node, const __VN_Model *model)
 
 void history::saveMade()
 {
-    for (const Object &object : noted.objects) {
-        __VN_GrafNode *node = object.node();
-        if (!node || stepMade(object.record()))
+    for (const auto &[record, type] : noted.objects) {
+        __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), record, type);
+        if (!node || stepMade(record))
             continue;
         const __VN_Model *model = vn_grafnodeModel(node);
         if (model && model->father && isNoted(model->father))
