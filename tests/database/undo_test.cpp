@@ -1114,7 +1114,7 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     __VN_Model *host = make("host"), *lost = make("lost");
     animate(host, VN_FCV_MODEL_TRANSLATION_X, 5);
     choose(host);
-    nameScene("home");
+    nameScene("visit"); // so their prefixes are the same, too
     evaluate();
     expectUndone({{"Delete", [&] { VN_graflistDeleteNode(list, nodeOf(lost), 1); }},
                   {"Get, Scene...", [&] { ASSERT_EQ(1, VN_dbLoadScene(dict, db, "visit.1-0")); }}});

@@ -327,6 +327,7 @@ TEST(Edits, StayAsTheyWereMade)
     ASSERT_TRUE(walkedProgram().isReady);
     const std::string wanted = getenv("EDIT") ? getenv("EDIT") : "";
     for (const Edit &edit : edits)
-        if (std::string(edit.what).find(wanted) != std::string::npos)
+        if (std::string(edit.what).find(wanted) != std::string::npos) {
             EXPECT_EQ("", toldByChild([&](std::ostream &text) { expectKept(edit, text); })) << edit.what;
+        }
 }

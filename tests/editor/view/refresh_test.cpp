@@ -256,7 +256,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
         return material;
     };
-    __VN_Material *const red = newMaterial({1, 0, 0}), *const green = newMaterial({0, 1, 0});
+    __VN_Material *const red = newMaterial({1, 0, 0, 0}), *const green = newMaterial({0, 1, 0, 0});
     const auto seen = [&] {
         return std::pair(gl::image(VN_sysid).pixels, gl::image(shaded.glWindow).pixels);
     };
