@@ -319,7 +319,10 @@ TEST_F(AtDisplay, TheScreenFitsWhatIsSeenOfItsWindow)
                                   unsigned(event.xconfigurerequest.height));
             }
             gl::followdisplay();
-            return gl::getgdesc(gl::GD_XPMAX) == width && gl::getgdesc(gl::GD_YPMAX) == height &&
+            XWindowAttributes own; // a request that is still under way would undo the next size
+            XGetWindowAttributes(person, window, &own);
+            return own.width / detail == width && own.height / detail == height &&
+                   gl::getgdesc(gl::GD_XPMAX) == width && gl::getgdesc(gl::GD_YPMAX) == height &&
                    gl::detail() == detail;
         });
     };
