@@ -88,8 +88,8 @@ struct Numbered {
     bool operator==(const Numbered &) const = default;
 };
 
-// Copies have a new name, and give it up for that of their model at once: then the second is the greatest again. All others are no
-// greater than that. Both are the same while it isn't known
+// Copies have a new name, and give it up for that of their model at once: then the second is the greatest again. All
+// others are no greater than that. Both are the same while it isn't known
 struct Greatest {
     Numbered first, second;
 

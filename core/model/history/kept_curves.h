@@ -22,8 +22,8 @@ class KeptCurves
     static uint64_t digestOf(const __VN_Elem *elem);                    // 0: it has none
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: none
 
-    // They get their keys back, those that have gone come back, and new ones go. curves null: it had none. paths: gets those along
-    // which any of them leads, for vn_pathRenewMarks
+    // They get their keys back, those that have gone come back, and new ones go. curves null: it had none. paths: gets
+    // those along which any of them leads, for vn_pathRenewMarks
     static void give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
                      std::set<const __VN_Model *> *paths);
 

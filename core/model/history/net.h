@@ -20,8 +20,8 @@
 #include "core/system/vector.h"
 
 // A net below the savers: what a save would write of relations, of the models' own records, of f-curves and when they act, of
-// animation that belongs to nobody, of where held chains end, of expressions, of effects, of metaballs' groups, of the device setup and of the scene's
-// frames is kept before a command. What differs at its end goes into its step, whoever changed it. So
+// animation that belongs to nobody, of where held chains end, of expressions, of effects, of metaballs' groups, of the device
+// setup and of the scene's frames is kept before a command. What differs at its end goes into its step, whoever changed it. So
 // savers are there for geometry, for objects that come and go, and for speed.
 
 namespace history
