@@ -194,13 +194,13 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
     __VN_Model *end = isHeld(joint, 0, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
-    const __VN_Elem *elem = end && end->invKin ? VN_edGetElemFromModel(end, nullptr) : nullptr;
-    if (!elem || isPlacedByOthers(end, 0, 0))
-        return nullptr;
-    for (const VN_ARelation &relation : vn_relations(elem->forward))
-        if (relation.id == VN_REL_SYMMETRY_CONSTRAINT || relation.id == VN_REL_EXPRESSION_LINK)
-            return nullptr;
-    return end;
+    __VN_Elem *elem = end && end->invKin ? VN_edGetElemFromModel(end, nullptr) : nullptr;
+    const auto has = [elem](int relation) {
+        return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
+    };
+    const bool isUsers = elem && !isPlacedByOthers(end, 0, 0) && !has(VN_REL_SYMMETRY_CONSTRAINT) &&
+                         !has(VN_REL_EXPRESSION_LINK);
+    return isUsers ? end : nullptr;
 }
 
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time)

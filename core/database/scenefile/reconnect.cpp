@@ -256,15 +256,11 @@ static void placeAsDescribed(__VN_Elem *elem, __VN_Model *model)
     elem->hasSrt = 0;
 }
 
-static bool isMovedByOthers(const __VN_Elem *elem)
+static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
 {
     const VN_Relations &ties = elem->forward;
-    if (ties.nbGroups > VN_RELGR_TRANSFO && ties.groups[VN_RELGR_TRANSFO].nbRels > 0)
-        return true;
-    for (const VN_ARelation &tie : vn_relations(ties))
-        if (tie.id == VN_REL_EXPRESSION_LINK)
-            return true;
-    return false;
+    return (ties.nbGroups > VN_RELGR_TRANSFO && ties.groups[VN_RELGR_TRANSFO].nbRels > 0) ||
+           VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1);
 }
 
 // A model's file is as old as the last change by hand, the scene's description is new with each save. If time has moved the
@@ -275,7 +271,7 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         auto *model = static_cast<__VN_Model *>(elem->data);
         if (!model || elem->hierLevel > 0)
             continue;
-        if (!isMovedByOthers(elem))
+        if (!isMovedByOthers(dict, elem))
             placeAsDescribed(elem, model);
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
         placeAsDescribed(elem, model);

@@ -7,10 +7,10 @@
 #include "core/model/graflist.h"
 
 // From VN_LIGHT_POINT on
-static constexpr vn_LightKind kinds[] = {{"light", VN_GRAF_POINT, {0, 0, 0}},
-                                         {"spot", VN_GRAF_SPOT, {0, 0, 1}},
-                                         {"inf_light", VN_GRAF_INFINITE, {1, 1, 1}},
-                                         {"sun", VN_GRAF_SUN, {1, 1, 1}}};
+static constexpr vn_LightKind kinds[] = {{"light", ".point", VN_GRAF_POINT, {0, 0, 0}},
+                                         {"spot", ".spot", VN_GRAF_SPOT, {0, 0, 1}},
+                                         {"inf_light", ".infinite", VN_GRAF_INFINITE, {1, 1, 1}},
+                                         {"sun", ".sun", VN_GRAF_SUN, {1, 1, 1}}};
 
 bool vn_isLightType(int number)
 {

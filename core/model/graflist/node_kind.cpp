@@ -46,49 +46,49 @@ vn_NodeNames vn_namesOfNode(VN_GrafType type)
 {
     switch (type) {
     case VN_GRAF_ANY:
-        return {"", "Null objects", nullptr};
+        return {"", "Null objects"};
     case VN_GRAF_SPLINE:
-        return {"SPLINE", "Splines", nullptr};
+        return {"SPLINE", "Splines"};
     case VN_GRAF_MODEL:
-        return {"MODEL", "Models", nullptr};
+        return {"MODEL", "Models"};
     case VN_GRAF_SUBMODEL:
-        return {"SUB-MODEL", "Sub-models", nullptr};
+        return {"SUB-MODEL", "Sub-models"};
     case VN_GRAF_CAMERA:
-        return {"CAMERA", "Cameras", nullptr};
+        return {"CAMERA", "Cameras"};
     case VN_GRAF_CAMERA_INTEREST:
-        return {"CAMERA", "Camera interest", nullptr};
+        return {"CAMERA", "Camera interest"};
     case VN_GRAF_SPOT:
-        return {"SPOTLIGHT", "Spotlights", ".spot"};
+        return {"SPOTLIGHT", "Spotlights"};
     case VN_GRAF_SPOT_INTEREST:
-        return {"SPOTLIGHT", "Spotlight", nullptr};
+        return {"SPOTLIGHT", "Spotlight"};
     case VN_GRAF_POINT:
-        return {"POINT LIGHT", "Light bulbs", ".point"};
+        return {"POINT LIGHT", "Light bulbs"};
     case VN_GRAF_FCURVE:
-        return {"FCURVE", "Fcurves", nullptr};
+        return {"FCURVE", "Fcurves"};
     case VN_GRAF_SCANNER:
-        return {"SCANNER", "Scanner", nullptr};
+        return {"SCANNER", "Scanner"};
     case VN_GRAF_WAVE:
-        return {"WAVE", "Waves", nullptr};
+        return {"WAVE", "Waves"};
     case VN_GRAF_SELECTION:
-        return {"SELECTION", "Selections", nullptr};
+        return {"SELECTION", "Selections"};
     case VN_GRAF_SCENE:
-        return {"SUB-SCENE", "Sub-scenes", nullptr};
+        return {"SUB-SCENE", "Sub-scenes"};
     case VN_GRAF_MATERIAL:
-        return {"MATERIAL", "Materials", nullptr};
+        return {"MATERIAL", "Materials"};
     case VN_GRAF_TEXTURE2D:
-        return {"2D TEXTURE", "2D textures", nullptr};
+        return {"2D TEXTURE", "2D textures"};
     case VN_GRAF_TEXTURE3D:
-        return {"3D TEXTURE", "3D textures", nullptr};
+        return {"3D TEXTURE", "3D textures"};
     case VN_GRAF_PICTURE:
-        return {"2D IMAGE", "Images", nullptr};
+        return {"2D IMAGE", "Images"};
     case VN_GRAF_ANIMATION:
-        return {"ANIMATION", "Animations", nullptr};
+        return {"ANIMATION", "Animations"};
     case VN_GRAF_INFINITE:
-        return {"INFINITE LIGHT", "Infinite lights", ".infinite"};
+        return {"INFINITE LIGHT", "Infinite lights"};
     case VN_GRAF_SUN:
-        return {"SUN", "Suns", ".sun"};
+        return {"SUN", "Suns"};
     }
-    return {"", "", nullptr};
+    return {"", ""};
 }
 #pragma GCC diagnostic pop
 

@@ -15,7 +15,6 @@ VN_ChapKind vn_kindOfNode(VN_GrafType type);
 struct vn_NodeNames {
     const char *title;   // of one, above its values: "SUN"
     const char *several; // in messages: "Suns"
-    const char *symbol;  // of a kind of light, by which effects ask for it: ".sun"; null: no light
 };
 vn_NodeNames vn_namesOfNode(VN_GrafType type);
 

@@ -17,7 +17,6 @@
 #include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
 #include "core/matter/udf.h"
-#include "core/model/graflist/node_kind.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
@@ -196,10 +195,10 @@ static std::vector<VN_GrafType> offeredLights(std::string_view symbol)
 {
     std::vector<VN_GrafType> all, named;
     for (int type = VN_LIGHT_POINT; vn_isLightType(type); ++type) {
-        const VN_GrafType node = vn_lightKind(type).node;
-        all.push_back(node);
-        if (symbol.find(vn_namesOfNode(node).symbol) != symbol.npos)
-            named.push_back(node);
+        const vn_LightKind &kind = vn_lightKind(type);
+        all.push_back(kind.node);
+        if (symbol.find(kind.symbol) != symbol.npos)
+            named.push_back(kind.node);
     }
     return named.empty() ? all : named;
 }
