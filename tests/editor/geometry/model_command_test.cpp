@@ -9,6 +9,7 @@
 #include "dialogs/extract_curve.h"
 #include "dialogs/extrusion.h"
 #include "dialogs/grid.h"
+#include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/nurbs_parametrisation.h"
 #include "dialogs/randomize.h"
@@ -376,6 +377,26 @@ TEST_F(ModelCommand, CutsFollowPlanes)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(meshOf(cube)->nbVertices, 8);
+}
+
+// Half a turn leaves the borders running against each other.
+TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
+{
+    __VN_Model *sheets[2];
+    for (__VN_Model *&sheet : sheets)
+        sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(3, 3, 10, 10, 4, 4));
+    const VN_Vector one = {1, 1, 1}, turned = {0, float(M_PI), 0}, beside = {50, 0, 0};
+    VN_modelSetState(sheets[1], &one, &turned, &beside);
+    person.dialogs = {{{merge_nurbs::LINEAR}, {merge_nurbs::OK}}};
+    vn_dialogBlendNurbsSrf(sheets[0], VN_BORDER_U_END, sheets[1], VN_BORDER_U_END);
+    const __VN_Model *merged = vn_grafnodeModel(list->lastSelected);
+    ASSERT_TRUE(merged && merged != sheets[1]);
+    const auto *srf = static_cast<const VN_NurbsSrf *>(merged->definition);
+    const double middle = (srf->uDir.start + srf->uDir.end) / 2;
+    const VN_Dvector from = VN_nurbsSrfValue(srf, middle, srf->vDir.start),
+                     to = VN_nurbsSrfValue(srf, middle, srf->vDir.end);
+    EXPECT_NEAR(from.x, 25, 1e-4);
+    EXPECT_NEAR(length(to - from), 30, 1e-4); // as wide as both
 }
 
 // Each face has its own points, so nothing is round whatever the crease angle.
