@@ -1,7 +1,10 @@
 #include "editor/matter/pick_command.h"
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/listnode.h"
 #include "core/matter/shader.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -123,15 +126,20 @@ TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
     EXPECT_EQ(0.5f, paint->diffuse.red);
     EXPECT_EQ(paint, neighbour->mtrl[0]);
 
-    // The only one who wears it, and a source that moves itself
+    // The only one who wears it, and a source that is moved: green by a curve, red by a formula
     beside->selected = VN_SELECTED_NODE;
     fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(blue)->index, VN_FCV_MATERIAL_DIFFUSE_GREEN),
          {{0, 1}, {10, 0}});
+    VN_Expression *formula = nullptr;
+    const std::string text = std::string("MAT ") + elemOfMaterial(blue)->listNode->name + ".mtdifr = 0.25";
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    VN_elemdictResetCurrFlag(elemOfMaterial(blue), VN_REL_EXPRESSION_LINK);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1));
     run(copy, picked, 0);
     EXPECT_EQ(paint, neighbour->mtrl[0]);
     VN_sceneUpdateItems(8, 1, nullptr, 0);
     for (const __VN_Model *model : {cube, neighbour}) {
-        EXPECT_EQ(0, model->mtrl[0]->diffuse.red);
+        EXPECT_EQ(0.25f, model->mtrl[0]->diffuse.red);
         EXPECT_NEAR(0.2f, model->mtrl[0]->diffuse.green, 1e-5f);
         EXPECT_EQ(1, model->mtrl[0]->diffuse.blue);
     }
