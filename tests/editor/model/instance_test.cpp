@@ -422,6 +422,28 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
     }
 }
 
+TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
+{
+    __VN_Model *screw = show("screw"), *wheel = show("wheel"), *rim = show("rim", wheel);
+    __VN_Model *inner = showInstance("inner", screw, wheel);
+    const struct {
+        std::vector<__VN_Model *> hidden;
+        std::vector<std::string> left;
+    } cases[] = {{{rim}, {"rim"}}, {{inner}, {"screw"}}, {{wheel, rim, inner, screw}, {}}};
+    for (const auto &c : cases) {
+        for (__VN_Model *model : {screw, wheel, rim, inner})
+            nodeOf(model)->display = std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
+        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), 1);
+        ASSERT_TRUE(made);
+        auto *copy = static_cast<__VN_Model *>(made->data);
+        std::vector<std::string> hidden;
+        for (__VN_Model *part = copy; part; part = VN_modelNextSon(copy, part))
+            if (!vn_isDisplayed(part))
+                hidden.push_back(std::string(part->name).substr(0, c.left.empty() ? 0 : c.left[0].size()));
+        EXPECT_EQ(c.left, hidden);
+    }
+}
+
 TEST_F(InstanceCommands, ExpandingEndsWhereAMasterHoldsItself)
 {
     __VN_Model *loop = show("loop"), *inner = showInstance("inner", loop, loop);
