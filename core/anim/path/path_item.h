@@ -70,6 +70,7 @@ bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // 
 
 bool vn_hasPathKeys(const fcurve *pathFcv);                  // null has none
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all that follow this spline or NURBS curve
+std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // likewise, by its relations
 std::set<const __VN_Model *> vn_keyedPaths();                // that somebody follows by such keys
 int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);      // to the points in their order; 0 too few
 bool vn_isSamePlace(VN_Vector a, VN_Vector b);               // but for the rounding of floats

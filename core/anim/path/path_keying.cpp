@@ -35,7 +35,6 @@ class SplinePath
   public:
     explicit SplinePath(VN_Spline *spline) : spline(spline) {}
 
-    const void *geometry() const { return spline; }
     // Further points at its ends leave the rest as it is.
     bool isStraight() const { return spline->type == VN_SPLINETYPE_LINEAR && !spline->closed; }
     int points() const { return vn_splinePathPoints(spline); }
@@ -90,7 +89,6 @@ class NurbsPath
   public:
     explicit NurbsPath(__VN_NurbsCrv *curve) : curve(curve) {}
 
-    const void *geometry() const { return curve; }
     bool isStraight() const { return false; }
     int points() const { return curve->points ? curve->dir.noPoints : 0; }
     VN_Dvector point(int i) const { return vn_cartesian(curve->points[i]); }
@@ -173,7 +171,7 @@ template <class Path>
 static std::vector<Timing> timingsAlong(Path &path, fcurve *own, double total)
 {
     std::vector<Timing> timings = {{own, {}}};
-    for (fcurve *fcv : vn_pathCurvesAlong(path.geometry()))
+    for (fcurve *fcv : vn_pathTimings(vn_findPathSplineOwner(own)))
         if (fcv != own)
             timings.push_back({fcv, {}});
     for (auto &[fcv, places] : timings)
@@ -289,7 +287,7 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
 static void tellOthers(bool isShared)
 {
     if (isShared)
-        displayStatusWarning("The path has another form now, also for what else follows it.");
+        displayStatusWarning("The path has changed for all that follow it.");
 }
 
 template <class Path>

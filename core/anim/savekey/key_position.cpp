@@ -123,7 +123,7 @@ static void saveHistory(__VN_Model *path, fcurve *percents)
     VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
                                 VN_GEOTARGET_GEOMETRY);
     VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
-    for (fcurve *other : vn_pathCurvesAlong(path->definition))
+    for (fcurve *other : vn_pathTimings(path))
         if (other != percents)
             VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(other, nullptr));
 }
