@@ -358,20 +358,19 @@ static void addMovedWith(std::vector<Net::Change> *changes)
     for (const Net::Change &change : *changes)
         own.insert(change.owner.object);
     std::vector<Net::Change> added;
-    for (Net::Change &change : *changes) {
+    for (const Net::Change &change : *changes) {
         const bool isDriven = change.owner.chapter == models && !change.came && !change.went &&
                               (change.fields & vn_drivenFields) == vn_drivenFields;
         __VN_Elem *elem = isDriven ? change.owner.find() : nullptr;
         if (!elem)
             continue;
-        for (const __VN_Model *other : movedWith(elem, static_cast<__VN_Model *>(elem->data))) {
-            const std::vector<Kept> &kept = known.elements[0];
-            if (!other || other->elem < 0 || size_t(other->elem) >= kept.size() || !own.insert(other).second)
-                continue;
-            const Net::Side &side = kept[size_t(other->elem)].side;
-            if (side.record)
-                added.push_back({endOf(VN_CHAP_MODELS, other->elem, const_cast<__VN_Model *>(other)), side,
-                                 side, false, false, false, vn_placeFields, vn_placeFields});
+        for (__VN_Model *other : movedWith(elem, static_cast<__VN_Model *>(elem->data))) {
+            const std::vector<Kept> &all = known.elements[0];
+            const Kept *kept =
+                other && size_t(other->elem) < all.size() ? &all[size_t(other->elem)] : nullptr;
+            if (kept && kept->side.record && !kept->isDriven && own.insert(other).second)
+                added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->side, kept->side, false,
+                                 false, false, vn_placeFields, vn_placeFields});
         }
     }
     std::ranges::move(added, std::back_inserter(*changes));
