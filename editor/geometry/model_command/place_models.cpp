@@ -268,6 +268,8 @@ static void align(__VN_GrafNode *node, const WorldBox &reference)
                              AxisChoice::sideOf(reference, i, axes[i].reference);
     VN_modelSaveHistoryTransform(node, isBranch, 0, VN_TRSFTARGET_MODEL);
     VN_modelSetGlobalTranslation(model, &place, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, 0);
+    if (isBranch) // held chains come along
+        VN_invKinGoalInvalidate(model);
 }
 
 int vn_dialogAlignment()
