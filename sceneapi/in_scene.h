@@ -4,6 +4,7 @@
 
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
+#include "platform/irix/plain_floats.h"
 #include "sceneapi/scene.h"
 
 // Does `work` with the scene made current, then goes back to the one that was. Gives the first failure:
@@ -17,6 +18,7 @@
 template <class Work>
 int qln_inScene(const QLN_Scene *scene, Work work)
 {
+    const irix::PlainFloats plain;
     QLN_Scene saved;
     int swapped = 0;
     int status = QLN_sceneSwap(scene, &saved, &swapped);
