@@ -4,6 +4,7 @@
 
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
+#include "core/system/memory_refusals.h"
 #include "platform/irix/plain_floats.h"
 #include "sceneapi/scene.h"
 
@@ -26,6 +27,7 @@ int qln_inScene(const QLN_Scene *scene, Work work)
         if (status == 0)
             status = work();
     } catch (const std::bad_alloc &) {
+        vn_noteMemoryRefusal(); // an effect may call while a frame is rendered
         status = VN_error(VN_ERR_MEMORY, "the scene API");
     }
     if (status == 0)

@@ -10,10 +10,11 @@
 
 static std::atomic<int> untilRefusal = -1; // of blocks; below 0: all get what they ask for
 
+static size_t leastRefused = 64; // there are hundreds of smaller ones, of which many are alike
+
 static bool isRefused(size_t size)
 {
-    constexpr size_t small = 64; // there are hundreds, of which many are alike
-    if (size < small || untilRefusal.load(std::memory_order_relaxed) < 0 || untilRefusal-- != 0)
+    if (size < leastRefused || untilRefusal.load(std::memory_order_relaxed) < 0 || untilRefusal-- != 0)
         return false;
     errno = ENOMEM;
     return true;

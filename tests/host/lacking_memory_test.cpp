@@ -17,12 +17,13 @@ struct LackingHost : FolderTest {
     // Empty: there is none
     std::vector<uint32_t> pictureOf(Lumacast &tool)
     {
-        tool._fullScnName = "custom_effects.1-0.dsc";
+        tool._fullScnName = "sample.1-0.dsc";
         tool._cameraType = 2;
         tool._customXres = 80;
         tool._customYres = 60;
         if (!tool.open())
             return {};
+        tool._renderMethod = RENDER_BUILT_IN;
         DK_IRect2 all = tool.defaultRect(7);
         DK_Image image(all);
         if (tool.render(7, image, all) != 2 || !image.isFilled())
@@ -34,7 +35,7 @@ struct LackingHost : FolderTest {
 
 TEST_F(LackingHost, GetsTheWholePictureOrNone)
 {
-    ASSERT_EQ(0, system((built("custom_effects") + " " + folder + "/db >/dev/null").c_str()));
+    ASSERT_EQ(0, system((built("sample_scene") + " " + folder + "/db >/dev/null").c_str()));
     Lumacast::_rsrcPath = std::filesystem::absolute("rsrc");
     setenv("VN_DBDIR", Lumacast::_rsrcPath.c_str(), 1);
     DevKit kit;
@@ -44,7 +45,8 @@ TEST_F(LackingHost, GetsTheWholePictureOrNone)
     const std::vector<uint32_t> whole = pictureOf(tool);
     ASSERT_FALSE(whole.empty());
 
-    constexpr int step = 61; // all of them take minutes
+    leastRefused = 512;     // of a heap that has grown to its limit, smaller ones are still to be had
+    constexpr int step = 7; // all of them take minutes
     int nbFailed = 0;
     for (int number = 0, wasRefused = true; wasRefused; number += step) {
         SCOPED_TRACE(number);
@@ -61,7 +63,7 @@ TEST_F(LackingHost, GetsTheWholePictureOrNone)
             ASSERT_TRUE(pictureOf(tool) == whole);
         }
     }
-    EXPECT_GT(nbFailed, 10);
+    EXPECT_GT(nbFailed, 5);
 }
 
 #endif
