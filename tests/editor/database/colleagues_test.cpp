@@ -239,6 +239,29 @@ TEST_F(Colleagues, KeepTheirWorkInSharedModels)
 }
 
 // It writes all that it has loaded, since nobody notes what programs change.
+// Some disks number their files anew whenever the system has forgotten them.
+TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
+{
+    namespace fs = std::filesystem;
+    shareFloor();
+    clearScene();
+    ASSERT_TRUE(load(db, "town.1-0"));
+    for (const char *since : {"the load", "a save"}) {
+        SCOPED_TRACE(since);
+        for (const auto &file : fs::recursive_directory_iterator(folder / "db"))
+            if (file.is_regular_file()) {
+                const fs::path copy = folder / "copy";
+                fs::copy_file(file, copy);
+                fs::last_write_time(copy, fs::last_write_time(file));
+                fs::rename(copy, file);
+            }
+        for (__VN_Model *model : models)
+            ++model->renderMode;
+        EXPECT_TRUE(saveHere());
+        EXPECT_TRUE(user.asked.empty()) << user.asked.size();
+    }
+}
+
 TEST_F(Colleagues, KeepSharedModelsThatAProgramHasOnlyLoaded)
 {
     shareFloor();
