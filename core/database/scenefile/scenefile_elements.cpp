@@ -28,6 +28,7 @@
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/save_steps.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -194,6 +195,8 @@ static bool isUntouchedStandIn(const Save &save, int chapter, __VN_Elem *elem)
 {
     if (elem->standIn && chapter == VN_cid.id[VN_CHAP_LIGHTS])
         return elem->data && isDefaultLight(static_cast<light *>(elem->data));
+    if (elem->standIn && chapter == VN_cid.id[VN_CHAP_CAMERAS])
+        return elem->data && elem->standIn == vn_cameraInNumbers(static_cast<VN_Camera *>(elem->data));
     if (!elem->standIn || vn_edIsAlwaysDirty(chapter))
         return false;
     const uint32_t changes = chapter == VN_cid.id[VN_CHAP_MODELS]
@@ -334,6 +337,8 @@ static Outcome prepare(Save &save, std::vector<Batch> *batches)
         Batch batch = {chapter, choose(save, chapter), {}, {}, {}};
         if (batch.elems.empty())
             continue;
+        if (save.uses)
+            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1); // the database may lack it
         if (save.uses && !settleNames(save, batch))
             return Outcome::cancelled;
 
