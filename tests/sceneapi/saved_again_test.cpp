@@ -3,6 +3,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <set>
+
 #include "tests/sceneapi/saved_sample.h"
 
 struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
@@ -68,20 +70,21 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
         return status == 0;
     };
 
+    const auto filesOf = [&](const char *chapter) {
+        std::set<fs::path> files;
+        for (const auto &entry : fs::recursive_directory_iterator(folder / "copies"))
+            if (entry.path().parent_path().filename() == chapter && entry.path().filename() != "Chapter.rsrc")
+                files.insert(entry);
+        return files;
+    };
+    for (const auto &entry : fs::recursive_directory_iterator(folder / "copies"))
+        if (entry.is_directory())
+            fs::permissions(entry, perms::all);
+
     for (const char *chapter :
          {"ANIMATION", "CAMERAS", "CLUSTERS", "LATTICES", "LIGHTS", "MODELS", "SHAPES", "WAVES"}) {
-        // What deformers do to a default object counts as an edit, and it is saved.
-        const bool isDeformed = strcmp(name, "potted_plant") == 0 || strcmp(name, "ripples") == 0;
-        if (isDeformed && strcmp(chapter, "MODELS") == 0)
-            continue;
         SCOPED_TRACE(chapter);
-        std::vector<fs::path> files;
-        for (const auto &entry : fs::recursive_directory_iterator(folder / "copies"))
-            if (entry.is_directory())
-                fs::permissions(entry, perms::all);
-            else if (entry.path().parent_path().filename() == chapter &&
-                     entry.path().filename() != "Chapter.rsrc")
-                files.push_back(entry);
+        const std::set<fs::path> files = filesOf(chapter);
         if (files.empty())
             continue;
         for (const fs::path &file : files)
@@ -89,6 +92,8 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
         EXPECT_TRUE(savesAsColleague());
         for (const fs::path &file : files)
             fs::permissions(file, perms(0644));
+        if (strcmp(chapter, "LIGHTS") != 0) // programs save a default lamp whose colour time has changed
+            EXPECT_EQ(files, filesOf(chapter));
 
         ASSERT_TRUE(reload()) << said();
         const auto after = played();

@@ -22,6 +22,7 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/database/settings.h"
 #include "core/geometry/digest.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -50,17 +51,31 @@ static void giveObject(__VN_Elem *elem, int chapter, void *object)
     passName(elem, chapter);
 }
 
-static __VN_Model *makeCube()
+static VN_Mesh *makeCube()
+{
+    return VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f});
+}
+
+static __VN_Model *makeModel()
 {
     __VN_Model *model = VN_modelAllocate(nullptr);
-    if (VN_Mesh *mesh = model ? VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f}) : nullptr)
+    if (VN_Mesh *mesh = model ? makeCube() : nullptr)
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     return model;
 }
 
+bool vn_isDefaultCube(const __VN_Model *model)
+{
+    VN_Mesh *cube = makeCube();
+    const bool isSame = cube && model->type == VN_MODELTYPE_MESH && model->nbdef == 1 &&
+                        vn_isSameMesh(*static_cast<const VN_Mesh *>(model->data[0]), *cube);
+    VN_meshDispose(&cube);
+    return isSame;
+}
+
 static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN_Elem *elem)
 {
-    __VN_Model *model = makeCube();
+    __VN_Model *model = makeModel();
     if (!model)
         return;
     elem->data = model;

@@ -140,7 +140,7 @@ static void dropNewElements(VN_ElemDict *dict)
         forEachNew(dict, chapter, [=](__VN_Elem *elem) {
             VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
         });
-    vn_savedState(dict).unread.forgetNew(dict);
+    vn_savedState(dict).unread.remove(dict, true);
 
     VN_ElemList *scenes = &dict->chapters[VN_cid.id[VN_CHAP_SCENES]];
     if (VN_elemlistCountValidElems(scenes) == 0) {

@@ -1,5 +1,6 @@
 #include "core/database/scenefile/unread_parts.h"
 
+#include <errno.h>
 #include <string.h>
 #include <unistd.h>
 
@@ -99,11 +100,11 @@ void vn_UnreadParts::forget(int chapter, int index)
     });
 }
 
-void vn_UnreadParts::forgetNew(VN_ElemDict *dict)
+void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
 {
     for (const Part &part : std::vector(parts)) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
-        if (elem && elem->isNew == VN_ELEM_ENTERED)
+        if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
             VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // which calls forget
     }
 }
@@ -121,23 +122,24 @@ bool vn_WithUnreadParts::isFree(const Tie &tie) const
     return !isSingle || !VN_elemdictRelationCheck(dict, source, 1, tie.id, tie.dest.chapter);
 }
 
-// A scene that goes into another database leaves the file behind, and one of its name there is a stranger's.
-bool vn_WithUnreadParts::meetsStranger(const Part &part, const VN_DbInfo *db) const
+// One that is gone stays out. A scene that goes into another database leaves the file behind, and one of its name there is a
+// stranger's.
+bool vn_WithUnreadParts::hasFile(const Part &part, const VN_DbInfo *db) const
 {
     const VN_DbListNode *node = VN_elemdictGetElem(dict, part.chapter, part.index)->listNode;
     const std::string file = std::string("/") + dict->chapters[part.chapter].name + "/" +
                              (node->subdir ? node->subdir : "") + node->fullName + "." +
                              VN_edGetSuffixFromChapter(part.chapter);
     const auto isIn = [&](const std::string &database) {
-        return access(VN_diskPath(database + file).c_str(), F_OK) == 0;
+        return access(VN_diskPath(database + file).c_str(), F_OK) == 0 || errno != ENOENT;
     };
-    return part.database != db->path && isIn(part.database) && isIn(db->path);
+    return part.database == db->path ? isIn(db->path) : isIn(part.database) != isIn(db->path);
 }
 
 bool vn_WithUnreadParts::isWanted(const Part &part, const VN_DbInfo *db) const
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
-    if (!elem || elem->deleteState != VN_ELEM_UNREAD || meetsStranger(part, db))
+    if (!elem || elem->deleteState != VN_ELEM_UNREAD || !hasFile(part, db))
         return false;
     const VN_ChapKind kind = vn_chapterKind(part.chapter);
     const bool standsAlone = kind == VN_CHAP_WAVES || kind == VN_CHAP_SPREADSHEET_SETUP;
@@ -165,6 +167,8 @@ void vn_WithUnreadParts::show(Tie *tie)
                                      tie->serial, 1, 0, copy ? copy : tie->data, tie->active, 0) != 0;
     if (!tie->isShown && copy)
         vn_relFreeData(tie->id, tie->dest.chapter, tie->dest.index, copy);
+    else if (tie->isShown && !copy && !vn_UnreadParts::findCopy(dict, *tie, tie->data))
+        tie->data = nullptr; // there was no room for it, and it is freed
 }
 
 // With what it belongs to

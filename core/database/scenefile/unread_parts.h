@@ -26,7 +26,8 @@ class vn_UnreadParts
     void takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem *elem, std::initializer_list<int> ids);
 
     void forget(int chapter, int index); // the element leaves its place, which another one may get
-    void forgetNew(VN_ElemDict *dict);   // those of a load that failed
+    void remove(VN_ElemDict *dict,
+                bool onlyNew); // their elements go; new ones are those of a load that failed
 
   private:
     friend class vn_WithUnreadParts;
@@ -71,7 +72,7 @@ class vn_WithUnreadParts
     using Part = vn_UnreadParts::Part;
     using Tie = vn_UnreadParts::Tie;
 
-    bool meetsStranger(const Part &part, const VN_DbInfo *db) const;
+    bool hasFile(const Part &part, const VN_DbInfo *db) const;
     bool isWanted(const Part &part, const VN_DbInfo *db) const;
     bool isFree(const Tie &tie) const;
     bool isSelected(const Part &part) const;

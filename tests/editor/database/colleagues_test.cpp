@@ -238,7 +238,6 @@ TEST_F(Colleagues, KeepTheirWorkInSharedModels)
     }
 }
 
-// It writes all that it has loaded, since nobody notes what programs change.
 // Some disks number their files anew whenever the system has forgotten them.
 TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
 {
@@ -262,6 +261,36 @@ TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
     }
 }
 
+// Curves move the default lamp, too.
+TEST_F(Colleagues, KeepTheLampThatCouldNotBeReadHere)
+{
+    light *lamp = VN_newLight(VN_LIGHT_POINT);
+    const int index = VN_elemdictFindElemByData(dict, chapter(VN_CHAP_LIGHTS), lamp);
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
+    VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, VN_fkeyCreate(1, 1, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(curve, elem(VN_CHAP_LIGHTS, index), chapter(VN_CHAP_LIGHTS), index);
+    ASSERT_TRUE(saveHere());
+    const std::string file = filesOf("db/LIGHTS");
+    const std::filesystem::path path = folder / "db/LIGHTS" / file;
+    std::filesystem::remove(path);
+    std::filesystem::create_symlink(path, path); // leads nowhere
+
+    for (const bool isEdited : {false, true}) {
+        SCOPED_TRACE(isEdited);
+        clearScene();
+        ASSERT_EQ(1, load(db, isEdited ? "town.3-0" : "town.2-0"));
+        VN_sceneFrameUpdate(12);
+        ++models.at(0)->renderMode;
+        const std::set<void *> lamps = objectsOf(VN_CHAP_LIGHTS);
+        ASSERT_EQ(1u, lamps.size());
+        static_cast<light *>(*lamps.begin())->umbra -= 0.25f * float(isEdited);
+        EXPECT_TRUE(saveHere());
+        EXPECT_EQ(isEdited, file != filesOf("db/LIGHTS")) << filesOf("db/LIGHTS");
+    }
+}
+
+// It writes all that it has loaded, since nobody notes what programs change.
 TEST_F(Colleagues, KeepSharedModelsThatAProgramHasOnlyLoaded)
 {
     shareFloor();
