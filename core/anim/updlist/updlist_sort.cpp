@@ -595,13 +595,48 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
     return found;
 }
 
+// Whether a shape is made of a model, or of what hangs on it
+static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
+{
+    std::unordered_set<const __VN_Elem *> found = {shape};
+    std::vector<const __VN_Elem *> open = {shape};
+    while (!open.empty()) {
+        const __VN_Elem *elem = open.back();
+        open.pop_back();
+        if (elem->forward.nbGroups <= VN_RELGR_GEOM)
+            continue;
+        for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
+            const __VN_Elem *source =
+                relation.chapter == VN_cid.id[VN_CHAP_MODELS] ? liveTarget(dict, &relation) : nullptr;
+            for (auto *above = source ? static_cast<__VN_Model *>(source->data) : nullptr; above;
+                 above = above->father)
+                if (above == model->data)
+                    return true;
+            if (source && found.insert(source).second)
+                open.push_back(source);
+        }
+    }
+    return false;
+}
+
+// Who is turned by a curve or surface reads its shape, for which the sort doesn't wait.
+static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    for (const VN_ARelation &relation : vn_relations(elem->forward))
+        if (relation.id == VN_REL_NORMAL_CONSTRAINT || relation.id == VN_REL_TANGENT_CONSTRAINT)
+            if (const __VN_Elem *shape = liveTarget(dict, &relation); shape && isMadeOf(dict, shape, elem))
+                return true;
+    return false;
+}
+
 // A model that rests on a plane waits for all that hangs on it, from where the sort of a scene lets each way back pass. That
 // these follow each other in a circle is seen by the stored relations alone.
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
     return VN_elemdictGetElem(dict, models, changed->index) != changed ||
-           Sort(reldict, dict, &dict->localUpdList, true, true).element(models, changed, VN_RELGR_TRANSFO);
+           (!turnsByItself(dict, changed) &&
+            Sort(reldict, dict, &dict->localUpdList, true, true).element(models, changed, VN_RELGR_TRANSFO));
 }
 
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
