@@ -157,11 +157,13 @@ TEST_F(UpdateList, PartsOfAModelOnAPlaneMayNotFollowWhatFollowsThem)
 TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
 {
     for (const int relation : {VN_REL_NORMAL_CONSTRAINT, VN_REL_TANGENT_CONSTRAINT}) {
-        __VN_Model *track = addModel("track"), *rail = addModel("rail"), *rider = addModel("rider");
-        relate(rail, track, VN_REL_EXTRUDED_SURFACE);
-        relate(rider, rail, relation);
+        __VN_Model *track = addModel("track"), *rail = addModel("rail"), *side = addModel("side", rail),
+                   *rider = addModel("rider");
+        link(side, rail);
+        relate(rail, track, VN_REL_EXTRUDED_SURFACE, 2);
+        relate(rider, side, relation);
         EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(rider))) << relation;
-        relate(track, rail, relation);
+        relate(track, side, relation);
         EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(track))) << relation;
     }
 }

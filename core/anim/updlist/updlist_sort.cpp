@@ -595,7 +595,8 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
     return found;
 }
 
-// Whether a shape is made of a model, or of what hangs on it
+// Whether a shape is made of a model, or of what hangs on it. The surfaces of a solid hang on a null, which is told what they
+// are made of.
 static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
 {
     std::unordered_set<const __VN_Elem *> found = {shape};
@@ -603,14 +604,20 @@ static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem 
     while (!open.empty()) {
         const __VN_Elem *elem = open.back();
         open.pop_back();
+        const auto *part = static_cast<const __VN_Model *>(elem->data);
+        __VN_Model *above = part ? part->father : nullptr;
+        if (const __VN_Elem *solid = above && above->type == VN_MODELTYPE_NULL
+                                         ? VN_edGetElemFromModel(above, nullptr)
+                                         : nullptr;
+            solid && found.insert(solid).second)
+            open.push_back(solid);
         if (elem->forward.nbGroups <= VN_RELGR_GEOM)
             continue;
         for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
             const __VN_Elem *source =
                 relation.chapter == VN_cid.id[VN_CHAP_MODELS] ? liveTarget(dict, &relation) : nullptr;
-            for (auto *above = source ? static_cast<__VN_Model *>(source->data) : nullptr; above;
-                 above = above->father)
-                if (above == model->data)
+            for (auto *of = source ? static_cast<__VN_Model *>(source->data) : nullptr; of; of = of->father)
+                if (of == model->data)
                     return true;
             if (source && found.insert(source).second)
                 open.push_back(source);
@@ -624,7 +631,9 @@ static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == VN_REL_NORMAL_CONSTRAINT || relation.id == VN_REL_TANGENT_CONSTRAINT)
-            if (const __VN_Elem *shape = liveTarget(dict, &relation); shape && isMadeOf(dict, shape, elem))
+            if (const __VN_Elem *shape =
+                    relation.chapter == VN_cid.id[VN_CHAP_MODELS] ? liveTarget(dict, &relation) : nullptr;
+                shape && isMadeOf(dict, shape, elem))
                 return true;
     return false;
 }
