@@ -325,8 +325,8 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "relationCreateDestroy():", relation);
             // On a plane, which may hang on the model itself
             const bool isPlane = relation == VN_REL_BOUND_PLANE || relation == VN_REL_PIVOT_PLANE;
-            if (!isPlane || !vn_elemdictClosesCycle(
-                                &VN_RD, dict, VN_elemdictGetElem(dict, from.chapid, from.elemid)))
+            if (!isPlane ||
+                !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, from.chapid, from.elemid)))
                 return 0;
             VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from.chapid, to.chapid, from.elemid, to.elemid,
                                                relation, part.rule, part.pass, -1);

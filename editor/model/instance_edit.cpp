@@ -137,10 +137,10 @@ class WholeCopies
     WholeCopies() : former(VN_glbDuplic)
     {
         VN_DuplicSettings &options = VN_glbDuplic;
-        for (int32_t *option : {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim,
-                                &options.txt2dGlbAnim, &options.txt3dGlbAnim, &options.latticeDup,
-                                &options.latticeAnim, &options.klusterDup, &options.klusterAnim,
-                                &options.shapeAnim, &options.geometryCurr})
+        for (int32_t *option :
+             {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim,
+              &options.txt3dGlbAnim, &options.latticeDup, &options.latticeAnim, &options.klusterDup,
+              &options.klusterAnim, &options.shapeAnim, &options.geometryCurr})
             *option = 1;
         options.transfoAnim = 0; // vn_MasterMotion
         options.deformAnim = 0;
@@ -231,9 +231,11 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
 {
     for (__VN_Model *master : masters)
         for (__VN_Model *part = master; part; part = VN_modelNextSon(master, part))
-            if (int branch; part->waves || VN_modelSplineFitting(part, &branch) || VN_modelPatchFitting(part, &branch))
+            if (int branch;
+                part->waves || VN_modelSplineFitting(part, &branch) || VN_modelPatchFitting(part, &branch))
                 return vn_printMessage(VN_SEVERITY_WARNING,
-                                       "The copy keeps its form: what bends \"%s\" can't bend it.", part->name);
+                                       "The copy keeps its form: what bends \"%s\" can't bend it.",
+                                       part->name);
 }
 
 void VN_expandInstance(int all)

@@ -137,8 +137,8 @@ TEST_F(Formulas, AreMadeInNoTimeAndInNoCircle)
         for (int i = 0; i < count; ++i) {
             QLN_Elem follower = {-1, -1, -1, -1, 0};
             EXPECT_EQ(1, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_NULL, &follower));
-            EXPECT_EQ(
-                0, QLN_expressionCreate(&other, &follower, "etrnx", 0, nullptr, nullptr, "wheel.etrny", &formula))
+            EXPECT_EQ(0, QLN_expressionCreate(&other, &follower, "etrnx", 0, nullptr, nullptr, "wheel.etrny",
+                                              &formula))
                 << said();
         }
         return double(clock() - start) / CLOCKS_PER_SEC;
@@ -164,8 +164,7 @@ TEST_F(Formulas, AreSwitchedOffAndOn)
     } steps[] = {{1, 3, 3}, {0, 5, 3}, {1, 6, 6}};
     for (const auto &[isOn, place, expected] : steps) {
         int found = -1;
-        ASSERT_EQ(0,
-                  QLN_relationSetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &isOn))
+        ASSERT_EQ(0, QLN_relationSetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &isOn))
             << said();
         ASSERT_EQ(0, QLN_relationGetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &found));
         EXPECT_EQ(isOn, found);

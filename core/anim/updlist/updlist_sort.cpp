@@ -203,8 +203,7 @@ class Sort
         if (!forward || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
             return nullptr;
         __VN_Elem *head = VN_elemdictGetElem(dict, chapter, part->hierRoot);
-        const bool isWaiting = head && head->deleteState == VN_ELEM_LIVE &&
-                               head->forward.nbGroups > group &&
+        const bool isWaiting = head && head->deleteState == VN_ELEM_LIVE && head->forward.nbGroups > group &&
                                head->forward.groups[group].visit == NOT_VISITED;
         return isWaiting && vn_relCheck(&head->forward, group, VN_REL_ORDER_ROOT_LEAF) >= 0 ? head : nullptr;
     }
@@ -606,9 +605,8 @@ static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem 
         open.pop_back();
         const auto *part = static_cast<const __VN_Model *>(elem->data);
         __VN_Model *above = part ? part->father : nullptr;
-        if (const __VN_Elem *solid = above && above->type == VN_MODELTYPE_NULL
-                                         ? VN_edGetElemFromModel(above, nullptr)
-                                         : nullptr;
+        if (const __VN_Elem *solid =
+                above && above->type == VN_MODELTYPE_NULL ? VN_edGetElemFromModel(above, nullptr) : nullptr;
             solid && found.insert(solid).second)
             open.push_back(solid);
         if (elem->forward.nbGroups <= VN_RELGR_GEOM)

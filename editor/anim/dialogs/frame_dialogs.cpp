@@ -54,10 +54,9 @@ static void tellWhatKeepsItsTime(bool inSeconds)
     };
     if (any(VN_CHAP_WAVES,
             [](const void *wave) { return static_cast<const wave_list_struct *>(wave)->model != nullptr; }) ||
-        any(VN_CHAP_EXPRESSIONS,
-            [=](const void *formula) {
-                return isDrivenByTime(*static_cast<const VN_Expression *>(formula), inSeconds);
-            }))
+        any(VN_CHAP_EXPRESSIONS, [=](const void *formula) {
+            return isDrivenByTime(*static_cast<const VN_Expression *>(formula), inSeconds);
+        }))
         VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
                                           : "Waves and expressions of time keep their frames.");
 }

@@ -29,7 +29,8 @@ static bool hasPlaceFormula(const __VN_Elem *elem)
                              int relation = -1, rule, serial;
                              if (driven)
                                  VN_fcvGetRelInfo(driven->fcvType, &relation, &rule, &serial);
-                             return relation >= VN_ATTR_MODEL_SCALING && relation <= VN_ATTR_MODEL_TRANSLATION;
+                             return relation >= VN_ATTR_MODEL_SCALING &&
+                                    relation <= VN_ATTR_MODEL_TRANSLATION;
                          });
 }
 

@@ -229,8 +229,7 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
     if (!first)
         return;
     const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
-    vn_printMessage(VN_SEVERITY_WARNING, "Not copied: the %s of \"%s\"%s.", what, first->name,
-                    more.c_str());
+    vn_printMessage(VN_SEVERITY_WARNING, "Not copied: the %s of \"%s\"%s.", what, first->name, more.c_str());
 }
 
 // With steps each copy is made from the one before and moved on.

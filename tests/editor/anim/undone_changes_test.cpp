@@ -126,7 +126,7 @@ struct Scene : ItemScene {
         groups.storeIn(system);
     }
     // Files keep the order in which the system lists its groups and their members, whatever the hierarchy says.
-    void groupInAnotherOrder()
+    void groupOtherwise()
     {
         group();
         auto *system = static_cast<VN_MetaSystem *>(clay->definition);
@@ -337,7 +337,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Change{"its keys get other times", &Scene::loosen, &Scene::moveKey},
                     Change{"metaballs are grouped", &Scene::nothing, &Scene::group},
                     Change{"one of them is deleted", &Scene::group, &Scene::deleteGrouped},
-                    Change{"they are listed otherwise", &Scene::groupInAnotherOrder, &Scene::deleteGrouped},
+                    Change{"or one that is listed otherwise", &Scene::groupOtherwise, &Scene::deleteGrouped},
                     Change{"the first device is connected", &Scene::nothing, &Scene::connect},
                     Change{"a model stands for another one", &Scene::nothing, &Scene::substitute},
                     Change{"lines get another colour", &Scene::nothing, &Scene::paint},

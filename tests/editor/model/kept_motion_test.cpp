@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
@@ -103,7 +104,8 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
         animate(arm, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
         animate(hand, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 2}});
         animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
-        ASSERT_TRUE(VN_itemSetConstraint(tied, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
+        ASSERT_TRUE(
+            VN_itemSetConstraint(tied, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
         __VN_Model *twin = show("twin", nullptr, {-5, 0, 2}, {0, 1, 0});
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, figure);
@@ -136,6 +138,39 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
             }
         }
         VN_sceneFrameUpdate(VN_frameCurrent);
+    }
+}
+
+// The goal of a chain's end stands in the world, where the master's limb reaches for it.
+TEST_F(KeptMotion, TheLimbsOfAnExpandedInstanceBendAsThoseOfItsMaster)
+{
+    __VN_Model *limb = VN_chainCreate({1, 0, 0}, {}), *end = limb;
+    for (int i = 0; i < 2; ++i)
+        end = VN_chainAddJoint(end, 0, 1, {float(3 + 2 * i), float(1 - i), 0}, 0, VN_IKCNS_NONE);
+    ASSERT_TRUE(end);
+    animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 2}});
+    animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 2}});
+    __VN_Model *twin = show("twin", nullptr, {-5, 0, 2}, {0, 1, 0});
+    twin->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(twin, limb);
+
+    std::vector<VN_Vector> before;
+    for (const int frame : moments) {
+        VN_sceneFrameUpdate(frame);
+        before.push_back(seenAt(end, limb, twin));
+    }
+    EXPECT_GT(length(before.back() - before.front()), 1);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    select(twin);
+    VN_expandInstance(0);
+    const __VN_Model *copy = selected(), *copiedEnd = copy;
+    while (copiedEnd && copiedEnd->son)
+        copiedEnd = copiedEnd->son;
+    ASSERT_TRUE(copy && copiedEnd != copy);
+    size_t i = 0;
+    for (const int frame : moments) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_LT(length(seenAt(copiedEnd, copy, copy) - before[i++]), 1e-2f) << frame;
     }
 }
 
