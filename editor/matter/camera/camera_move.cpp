@@ -2,6 +2,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/construction/surface_frame.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -164,6 +165,7 @@ void VN_camAndScnToOrigin()
         return;
 
     const VN_Vector delta = -camera->position;
+    vn_FramesAlong frames(vn_FramesAlong::MOVE);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
             VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
@@ -177,5 +179,6 @@ void VN_camAndScnToOrigin()
         moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_POSITION, VN_FCV_LIGHT_POSITION_X, &delta);
         moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_INTEREST, VN_FCV_LIGHT_INTEREST_X, &delta);
     }
+    frames.follow();
     VN_sceneRefresh();
 }

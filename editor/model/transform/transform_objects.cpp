@@ -10,6 +10,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
+#include "core/construction/surface_frame.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -118,6 +119,31 @@ static bool followsBoolean(const __VN_Elem *elem)
     return relation && relation->data && static_cast<const VN_RelAnimBoolData *>(relation->data)->active;
 }
 
+static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node);
+
+static bool isMoved(const ObjectTransform &transform, const __VN_Model *model)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_Model *above = model; above; above = above->father) {
+        const __VN_GrafNode *node = VN_findGlData(list, const_cast<__VN_Model *>(above), VN_GRAF_ANY);
+        const bool takesAlong =
+            above == model || VN_glbManip.hierarchyManip || (node && node->selected == VN_SELECTED_HEAD);
+        if (node && takesAlong && takesPart(node) && !obstacle(transform, node))
+            return true;
+    }
+    return false;
+}
+
+// It would slide along it as well.
+static bool goesWithItsSupport(const ObjectTransform &transform, __VN_Model *model)
+{
+    int branch;
+    const VN_SplFitting *along = VN_modelSplineFitting(model, &branch);
+    const VN_PtchFitting *over = VN_modelPatchFitting(model, &branch);
+    const __VN_Model *support = over ? over->surface : along ? along->curve : nullptr;
+    return transform.kind == TRANSLATION && support && isMoved(transform, support);
+}
+
 // What a model follows in place of the user. Null: nothing
 static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
 {
@@ -126,6 +152,8 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
         return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
         return "The model follows a constraint.";
+    if (goesWithItsSupport(transform, model))
+        return "It goes with what it lies on.";
     const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
     int branch;
     return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)
@@ -483,6 +511,7 @@ static void transformObjects(ObjectTransform pass)
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
+    vn_FramesAlong frames(vn_FramesAlong::STAY);
     bool wasSimplified = false;
     {
         const BallsWithoutSurface balls(list);
@@ -494,6 +523,7 @@ static void transformObjects(ObjectTransform pass)
                 for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);
+                frames.follow();
                 if (pass.constrains)
                     updateConstrained(pass);
                 const int all = pass.constrains || pass.redrawsAll ? VN_REFRESH_ALL | VN_REFRESH_DECOR : 0;
@@ -502,6 +532,9 @@ static void transformObjects(ObjectTransform pass)
     }
 
     if (!pass.first) {
+        if (const __VN_Model *surface = frames.movedTwice())
+            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" also moves with its curves: move these alone.",
+                            surface->name);
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);
         // Where keys themselves are moved, the objects are still as they were.

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <vector>
+
+#include "core/system/vector.h"
+
+struct VN_UpdNode;
+struct __VN_Elem;
+struct __VN_Model;
+
+// What follows curves or a surface is made from them in a frame, and then placed by its own matrix. The frame hangs on the
+// nearest model that all of them hang on, and goes where that goes, with the axis of a revolution: a group moves them once.
+// Whoever joins or leaves a group lets the frame stand where it is. Commands that move many objects at once take it along.
+
+// In the data of its relation
+struct vn_SurfaceFrame {
+    int32_t
+        isSet; // 0: the world, whatever it hangs on. So it is in films that were made before there were frames
+    float home[4][4]; // where that model stands in the frame, or the world if there is none. Key "FRAME"
+    int32_t isLoose;  // it hangs on nothing, though there is such a model
+};
+
+// A new relation: the frame is the world as all stand now
+void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
+
+// So it is for those of older scenes whose groups don't move: nothing looks otherwise, and they can be moved from now on
+void vn_surfaceFramesLoaded();
+
+// While a surface is made, its sources stand in the world as they do in the frame.
+class vn_SourcesInFrame
+{
+  public:
+    explicit vn_SourcesInFrame(const VN_UpdNode *surface);
+    ~vn_SourcesInFrame();
+    vn_SourcesInFrame(const vn_SourcesInFrame &) = delete;
+
+  private:
+    struct Placed {
+        __VN_Model *model;
+        float matrix[4][4];
+    };
+    std::vector<Placed> former;
+};
+
+// While a branch joins a hierarchy or leaves it
+class vn_FramesStay
+{
+  public:
+    explicit vn_FramesStay(__VN_Model *branch);
+    ~vn_FramesStay();
+    vn_FramesStay(const vn_FramesStay &) = delete;
+
+  private:
+    struct Held {
+        const __VN_Elem *surface;
+        int relation;
+        const __VN_Model *group;
+        float into[4][4];
+    };
+    std::vector<Held> frames;
+};
+
+// From before a command moves objects. Where a surface goes the way of all that it is made from, so does its frame
+class vn_FramesAlong
+{
+  public:
+    enum Keys { STAY, MOVE }; // whether keys will take the objects back, or are moved as well
+    explicit vn_FramesAlong(Keys keys);
+
+    void follow(); // all have moved, and nothing has been evaluated since
+
+    // The frame had to stay, since something in motion is only moved at this frame: such a surface is off by twice the
+    // way until it comes back. Null: none
+    const __VN_Model *movedTwice() const { return twice; }
+
+  private:
+    struct Place {
+        __VN_Model *model;
+        VN_Vector values[3]; // scaling, rotation, translation
+        float world[4][4];
+    };
+    struct Frame {
+        const __VN_Elem *surface;
+        int relation;
+        vn_SurfaceFrame before;
+        const __VN_Model *group; // that it hangs on
+        bool isLoose;
+        float into[4][4];
+        std::vector<Place> made;  // the surface first, then what it is made from
+        std::vector<Place> below; // all that can move them apart from the group
+    };
+    static Place placeOf(__VN_Model *model);
+    static bool isChanged(const Place &before, int value);
+    static bool isMoved(const Place &before);
+    static bool goAlike(const Frame &frame, float back[4][4]);
+    bool isTakenBack(const Place &before) const;
+
+    Keys keys;
+    std::vector<Frame> frames;
+    const __VN_Model *twice = nullptr;
+};
