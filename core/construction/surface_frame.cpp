@@ -19,6 +19,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
@@ -236,13 +237,15 @@ vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
         __VN_Model *nearest = groupOf(models);
         const bool isLoose = nearest && (!frame->isSet || frame->isLoose);
         const __VN_Model *group = isLoose ? nullptr : nearest;
-        Frame noted = {surface, relation, *frame, group, isLoose, {}, {}, {}};
+        Frame noted = {surface, relation, *frame, group, isLoose, {}, {}, {}, {}};
         intoFrame(*frame, group, noted.into);
         for (__VN_Model *model : models) {
             noted.made.push_back(placeOf(model));
             for (; model != group; model = model->father)
                 noted.below.push_back(placeOf(model));
         }
+        for (__VN_Model *part = models[0]; part; part = VN_modelNextSon(models[0], part))
+            noted.branch.push_back(placeOf(part));
         frames.push_back(std::move(noted));
     });
 }
@@ -310,24 +313,42 @@ bool vn_FramesAlong::goAlike(const Frame &frame, float back[4][4])
     });
 }
 
+void vn_FramesAlong::putBack(const Frame &frame)
+{
+    for (const Place &each : frame.branch) {
+        each.model->scal = each.values[0];
+        each.model->vrot = each.values[1];
+        each.model->trans = each.values[2];
+    }
+    __VN_Model *surface = frame.made[0].model;
+    vn_modelUpdateBranch(surface->father, surface);
+}
+
 void vn_FramesAlong::follow()
 {
-    twice = nullptr;
     for (const Frame &each : frames) {
         vn_SurfaceFrame *frame = frameOf(each.surface, each.relation);
         if (!frame)
             continue;
         *frame = each.before; // an earlier step may have taken it along
+        if (std::none_of(each.below.begin(), each.below.end(), isMoved))
+            continue;
+
         float back[4][4], into[4][4];
-        if (std::none_of(each.below.begin(), each.below.end(), isMoved) || !goAlike(each, back))
-            continue;
-        if (std::any_of(each.below.begin(), each.below.end(),
-                        [this](const Place &before) { return isTakenBack(before); })) {
-            twice = each.made[0].model;
-            continue;
+        const bool isOneWay = goAlike(each, back);
+        const bool isForGood = std::none_of(each.below.begin(), each.below.end(),
+                                            [this](const Place &before) { return isTakenBack(before); });
+        if (isOneWay && isForGood) {
+            VN_matrixMultiply(back, each.into, into);
+            place(frame, each.group, into);
+            frame->isLoose = each.isLoose;
+        } else if (keys == STAY && isMoved(each.made[0]) &&
+                   std::none_of(each.made.begin() + 1, each.made.end(), [](const Place &source) {
+                       return isEqual(source.model->gmat, source.world);
+                   })) {
+            if (isOneWay)
+                left = each.made[0].model;
+            putBack(each);
         }
-        VN_matrixMultiply(back, each.into, into);
-        place(frame, each.group, into);
-        frame->isLoose = each.isLoose;
     }
 }

@@ -62,18 +62,18 @@ class vn_FramesStay
     std::vector<Held> frames;
 };
 
-// From before a command moves objects. Where a surface goes the way of all that it is made from, so does its frame
+// From before a command moves objects of the user's choice. A surface that is moved with all that it is made from would go
+// twice as far. Where all go the same way for good, the frame goes along. Else the surface itself stays, and follows the others
 class vn_FramesAlong
 {
   public:
-    enum Keys { STAY, MOVE }; // whether keys will take the objects back, or are moved as well
+    enum Keys { STAY, MOVE }; // the next evaluation takes back what has keys; or the keys have moved, too
     explicit vn_FramesAlong(Keys keys);
 
-    void follow(); // all have moved, and nothing has been evaluated since
+    void follow(); // after each step of the command, before anything is evaluated
 
-    // The frame had to stay, since something in motion is only moved at this frame: such a surface is off by twice the
-    // way until it comes back. Null: none
-    const __VN_Model *movedTwice() const { return twice; }
+    // One whose frame stays though all go the same way, since something of them is animated. Null: none
+    const __VN_Model *leftBehind() const { return left; }
 
   private:
     struct Place {
@@ -88,16 +88,18 @@ class vn_FramesAlong
         const __VN_Model *group; // that it hangs on
         bool isLoose;
         float into[4][4];
-        std::vector<Place> made;  // the surface first, then what it is made from
-        std::vector<Place> below; // all that can move them apart from the group
+        std::vector<Place> made;   // the surface first, then what it is made from
+        std::vector<Place> below;  // all that can move them apart from the group
+        std::vector<Place> branch; // the surface with its parts
     };
     static Place placeOf(__VN_Model *model);
     static bool isChanged(const Place &before, int value);
     static bool isMoved(const Place &before);
     static bool goAlike(const Frame &frame, float back[4][4]);
     bool isTakenBack(const Place &before) const;
+    static void putBack(const Frame &frame);
 
     Keys keys;
     std::vector<Frame> frames;
-    const __VN_Model *twice = nullptr;
+    const __VN_Model *left = nullptr;
 };

@@ -169,7 +169,8 @@ TEST(MovedTogether, ByAGroup)
             const std::vector<std::string> members = liveModels();
             if (members.size() != 14)
                 text << members.size() << " models\n";
-            show(newModel("group", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}));
+            const std::string group =
+                show(newModel("cart", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}))->name;
             const auto onlyMembers = [&] {
                 Film shots = film();
                 for (auto &[frame, models] : shots)
@@ -180,13 +181,13 @@ TEST(MovedTogether, ByAGroup)
             };
             const Film start = onlyMembers();
             float home[4][4];
-            VN_matrixCopy(findModel("group")->gmat, home);
+            VN_matrixCopy(findModel(group.c_str())->gmat, home);
             const auto withGroup = [&] {
                 Film wanted = start;
                 for (auto &[frame, models] : wanted) {
                     at(frame);
                     float way[4][4];
-                    vn_matrixDifference(findModel("group")->gmat, home, way);
+                    vn_matrixDifference(findModel(group.c_str())->gmat, home, way);
                     move(models, way);
                 }
                 return wanted;
@@ -200,15 +201,15 @@ TEST(MovedTogether, ByAGroup)
                 text, "joined",
                 [&] {
                     for (const std::string &member : members)
-                        join("group", member);
+                        join(group, member);
                 },
                 withGroup);
             expectFilm(
                 text, "keyed",
                 [&] {
-                    animate(findModel("group"), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
+                    animate(findModel(group.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
                             {{1, 7}, {last, 17}});
-                    animate(findModel("group"), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR,
+                    animate(findModel(group.c_str()), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR,
                             {{1, 10}, {last, 80}});
                 },
                 withGroup);
@@ -220,14 +221,14 @@ TEST(MovedTogether, ByAGroup)
             if (const std::string names = differing(film(), keyed); !names.empty())
                 text << "loaded:\n" << names;
 
-            const std::string yard = show(newModel("yard", VN_MODELTYPE_NULL, nullptr, {1, 2, 3}))->name;
-            join(yard, "group");
+            const std::string road = show(newModel("road", VN_MODELTYPE_NULL, nullptr, {1, 2, 3}))->name;
+            join(road, group);
             expectFilm(
                 text, "moved by hand",
                 [&] {
-                    const VN_Vector size = {2, 1, 1}, angles = {0, 1, 0}, place = {5, 0, 0};
-                    VN_modelSaveHistoryTransform(nodeOf(yard), 1, 0, VN_TRSFTARGET_MODEL);
-                    VN_modelSetState(findModel(yard.c_str()), &size, &angles, &place);
+                    const VN_Vector size = {2, 2, 2}, angles = {0, 1, 0}, place = {5, 0, 0};
+                    VN_modelSaveHistoryTransform(nodeOf(road), 1, 0, VN_TRSFTARGET_MODEL);
+                    VN_modelSetState(findModel(road.c_str()), &size, &angles, &place);
                 },
                 withGroup);
             const Shapes left = withGroup()[1];
@@ -236,7 +237,7 @@ TEST(MovedTogether, ByAGroup)
                 text, "left",
                 [&] {
                     for (const std::string &member : members) {
-                        VN_modelSaveHistoryParenting(nodeOf(member), nodeOf("group"), 1);
+                        VN_modelSaveHistoryParenting(nodeOf(member), nodeOf(group), 1);
                         vn_modelCutFromFather(nodeOf(member));
                     }
                 },

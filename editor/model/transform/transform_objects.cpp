@@ -532,8 +532,9 @@ static void transformObjects(ObjectTransform pass)
     }
 
     if (!pass.first) {
-        if (const __VN_Model *surface = frames.movedTwice())
-            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" also moves with its curves: move these alone.",
+        if (const __VN_Model *surface = frames.leftBehind())
+            vn_printMessage(VN_SEVERITY_WARNING,
+                            "\"%s\" only follows its curves: to animate them, move their parent.",
                             surface->name);
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);

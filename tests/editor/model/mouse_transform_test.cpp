@@ -10,6 +10,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
+#include "core/construction/extrusion.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
@@ -36,6 +37,7 @@
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
 #include "sceneapi/meanwhile.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
@@ -694,6 +696,58 @@ TEST(Increments, AreTypedInDegrees)
     EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]);
     EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]);
     std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);
+}
+
+// It is made from its curve, and would be moved, turned and scaled a second time.
+TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
+{
+    __VN_Model *curve = newModel("curve"), *solid = newModel("solid");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE,
+                          splineOf(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}}, true));
+    const VN_Vector one = {1, 1, 1}, none = {}, aside = {2, 1, 0};
+    VN_modelSetState(curve, &one, &none, &aside);
+    for (__VN_Model *model : {curve, solid})
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    models.clear();
+    VN_edModelSetExtrusion(solid, curve, nullptr, VN_extrusionDataAllocate());
+    const auto shape = [&] {
+        VN_sceneUpdateItems(0, 1, nullptr, 0);
+        std::vector<VN_Vector> points = pointsOf(solid);
+        VN_vectorMultiplyMatrix(points.data(), solid->gmat, points.data(), int(points.size()));
+        return points;
+    };
+    const std::vector<VN_Vector> start = shape();
+    const auto expectShape = [&](const std::vector<VN_Vector> &wanted) {
+        const std::vector<VN_Vector> found = shape();
+        ASSERT_EQ(wanted.size(), found.size());
+        for (size_t i = 0; i < found.size(); ++i)
+            EXPECT_TRUE(near(wanted[i], found[i])) << i;
+    };
+
+    const struct {
+        const char *how;
+        decltype(&VN_doTrans) command;
+    } cases[] = {{"moved", VN_doTrans}, {"turned", VN_doRot}, {"scaled", VN_doScal}};
+    for (const auto &[how, command] : cases) {
+        SCOPED_TRACE(how);
+        const auto changed = [&, how = how, command = command](std::initializer_list<__VN_Model *> selected) {
+            VN_graflistUnselectAll(list);
+            list->multiSelect = 1;
+            for (__VN_Model *model : selected)
+                VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+            vn_historyBeginCommand(how);
+            drag(gl::LEFTMOUSE, 4, 2, [&] { command(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); });
+            vn_historyEndCommand();
+            return shape();
+        };
+        const std::vector<VN_Vector> wanted = changed({curve});
+        EXPECT_FALSE(std::equal(start.begin(), start.end(), wanted.begin(), near));
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        changed({solid, curve});
+        expectShape(wanted);
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        expectShape(start);
+    }
 }
 
 // Each member of a selected branch would keep all below it.
