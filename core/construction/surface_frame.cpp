@@ -294,6 +294,19 @@ bool vn_FramesAlong::isTakenBack(const Place &before) const
     return false;
 }
 
+// But for what products of matrices round
+static bool isSame(const float a[4][4], const float b[4][4])
+{
+    constexpr float rounding = 1e-5f;
+    float most = 1, off = 0;
+    for (int i = 0; i < 16; ++i) {
+        const float one = a[i / 4][i % 4], other = b[i / 4][i % 4];
+        most = std::max({most, std::fabs(one), std::fabs(other)});
+        off = std::max(off, std::fabs(one - other));
+    }
+    return off <= rounding * most;
+}
+
 // back: to where they stood before
 bool vn_FramesAlong::goAlike(const Frame &frame, float back[4][4])
 {
@@ -301,15 +314,9 @@ bool vn_FramesAlong::goAlike(const Frame &frame, float back[4][4])
     if (!vn_matrixDifference(surface.world, surface.model->gmat, back))
         return false;
     return std::all_of(frame.made.begin() + 1, frame.made.end(), [=](const Place &source) {
-        constexpr float rounding = 1e-5f;
-        float former[4][4], most = 1, off = 0;
+        float former[4][4];
         VN_matrixMultiply(source.model->gmat, back, former);
-        for (int i = 0; i < 16; ++i) {
-            const float wanted = source.world[i / 4][i % 4], now = source.model->gmat[i / 4][i % 4];
-            most = std::max({most, std::fabs(wanted), std::fabs(now)});
-            off = std::max(off, std::fabs(former[i / 4][i % 4] - wanted));
-        }
-        return off <= rounding * most;
+        return isSame(former, source.world);
     });
 }
 
@@ -343,8 +350,8 @@ void vn_FramesAlong::follow()
             place(frame, each.group, into);
             frame->isLoose = each.isLoose;
         } else if (keys == STAY && isMoved(each.made[0]) &&
-                   std::none_of(each.made.begin() + 1, each.made.end(), [](const Place &source) {
-                       return isEqual(source.model->gmat, source.world);
+                   std::none_of(each.made.begin(), each.made.end(), [](const Place &before) {
+                       return isSame(before.model->gmat, before.world);
                    })) {
             if (isOneWay)
                 left = each.made[0].model;

@@ -114,7 +114,7 @@ std::string differing(const Film &now, const Film &wanted)
     return text;
 }
 
-// A command, undone and done again. wanted: of each frame
+// A command, undone and done again. wanted: of each frame; null: it is only undone
 void expectFilm(std::ostream &text, const char *what, const std::function<void()> &command,
                 const std::function<Film()> &wanted)
 {
@@ -122,14 +122,16 @@ void expectFilm(std::ostream &text, const char *what, const std::function<void()
     vn_historyBeginCommand(what);
     command();
     vn_historyEndCommand();
-    const Film after = wanted();
     const auto compare = [&](const char *how, const Film &expected) {
         if (const std::string names = differing(film(), expected); !names.empty())
             text << what << how << ":\n" << names;
     };
+    const Film after = wanted ? wanted() : Film();
     compare("", after);
     VN_historyUndoRedo(0);
     compare(", undone", before);
+    if (!wanted)
+        return;
     VN_historyUndoRedo(1);
     compare(", done again", after);
 }
@@ -220,6 +222,10 @@ TEST(MovedTogether, ByAGroup)
                 text << "asks after a load\n";
             if (const std::string names = differing(film(), keyed); !names.empty())
                 text << "loaded:\n" << names;
+            for (const std::string &name : {std::string("revolved"), std::string("side1"), group})
+                expectFilm(
+                    text, ("deleted " + name).c_str(),
+                    [&] { VN_graflistDeleteNode(vn_currentGrafList(), nodeOf(name), 1); }, nullptr);
 
             const std::string road = show(newModel("road", VN_MODELTYPE_NULL, nullptr, {1, 2, 3}))->name;
             join(road, group);
