@@ -534,7 +534,7 @@ static void transformObjects(ObjectTransform pass)
     if (!pass.first) {
         if (const __VN_Model *surface = frames.leftBehind())
             vn_printMessage(VN_SEVERITY_WARNING,
-                            "\"%s\" only follows its curves: to animate them, move their parent.",
+                            "\"%s\" follows its curves: to animate both, key a common parent.",
                             surface->name);
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);

@@ -724,30 +724,54 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
             EXPECT_TRUE(near(wanted[i], found[i])) << i;
     };
 
-    const struct {
-        const char *how;
-        decltype(&VN_doTrans) command;
-    } cases[] = {{"moved", VN_doTrans}, {"turned", VN_doRot}, {"scaled", VN_doScal}};
-    for (const auto &[how, command] : cases) {
+    const auto changed = [&](decltype(&VN_doTrans) command, VN_SelectMode mode,
+                             std::initializer_list<__VN_Model *> selected) {
+        VN_graflistUnselectAll(list);
+        list->multiSelect = 1;
+        for (__VN_Model *model : selected)
+            VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), mode);
+        vn_historyBeginCommand("change");
+        drag(gl::LEFTMOUSE, 4, 2, [&] { command(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); });
+        vn_historyEndCommand();
+        return shape();
+    };
+
+    const std::pair<const char *, decltype(&VN_doTrans)> commands[] = {
+        {"moved", VN_doTrans}, {"turned", VN_doRot}, {"scaled", VN_doScal}};
+    for (const auto &[how, command] : commands) {
         SCOPED_TRACE(how);
-        const auto changed = [&, how = how, command = command](std::initializer_list<__VN_Model *> selected) {
-            VN_graflistUnselectAll(list);
-            list->multiSelect = 1;
-            for (__VN_Model *model : selected)
-                VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_BRANCH);
-            vn_historyBeginCommand(how);
-            drag(gl::LEFTMOUSE, 4, 2, [&] { command(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); });
-            vn_historyEndCommand();
-            return shape();
-        };
-        const std::vector<VN_Vector> wanted = changed({curve});
+        const std::vector<VN_Vector> wanted = changed(command, VN_SELECT_BRANCH, {curve});
         EXPECT_FALSE(std::equal(start.begin(), start.end(), wanted.begin(), near));
         EXPECT_EQ(1, VN_historyUndoRedo(0));
-        changed({solid, curve});
+        changed(command, VN_SELECT_BRANCH, {solid, curve});
         expectShape(wanted);
         EXPECT_EQ(1, VN_historyUndoRedo(0));
         expectShape(start);
     }
+
+    // Their father goes away without them.
+    __VN_Model *group = newModel("group");
+    models.clear();
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    for (__VN_Model *model : {curve, solid})
+        vn_modelJoinInPlace(VN_findGlData(list, group, VN_GRAF_MODEL),
+                            VN_findGlData(list, model, VN_GRAF_MODEL));
+    changed(VN_doTrans, VN_SELECT_NODE, {group});
+    EXPECT_TRUE(near(group->gtrs, {4, 2, 0}));
+    expectShape(start);
+
+    // What the next evaluation takes back leaves nothing behind.
+    for (__VN_Model *model : {curve, solid}) {
+        fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+        VN_fcurveAddKey(keys, VN_fkeyCreate(0, model->trans.x, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(keys, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    }
+    changed(VN_doTrans, VN_SELECT_BRANCH, {solid, curve});
+    const VN_Vector up = {0, 2, 0}; // has no keys
+    std::vector<VN_Vector> raised = start;
+    for (VN_Vector &point : raised)
+        point += up;
+    expectShape(raised);
 }
 
 // Each member of a selected branch would keep all below it.
