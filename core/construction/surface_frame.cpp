@@ -20,7 +20,6 @@
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
@@ -141,14 +140,41 @@ static bool isAtRest(const __VN_Model *model)
     return !model;
 }
 
-void vn_surfaceFramesLoaded()
+template <class Visit>
+static void eachFrameBelow(__VN_Model *top, Visit visit)
 {
-    if (vn_cusHasInstances()) // who knows what they move
+    for (__VN_Model *model = vn_currentDict() ? top : nullptr; model; model = VN_modelNextSon(top, model)) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) {
+            visit(frame, groupOf(elem, relation));
+        });
+    }
+}
+
+void vn_surfaceFramesHang(__VN_Model *top)
+{
+    if (!isAtRest(top))
         return;
-    eachFrameOfScene([](const __VN_Elem *surface, vn_SurfaceFrame *frame, int relation) {
-        const __VN_Model *group = frame->isSet ? nullptr : groupOf(surface, relation);
-        if (group && isAtRest(group))
-            place(frame, group, VN_identite);
+    eachFrameBelow(top, [](vn_SurfaceFrame *frame, const __VN_Model *group) {
+        float into[4][4];
+        if ((frame->isSet && !frame->isLoose) || !group || !isAtRest(group))
+            return;
+        intoFrame(*frame, group, into);
+        place(frame, group, into);
+    });
+}
+
+void vn_surfaceFramesLeft(__VN_Model *left, const float before[4][4])
+{
+    eachFrameBelow(left, [=](vn_SurfaceFrame *frame, const __VN_Model *group) {
+        float into[4][4];
+        if (!frame->isSet || frame->isLoose || group != left)
+            return;
+        if (isEqual(before, frame->home))
+            VN_matrixCopy(VN_identite, into);
+        else if (!vn_matrixDifference(frame->home, before, into))
+            return;
+        place(frame, group, into);
     });
 }
 
@@ -237,7 +263,8 @@ vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
         __VN_Model *nearest = groupOf(models);
         const bool isLoose = nearest && (!frame->isSet || frame->isLoose);
         const __VN_Model *group = isLoose ? nullptr : nearest;
-        Frame noted = {surface, relation, *frame, group, isLoose, {}, {}, {}, {}};
+        const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
+        Frame noted = {surface, relation, *frame, group, next, isLoose && !next, {}, {}, {}, {}};
         intoFrame(*frame, group, noted.into);
         for (__VN_Model *model : models) {
             noted.made.push_back(placeOf(model));
@@ -347,7 +374,7 @@ void vn_FramesAlong::follow()
                                             [this](const Place &before) { return isTakenBack(before); });
         if (isOneWay && isForGood) {
             VN_matrixMultiply(back, each.into, into);
-            place(frame, each.group, into);
+            place(frame, each.next, into);
             frame->isLoose = each.isLoose;
         } else if (keys == STAY && isMoved(each.made[0]) &&
                    std::none_of(each.made.begin(), each.made.end(), [](const Place &before) {

@@ -25,8 +25,11 @@ struct vn_SurfaceFrame {
 // A new relation: the frame is the world as all stand now
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
 
-// So it is for those of older scenes whose groups don't move: nothing looks otherwise, and they can be moved from now on
-void vn_surfaceFramesLoaded();
+// Before a group gets keys: surfaces of older scenes go along from now on. Those that are animated already stay as they are
+void vn_surfaceFramesHang(__VN_Model *top);
+
+// A model has been placed anew, and what hangs on it stayed where it was. before: its former matrix
+void vn_surfaceFramesLeft(__VN_Model *group, const float before[4][4]);
 
 // While a surface is made, its sources stand in the world as they do in the frame.
 class vn_SourcesInFrame
@@ -86,6 +89,7 @@ class vn_FramesAlong
         int relation;
         vn_SurfaceFrame before;
         const __VN_Model *group; // that it hangs on
+        const __VN_Model *next;  // and will, once it goes along
         bool isLoose;
         float into[4][4];
         std::vector<Place> made;   // the surface first, then what it is made from

@@ -25,6 +25,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "editor/matter/camera.h"
+#include "editor/model/commands.h"
 #include "editor/model/transform.h"
 #include "samples/scene_maker.h"
 #include "tests/editor/dialog_user.h"
@@ -206,6 +207,9 @@ TEST(MovedTogether, ByAGroup)
                         join(group, member);
                 },
                 withGroup);
+            expectFilm(
+                text, "frozen", [&] { vn_freezePlace(nodeOf(group)); }, [&] { return start; });
+            VN_historyUndoRedo(0);
             expectFilm(
                 text, "keyed",
                 [&] {

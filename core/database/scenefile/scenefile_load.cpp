@@ -17,7 +17,6 @@
 #include "core/anim/updlist.h"
 #include "core/channel/channel.h"
 #include "core/construction/live_surface.h"
-#include "core/construction/surface_frame.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
@@ -518,7 +517,6 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     evaluate(dict);
     if (!isGuest)
         dict->db = db;
-    vn_surfaceFramesLoaded();
     vn_endEditedRelations(); // notes those that came
     if (!joinsOthers && !VN_standaloneRenderer) {
         vn_sceneSetupLoaded();

@@ -119,31 +119,6 @@ static bool followsBoolean(const __VN_Elem *elem)
     return relation && relation->data && static_cast<const VN_RelAnimBoolData *>(relation->data)->active;
 }
 
-static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node);
-
-static bool isMoved(const ObjectTransform &transform, const __VN_Model *model)
-{
-    VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_Model *above = model; above; above = above->father) {
-        const __VN_GrafNode *node = VN_findGlData(list, const_cast<__VN_Model *>(above), VN_GRAF_ANY);
-        const bool takesAlong =
-            above == model || VN_glbManip.hierarchyManip || (node && node->selected == VN_SELECTED_HEAD);
-        if (node && takesAlong && takesPart(node) && !obstacle(transform, node))
-            return true;
-    }
-    return false;
-}
-
-// It would slide along it as well.
-static bool goesWithItsSupport(const ObjectTransform &transform, __VN_Model *model)
-{
-    int branch;
-    const VN_SplFitting *along = VN_modelSplineFitting(model, &branch);
-    const VN_PtchFitting *over = VN_modelPatchFitting(model, &branch);
-    const __VN_Model *support = over ? over->surface : along ? along->curve : nullptr;
-    return transform.kind == TRANSLATION && support && isMoved(transform, support);
-}
-
 // What a model follows in place of the user. Null: nothing
 static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
 {
@@ -152,8 +127,6 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
         return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
         return "The model follows a constraint.";
-    if (goesWithItsSupport(transform, model))
-        return "It goes with what it lies on.";
     const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
     int branch;
     return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)
@@ -191,8 +164,8 @@ static bool losesItsShape(const ObjectTransform &transform, __VN_Model *model)
     return transform.centre && !lies && !vn_cantFollowCentre(model, attributes[transform.kind]).empty();
 }
 
-// Why it stays as it is. Null: it is changed
-static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
+// Whatever else is moved
+static const char *ownObstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     if (model && movesBone(transform, node) && vn_jointIsFirst(model))
@@ -205,6 +178,35 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
     if (!reason && model && losesItsShape(transform, model))
         reason = VN_errorGetMsg(VN_ERR_DEFORMED_CENTRE);
     return reason;
+}
+
+// It would slide along it as well. What hangs on the model itself stays when that slides.
+static bool goesWithItsSupport(const ObjectTransform &transform, __VN_Model *model)
+{
+    if (transform.kind != TRANSLATION)
+        return false;
+    int branch;
+    const VN_SplFitting *along = VN_modelSplineFitting(model, &branch);
+    const VN_PtchFitting *over = VN_modelPatchFitting(model, &branch);
+    __VN_Model *support = over ? over->surface : along ? along->curve : nullptr;
+    bool isMoved = false;
+    for (__VN_Model *above = support; above; above = above->father) {
+        if (above == model)
+            return false;
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), above, VN_GRAF_ANY);
+        const bool takesAlong =
+            above == support || VN_glbManip.hierarchyManip || (node && node->selected == VN_SELECTED_HEAD);
+        isMoved |= node && takesAlong && takesPart(node) && !ownObstacle(transform, node);
+    }
+    return isMoved;
+}
+
+// Why it stays as it is. Null: it is changed
+static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
+{
+    const char *reason = ownObstacle(transform, node);
+    __VN_Model *model = vn_grafnodeModel(node);
+    return !reason && model && goesWithItsSupport(transform, model) ? "It goes with what it lies on." : reason;
 }
 
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)

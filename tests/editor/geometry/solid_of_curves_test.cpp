@@ -5,6 +5,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/live_surface.h"
 #include "core/construction/model_mesh.h"
@@ -469,7 +470,7 @@ TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
 }
 
 // Its relation says nothing of a frame, and it has moved twice as far as its group: so it was seen.
-TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeWhereItsGroupHasKeys)
+TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
 {
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve),
                *group = newModel("group");
@@ -491,15 +492,24 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeWhereItsGroupHasKeys)
     };
     EXPECT_EQ(way(), 3);
 
+    const auto moveByHand = [&] {
+        vn_FramesAlong frames(vn_FramesAlong::STAY);
+        lift(group, 1);
+        frames.follow();
+    };
     dataOf(solid)->frame = {};
     EXPECT_EQ(way(), 6);
-    vn_surfaceFramesLoaded();
-    EXPECT_EQ(way(), 3) << "nothing moves the group yet";
+    moveByHand();
+    EXPECT_EQ(way(), 3);
 
-    animate(group, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}});
-    at(++time);
     dataOf(solid)->frame = {};
-    vn_surfaceFramesLoaded();
+    const auto key = [&] { VN_savekeyModel(group, VN_FCV_MODEL_TRANSLATION_Y, 0, 0); };
+    key();
+    EXPECT_EQ(way(), 3);
+
+    dataOf(solid)->frame = {}; // its film may have been made so
+    key();
+    moveByHand();
     EXPECT_EQ(way(), 6);
 }
 

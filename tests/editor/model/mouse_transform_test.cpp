@@ -14,6 +14,7 @@
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/lattice.h"
 #include "core/deform/proportion.h"
@@ -772,6 +773,22 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     for (VN_Vector &point : raised)
         point += up;
     expectShape(raised);
+}
+
+// What it lies on moves with it, so nobody may ask one for the other.
+TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
+{
+    VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    __VN_Model *curve = newModel("curve");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, 0);
+    models.clear();
+    vn_modelJoinInPlace(node, VN_findGlData(list, curve, VN_GRAF_MODEL));
+    ASSERT_EQ(1, vn_modelFitToCurve(body, curve, 0));
+    const VN_Vector before = body->nodeSplFit->translation;
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 4, 2);
+    EXPECT_FALSE(near(before, body->nodeSplFit->translation));
 }
 
 // Each member of a selected branch would keep all below it.
