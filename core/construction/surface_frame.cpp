@@ -145,9 +145,7 @@ static void eachFrameBelow(__VN_Model *top, Visit visit)
 {
     for (__VN_Model *model = vn_currentDict() ? top : nullptr; model; model = VN_modelNextSon(top, model)) {
         const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-        eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) {
-            visit(frame, groupOf(elem, relation));
-        });
+        eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) { visit(frame, groupOf(elem, relation)); });
     }
 }
 

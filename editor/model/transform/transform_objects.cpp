@@ -206,7 +206,8 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
 {
     const char *reason = ownObstacle(transform, node);
     __VN_Model *model = vn_grafnodeModel(node);
-    return !reason && model && goesWithItsSupport(transform, model) ? "It goes with what it lies on." : reason;
+    return !reason && model && goesWithItsSupport(transform, model) ? "It goes with what it lies on."
+                                                                    : reason;
 }
 
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
