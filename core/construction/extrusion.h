@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include "core/construction/live_surface.h"
+#include "core/construction/surface_frame.h"
 #include "core/geometry/extrusion/extrude.h"
 
 struct VN_UpdNode;
@@ -10,7 +11,7 @@ struct __VN_RepetitionData;
 
 // A contour moves along an axis or a path and becomes a solid: polygons, plain or with bevelled edges, or surfaces, with
 // or without caps. It is a spline, a NURBS curve or a face with holes. The solid follows its curves by
-// VN_REL_EXTRUDED_SURFACE, in the world: where they stand, not where it was put itself.
+// VN_REL_EXTRUDED_SURFACE: where they stand, not where it was put itself (surface_frame.h).
 
 // Data of the relation. VN_extrusionDataAllocate, free
 struct __VN_ExtrusionData {
@@ -36,6 +37,7 @@ struct __VN_ExtrusionData {
     int32_t refused;        // the user knows why it can't be made
     int32_t nbSurfaces = 0; // among the sons of a solid of several parts; 0: not made since it was loaded
     vn_SurfaceNote left = {};
+    vn_SurfaceFrame frame = {}; // stored as far as it is set
 };
 
 __VN_ExtrusionData *VN_extrusionDataAllocate();

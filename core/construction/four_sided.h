@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include "core/construction/live_surface.h"
+#include "core/construction/surface_frame.h"
 
 struct VN_UpdNode;
 struct __VN_FourSidedData;
@@ -19,6 +20,7 @@ struct __VN_FourSidedData {
     int32_t parametrization;
     uint64_t madeFrom; // digest of what the surface was last made from; not stored
     vn_SurfaceNote left = {};
+    vn_SurfaceFrame frame = {}; // stored as far as it is set
 };
 
 // The choice of the dialog, and of the surface that was made last; 1: the dialog was accepted

@@ -58,22 +58,26 @@ static bool isMadeFromOthers(int relation)
            std::end(vn_madeFromOthers);
 }
 
-// Of several relations, as a trim has them, the first one with data
-static vn_SurfaceNote *noteOf(const __VN_Elem *elem, int relation)
+void *vn_surfaceData(const __VN_Elem *surface, int relation)
 {
-    const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
+    const VN_RelList &group = surface->forward.groups[VN_RELGR_GEOM];
     VN_ARelation *first = nullptr;
     for (VN_ARelation &each : vn_relations(group))
         if (each.id == relation) {
             if (each.data)
-                return noteIn(relation, each.data);
+                return each.data;
             if (!first)
                 first = &each;
         }
     if (!first || relation != VN_REL_FOUR_SIDED_SURFACE) // a patch needs none else
         return nullptr;
-    first->data = VN_fourSidedDataAllocate();
-    return first->data ? noteIn(relation, first->data) : nullptr;
+    return first->data = VN_fourSidedDataAllocate();
+}
+
+static vn_SurfaceNote *noteOf(const __VN_Elem *elem, int relation)
+{
+    void *data = vn_surfaceData(elem, relation);
+    return data ? noteIn(relation, data) : nullptr;
 }
 
 // ---- Shapes: the geometry before its deformers, which have a copy of their own

@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 struct VN_UpdList;
+struct __VN_Elem;
 struct __VN_Model;
 
 // A live surface is made anew when what it follows changes (vn_madeFromOthers). What was changed of itself would be lost
@@ -24,3 +25,6 @@ void vn_noteSurfaces();                             // after an undo, which brin
 
 // A command that changed it has told its relations how: the next renewal does the same
 void vn_noteSurface(__VN_Model *surface);
+
+// What its relations of that type know. Of several, as a trim has them, the first one with data; null: none has any
+void *vn_surfaceData(const __VN_Elem *surface, int relation);

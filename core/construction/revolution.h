@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include "core/construction/live_surface.h"
+#include "core/construction/surface_frame.h"
 #include "core/geometry/revolution/axis.h"
 
 enum VN_SplineType : int32_t;
@@ -14,8 +15,8 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 
 // A contour turns about an axis and becomes a solid: polygons or surfaces, with caps where it doesn't go all the way round.
-// It is a spline, a NURBS curve or a face with holes. The solid follows its curves by VN_REL_REVOLVED_SURFACE, in the
-// world: where they stand, not where it was put itself.
+// It is a spline, a NURBS curve or a face with holes. The solid follows its curves by VN_REL_REVOLVED_SURFACE: where
+// they stand, not where it was put itself (surface_frame.h).
 
 // Data of the relation. VN_revolutionDataAllocate, free
 struct __VN_RevolutionData {
@@ -36,6 +37,7 @@ struct __VN_RevolutionData {
     int32_t refused;        // the user knows why it can't be made
     int32_t nbSurfaces = 0; // as that of an extrusion
     vn_SurfaceNote left = {};
+    vn_SurfaceFrame frame = {}; // stored as far as it is set
 };
 
 __VN_RevolutionData *VN_revolutionDataAllocate();

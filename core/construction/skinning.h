@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include "core/construction/live_surface.h"
+#include "core/construction/surface_frame.h"
 
 enum VN_SplineType : int32_t;
 struct __VN_Model;
@@ -26,6 +27,7 @@ struct __VN_SkinningData {
     uint64_t madeFrom;      // digest of what the skin was last made from; not stored
     int32_t refused;        // the user knows that the sections can't be skinned; not stored
     vn_SurfaceNote left = {};
+    vn_SurfaceFrame frame = {}; // stored as far as it is set
 };
 
 __VN_SkinningData *VN_skinningDataAllocate();

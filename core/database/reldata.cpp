@@ -133,6 +133,13 @@ void fields(Block &in, VN_RelAnimBoolData &boolean)
 }
 
 template <class Block>
+void fields(Block &in, vn_SurfaceFrame &frame)
+{
+    in.when(frame.isSet, "FRAME", frame.home);
+    in.flag("FRAME_LOOSE", frame.isLoose);
+}
+
+template <class Block>
 void fields(Block &in, __VN_ExtrusionData &extrusion)
 {
     in("SIMPLE", extrusion.SIMPLE);
@@ -150,6 +157,7 @@ void fields(Block &in, __VN_ExtrusionData &extrusion)
     in("BEVEL_BOTTOM", extrusion.BEVEL_BOTTOM);
     in("EXTRU_STEP", extrusion.EXTRU_STEP);
     in.flag("OUTWARDS", extrusion.OUTWARDS);
+    fields(in, extrusion.frame);
 }
 
 template <class Block>
@@ -165,6 +173,7 @@ void fields(Block &in, __VN_RevolutionData &revolution)
     in("REVOL_SUB", revolution.REVOL_SUB);
     in.flag("OUTWARDS", revolution.OUTWARDS);
     in.flag("OPEN_OUTWARDS", revolution.OPEN_OUTWARDS);
+    fields(in, revolution.frame);
 }
 
 template <class Block>
@@ -179,12 +188,14 @@ void fields(Block &in, __VN_SkinningData &skinning)
     in("NRB_UNIFORMITY", skinning.NRB_UNIFORMITY);
     in("NRB_TYPE", skinning.NRB_TYPE);
     in("STEP", skinning.STEP);
+    fields(in, skinning.frame);
 }
 
 template <class Block>
 void fields(Block &in, __VN_FourSidedData &surface)
 {
     in("PARAMETRIZATION", surface.parametrization);
+    fields(in, surface.frame);
 }
 
 template <class Block>
@@ -208,6 +219,7 @@ void fields(Block &in, __VN_ExtractData &extraction)
     in("LOCATION", extraction.location);
     in("HOLE_NO", extraction.holeNo);
     in("TRIM_NO", extraction.trimNo);
+    fields(in, extraction.frame);
 }
 
 template <class Block>

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/construction/live_surface.h"
+#include "core/construction/surface_frame.h"
 #include "core/geometry/boolean.h"
 
 struct VN_ARelation;
@@ -104,6 +105,7 @@ struct __VN_ExtractData {
     int32_t trimNo;            // in the surface's trims or projected curves
     uint64_t madeFrom;         // digest of what the curve was last taken from; not in files
     vn_SurfaceNote left = {};
+    vn_SurfaceFrame frame = {}; // stored as far as it is set
 };
 
 // With start values; the relation takes them over

@@ -19,3 +19,9 @@ std::string toldByChild(const std::function<void(std::ostream &)> &work);
 // load leaves
 void saveCurrent(bool withEditor = true);
 void reopenCurrent(bool withEditor = true);
+
+// The scene of a sample program, made and loaded. scene: empty, it can't be
+struct Sample {
+    std::string folder, scene;
+};
+Sample loadSample(const std::string &name);

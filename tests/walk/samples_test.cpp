@@ -90,31 +90,6 @@ void change(VN_ChapKind kind, void *object, Change how)
     }
 }
 
-struct Sample {
-    std::string folder, scene;
-};
-
-Sample loadSample(const std::string &name)
-{
-    const std::string folder = walkedProgram().home / name,
-                      program = walkedProgram().project / built(name.c_str());
-    const char *const arguments[] = {program.c_str(), folder.c_str(), nullptr};
-    VN_standaloneRenderer = 1;
-    VN_tellsProgress = 0;
-    VN_deleteAll();
-    VN_standaloneRenderer = 0;
-    fs::remove_all(folder); // another test's
-    if (VN_runProgram(arguments) != 0)
-        return {};
-    std::string scene;
-    for (const auto &file : fs::directory_iterator(folder + "/SCENES"))
-        if (file.path().extension() == ".dsc")
-            scene = std::max(scene, file.path().stem().string());
-    VN_pDbiin = VN_pDbiout = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(folder.c_str()));
-    VN_dbDatabaseListChapters(vn_currentDict(), VN_pDbiin, 1);
-    return {folder, VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()) ? scene : ""};
-}
-
 bool save()
 {
     VN_standaloneRenderer = 1; // nobody answers

@@ -13,6 +13,7 @@
 #include "core/construction/live_trim.h"
 #include "core/construction/revolution.h"
 #include "core/construction/skinning.h"
+#include "core/construction/surface_frame.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
@@ -154,6 +155,13 @@ struct Handler {
 template <void (*Update)(VN_UpdNode *, float)>
 static void at(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
+    Update(node, time);
+}
+
+template <void (*Update)(VN_UpdNode *, float)>
+static void inFrame(VN_UpdNode *node, float time, VN_UpdPostInfo *)
+{
+    const vn_SourcesInFrame sources(node);
     Update(node, time);
 }
 
@@ -308,12 +316,12 @@ static constexpr Handler geomHandlers[] = {
     {VN_REL_ANIMATED_BOOLEAN, at<VN_animBooleanUpdate>},
     {VN_REL_CLUSTER_CENTRE, clusterCentre},
     {VN_REL_CLUSTER_CENTRE_MATRIX, clusterCentre},
-    {VN_REL_EXTRUDED_SURFACE, at<VN_extrusionUpdate>},
-    {VN_REL_REVOLVED_SURFACE, at<VN_revolutionUpdate>},
-    {VN_REL_SKINNED_SURFACE, at<VN_skinningUpdate>},
-    {VN_REL_FOUR_SIDED_SURFACE, at<VN_fourSidedUpdate>},
+    {VN_REL_EXTRUDED_SURFACE, inFrame<VN_extrusionUpdate>},
+    {VN_REL_REVOLVED_SURFACE, inFrame<VN_revolutionUpdate>},
+    {VN_REL_SKINNED_SURFACE, inFrame<VN_skinningUpdate>},
+    {VN_REL_FOUR_SIDED_SURFACE, inFrame<VN_fourSidedUpdate>},
     {VN_REL_SURFACE_ZIP, at<VN_zipUpdate>},
-    {VN_REL_EXTRACTED_CURVE, at<VN_extractionUpdate>},
+    {VN_REL_EXTRACTED_CURVE, inFrame<VN_extractionUpdate>},
     {VN_REL_TRIM_OR_PROJECTION, at<VN_trimUpdate>},
     {VN_REL_INVERTED_MODEL, at<VN_inverseUpdate>},
     {VN_REL_NODE_WAVE, VN_REL_BRANCH_WAVE, leaving<vn_animWaveDeformUpdate>},

@@ -7,6 +7,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/construction/skinning.h"
+#include "core/construction/surface_frame.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/construction/surface_zip.h"
 #include "core/database/chapters.h"
@@ -37,6 +38,7 @@ static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int 
         relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 1, i == 0 ? data : nullptr);
         relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 2, nullptr);
     }
+    vn_surfaceFrameBegin(VN_edGetElemFromModel(model, nullptr), id);
 }
 
 void VN_edModelSetBoolean(__VN_Model *result, __VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data)

@@ -12,6 +12,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/path.h"
 #include "core/channel/setup.h"
+#include "core/construction/surface_frame.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -338,6 +339,7 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
 static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *model)
 {
     __VN_Model *father = model->father;
+    const vn_FramesStay frames(model);
     VN_modelSaveHistoryParenting(node, VN_findGlData(list, father, VN_GRAF_MODEL), 1);
     vn_modelMarkHierarchyChanged(model);
     if (VN_hrchCpst)

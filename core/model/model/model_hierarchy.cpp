@@ -1,6 +1,7 @@
 #include <cstring>
 #include <unordered_set>
 
+#include "core/construction/surface_frame.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -303,6 +304,7 @@ void vn_modelCutFromFather(__VN_GrafNode *node)
     auto *model = static_cast<__VN_Model *>(node->data);
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *father = model->father;
+    const vn_FramesStay frames(model);
     VN_dynaPhyPropsSetNewRoot(model);
     vn_modelMarkHierarchyChanged(model);
     touchMetaSystems(father);
@@ -339,6 +341,7 @@ static void joinFather(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int 
     if (child->father || wouldCloseCircle(father, child))
         return;
 
+    const vn_FramesStay frames(child);
     if (inPlace)
         VN_modelCompensateParentingMatrix(child, father);
     child->brother = nullptr; // roots that were read together may still be chained

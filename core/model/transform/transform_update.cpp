@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "core/construction/surface_frame.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
@@ -340,8 +341,10 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         VN_modelComputeBounding(model);
     }
 
-    if (mode == VN_SELECT_NODE)
+    if (mode == VN_SELECT_NODE) {
         compensateSons(model, inverse, followers);
+        vn_surfaceFramesLeft(model, before);
+    }
 }
 
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate)

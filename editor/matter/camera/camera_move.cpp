@@ -6,6 +6,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/construction/surface_frame.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -219,6 +220,7 @@ void VN_camAndScnToOrigin()
 
     const VN_Vector delta = -camera->position;
     const FormerPlaces places(list);
+    vn_FramesAlong frames(vn_FramesAlong::MOVE);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
             VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
@@ -234,6 +236,7 @@ void VN_camAndScnToOrigin()
         moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_INTEREST, VN_FCV_LIGHT_INTEREST_X, &delta);
         moveCurves(dict, VN_CHAP_SCENES, VN_ATTR_FOG_BASE, VN_FCV_FOG_BASE - 1, &delta, VN_RELGR_PARAM); // Y
     }
+    frames.follow();
     VN_sceneRefresh();
     places.tellWhatStayed(delta);
 }

@@ -10,6 +10,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
+#include "core/construction/surface_frame.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -163,8 +164,8 @@ static bool losesItsShape(const ObjectTransform &transform, __VN_Model *model)
     return transform.centre && !lies && !vn_cantFollowCentre(model, attributes[transform.kind]).empty();
 }
 
-// Why it stays as it is. Null: it is changed
-static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
+// Whatever else is moved
+static const char *ownObstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     if (model && movesBone(transform, node) && vn_jointIsFirst(model))
@@ -177,6 +178,36 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
     if (!reason && model && losesItsShape(transform, model))
         reason = VN_errorGetMsg(VN_ERR_DEFORMED_CENTRE);
     return reason;
+}
+
+// It would slide along it as well. What hangs on the model itself stays when that slides.
+static bool goesWithItsSupport(const ObjectTransform &transform, __VN_Model *model)
+{
+    if (transform.kind != TRANSLATION)
+        return false;
+    int branch;
+    const VN_SplFitting *along = VN_modelSplineFitting(model, &branch);
+    const VN_PtchFitting *over = VN_modelPatchFitting(model, &branch);
+    __VN_Model *support = over ? over->surface : along ? along->curve : nullptr;
+    bool isMoved = false;
+    for (__VN_Model *above = support; above; above = above->father) {
+        if (above == model)
+            return false;
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), above, VN_GRAF_ANY);
+        const bool takesAlong =
+            above == support || VN_glbManip.hierarchyManip || (node && node->selected == VN_SELECTED_HEAD);
+        isMoved |= node && takesAlong && takesPart(node) && !ownObstacle(transform, node);
+    }
+    return isMoved;
+}
+
+// Why it stays as it is. Null: it is changed
+static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
+{
+    const char *reason = ownObstacle(transform, node);
+    __VN_Model *model = vn_grafnodeModel(node);
+    return !reason && model && goesWithItsSupport(transform, model) ? "It goes with what it lies on."
+                                                                    : reason;
 }
 
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
@@ -483,6 +514,7 @@ static void transformObjects(ObjectTransform pass)
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
+    vn_FramesAlong frames(vn_FramesAlong::STAY);
     bool wasSimplified = false;
     {
         const BallsWithoutSurface balls(list);
@@ -494,6 +526,7 @@ static void transformObjects(ObjectTransform pass)
                 for (__VN_GrafNode *node : vn_nodes(list))
                     if (takesPart(node) && !obstacle(pass, node))
                         transformNode(pass, list, node);
+                frames.follow();
                 if (pass.constrains)
                     updateConstrained(pass);
                 const int all = pass.constrains || pass.redrawsAll ? VN_REFRESH_ALL | VN_REFRESH_DECOR : 0;
@@ -502,6 +535,10 @@ static void transformObjects(ObjectTransform pass)
     }
 
     if (!pass.first) {
+        if (const __VN_Model *surface = frames.leftBehind())
+            vn_printMessage(VN_SEVERITY_WARNING,
+                            "\"%s\" follows its curves: to animate both, key a common parent.",
+                            surface->name);
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);
         // Where keys themselves are moved, the objects are still as they were.

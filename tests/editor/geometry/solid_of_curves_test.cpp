@@ -5,11 +5,13 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/live_surface.h"
 #include "core/construction/model_mesh.h"
 #include "core/construction/revolution.h"
 #include "core/construction/solid_parts.h"
+#include "core/construction/surface_frame.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/parenting.h"
@@ -465,6 +467,50 @@ TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
     at(1);
     EXPECT_NEAR(highest(rail).z, 7, 1e-5f);
     EXPECT_NEAR(highest(turned).x, 6 + 5 * std::cos(M_PI / 5), 1e-3f); // a pentagon
+}
+
+// Its relation says nothing of a frame, and it has moved twice as far as its group: so it was seen.
+TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
+{
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve),
+               *group = newModel("group");
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    for (__VN_Model *model : {solid, curve})
+        vn_modelJoinInPlace(VN_findGlData(list, group, VN_GRAF_MODEL),
+                            VN_findGlData(list, model, VN_GRAF_MODEL));
+    float time = 0;
+    const auto way = [&] {
+        lift(group, 0);
+        at(++time);
+        const float before = pointsOf(solid)[0].z + solid->gmat[3][2];
+        lift(group, 3);
+        at(++time);
+        const float after = pointsOf(solid)[0].z + solid->gmat[3][2];
+        lift(group, 0);
+        at(++time);
+        return after - before;
+    };
+    EXPECT_EQ(way(), 3);
+
+    const auto moveByHand = [&] {
+        vn_FramesAlong frames(vn_FramesAlong::STAY);
+        lift(group, 1);
+        frames.follow();
+    };
+    dataOf(solid)->frame = {};
+    EXPECT_EQ(way(), 6);
+    moveByHand();
+    EXPECT_EQ(way(), 3);
+
+    dataOf(solid)->frame = {};
+    const auto key = [&] { VN_savekeyModel(group, VN_FCV_MODEL_TRANSLATION_Y, 0, 0); };
+    key();
+    EXPECT_EQ(way(), 3);
+
+    dataOf(solid)->frame = {}; // its film may have been made so
+    key();
+    moveByHand();
+    EXPECT_EQ(way(), 6);
 }
 
 TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)

@@ -10,10 +10,12 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
+#include "core/construction/extrusion.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
+#include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/proportion.h"
 #include "core/deform/wave.h"
@@ -36,6 +38,7 @@
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
 #include "sceneapi/meanwhile.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
@@ -694,6 +697,98 @@ TEST(Increments, AreTypedInDegrees)
     EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]);
     EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]);
     std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);
+}
+
+// It is made from its curve, and would be moved, turned and scaled a second time.
+TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
+{
+    __VN_Model *curve = newModel("curve"), *solid = newModel("solid");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE,
+                          splineOf(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}}, true));
+    const VN_Vector one = {1, 1, 1}, none = {}, aside = {2, 1, 0};
+    VN_modelSetState(curve, &one, &none, &aside);
+    for (__VN_Model *model : {curve, solid})
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    models.clear();
+    VN_edModelSetExtrusion(solid, curve, nullptr, VN_extrusionDataAllocate());
+    const auto shape = [&] {
+        VN_sceneUpdateItems(0, 1, nullptr, 0);
+        std::vector<VN_Vector> points = pointsOf(solid);
+        VN_vectorMultiplyMatrix(points.data(), solid->gmat, points.data(), int(points.size()));
+        return points;
+    };
+    const std::vector<VN_Vector> start = shape();
+    const auto expectShape = [&](const std::vector<VN_Vector> &wanted) {
+        const std::vector<VN_Vector> found = shape();
+        ASSERT_EQ(wanted.size(), found.size());
+        for (size_t i = 0; i < found.size(); ++i)
+            EXPECT_TRUE(near(wanted[i], found[i])) << i;
+    };
+
+    const auto changed = [&](decltype(&VN_doTrans) command, VN_SelectMode mode,
+                             std::initializer_list<__VN_Model *> selected) {
+        VN_graflistUnselectAll(list);
+        list->multiSelect = 1;
+        for (__VN_Model *model : selected)
+            VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), mode);
+        vn_historyBeginCommand("change");
+        drag(gl::LEFTMOUSE, 4, 2, [&] { command(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); });
+        vn_historyEndCommand();
+        return shape();
+    };
+
+    const std::pair<const char *, decltype(&VN_doTrans)> commands[] = {
+        {"moved", VN_doTrans}, {"turned", VN_doRot}, {"scaled", VN_doScal}};
+    for (const auto &[how, command] : commands) {
+        SCOPED_TRACE(how);
+        const std::vector<VN_Vector> wanted = changed(command, VN_SELECT_BRANCH, {curve});
+        EXPECT_FALSE(std::equal(start.begin(), start.end(), wanted.begin(), near));
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        changed(command, VN_SELECT_BRANCH, {solid, curve});
+        expectShape(wanted);
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        expectShape(start);
+    }
+
+    // Their father goes away without them.
+    __VN_Model *group = newModel("group");
+    models.clear();
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    for (__VN_Model *model : {curve, solid})
+        vn_modelJoinInPlace(VN_findGlData(list, group, VN_GRAF_MODEL),
+                            VN_findGlData(list, model, VN_GRAF_MODEL));
+    changed(VN_doTrans, VN_SELECT_NODE, {group});
+    EXPECT_TRUE(near(group->gtrs, {4, 2, 0}));
+    expectShape(start);
+
+    // What the next evaluation takes back leaves nothing behind.
+    for (__VN_Model *model : {curve, solid}) {
+        fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+        VN_fcurveAddKey(keys, VN_fkeyCreate(0, model->trans.x, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(keys, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    }
+    changed(VN_doTrans, VN_SELECT_BRANCH, {solid, curve});
+    const VN_Vector up = {0, 2, 0}; // has no keys
+    std::vector<VN_Vector> raised = start;
+    for (VN_Vector &point : raised)
+        point += up;
+    expectShape(raised);
+}
+
+// What it lies on moves with it, so nobody may ask one for the other.
+TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
+{
+    VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    __VN_Model *curve = newModel("curve");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
+    VN_graflistAddData(list, curve, VN_GRAF_MODEL, 0);
+    models.clear();
+    vn_modelJoinInPlace(node, VN_findGlData(list, curve, VN_GRAF_MODEL));
+    ASSERT_EQ(1, vn_modelFitToCurve(body, curve, 0));
+    const VN_Vector before = body->nodeSplFit->translation;
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 4, 2);
+    EXPECT_FALSE(near(before, body->nodeSplFit->translation));
 }
 
 // Each member of a selected branch would keep all below it.

@@ -1,0 +1,386 @@
+#include "core/construction/surface_frame.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/construction/extrusion.h"
+#include "core/construction/four_sided.h"
+#include "core/construction/live_surface.h"
+#include "core/construction/revolution.h"
+#include "core/construction/skinning.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+
+static constexpr VN_RelationType withFrame[] = {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,
+                                                VN_REL_SKINNED_SURFACE, VN_REL_FOUR_SIDED_SURFACE,
+                                                VN_REL_EXTRACTED_CURVE};
+
+static bool hasFrame(int relation)
+{
+    return std::find(std::begin(withFrame), std::end(withFrame), relation) != std::end(withFrame);
+}
+
+static vn_SurfaceFrame *frameOf(const __VN_Elem *surface, int relation)
+{
+    void *data = surface && hasFrame(relation) && surface->forward.nbGroups > VN_RELGR_GEOM
+                     ? vn_surfaceData(surface, relation)
+                     : nullptr;
+    if (!data)
+        return nullptr;
+    switch (relation) {
+    case VN_REL_EXTRUDED_SURFACE:
+        return &static_cast<__VN_ExtrusionData *>(data)->frame;
+    case VN_REL_REVOLVED_SURFACE:
+        return &static_cast<__VN_RevolutionData *>(data)->frame;
+    case VN_REL_SKINNED_SURFACE:
+        return &static_cast<__VN_SkinningData *>(data)->frame;
+    case VN_REL_FOUR_SIDED_SURFACE:
+        return &static_cast<__VN_FourSidedData *>(data)->frame;
+    default:
+        return &static_cast<__VN_ExtractData *>(data)->frame;
+    }
+}
+
+// The surface first, then what it is made from
+static std::vector<__VN_Model *> modelsOf(const __VN_Elem *surface, int relation)
+{
+    std::vector<__VN_Model *> models = {static_cast<__VN_Model *>(surface->data)};
+    for (const __VN_Elem *elem :
+         vn_relatedElems(vn_currentDict(), surface, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS]))
+        if (auto *source = static_cast<__VN_Model *>(elem->data);
+            source && std::find(models.begin(), models.end(), source) == models.end())
+            models.push_back(source);
+    return models;
+}
+
+// Null: they hang on the world alone
+static __VN_Model *groupOf(const std::vector<__VN_Model *> &models)
+{
+    __VN_Model *group = models[0];
+    for (__VN_Model *model : models)
+        group = VN_modelCommonAncestor(group, model);
+    return group;
+}
+
+static __VN_Model *groupOf(const __VN_Elem *surface, int relation)
+{
+    return groupOf(modelsOf(surface, relation));
+}
+
+template <class Visit>
+static void eachFrame(const __VN_Elem *surface, Visit visit)
+{
+    int last = 0;
+    if (surface && surface->data && surface->forward.nbGroups > VN_RELGR_GEOM)
+        for (const VN_ARelation &one : vn_relations(surface->forward.groups[VN_RELGR_GEOM]))
+            if (const int relation = one.id; relation != last && hasFrame(relation)) {
+                last = relation;
+                if (vn_SurfaceFrame *frame = frameOf(surface, relation))
+                    visit(frame, relation);
+            }
+}
+
+template <class Visit>
+static void eachFrameOfScene(Visit visit)
+{
+    for (const __VN_Elem *elem :
+         vn_liveElements(vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS])))
+        eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) { visit(elem, frame, relation); });
+}
+
+// ---- Where it stands
+
+static bool isEqual(const float a[4][4], const float b[4][4])
+{
+    return std::equal(&a[0][0], &a[0][0] + 16, &b[0][0]);
+}
+
+// From the world. A group that hasn't moved leaves no rounding. False: the frame is the world
+static bool intoFrame(const vn_SurfaceFrame &frame, const __VN_Model *group, float into[4][4])
+{
+    VN_matrixCopy(VN_identite, into);
+    if (!frame.isSet)
+        return false;
+    if (frame.isLoose || !group)
+        VN_matrixCopy(frame.home, into);
+    else if (isEqual(group->gmat, frame.home) || !vn_matrixDifference(frame.home, group->gmat, into))
+        return false;
+    return true;
+}
+
+static void place(vn_SurfaceFrame *frame, const __VN_Model *group, const float into[4][4])
+{
+    VN_matrixMultiply(group ? group->gmat : VN_identite, into, frame->home);
+    frame->isSet = group || !VN_matrixEqual(into, VN_identite);
+    frame->isLoose = 0;
+}
+
+void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation)
+{
+    if (vn_SurfaceFrame *frame = frameOf(surface, relation))
+        place(frame, groupOf(surface, relation), VN_identite);
+}
+
+static bool isAtRest(const __VN_Model *model)
+{
+    while (model && !vn_modelIsEvaluated(model))
+        model = model->father;
+    return !model;
+}
+
+template <class Visit>
+static void eachFrameBelow(__VN_Model *top, Visit visit)
+{
+    for (__VN_Model *model = vn_currentDict() ? top : nullptr; model; model = VN_modelNextSon(top, model)) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) { visit(frame, groupOf(elem, relation)); });
+    }
+}
+
+void vn_surfaceFramesHang(__VN_Model *top)
+{
+    if (!isAtRest(top))
+        return;
+    eachFrameBelow(top, [](vn_SurfaceFrame *frame, const __VN_Model *group) {
+        float into[4][4];
+        if ((frame->isSet && !frame->isLoose) || !group || !isAtRest(group))
+            return;
+        intoFrame(*frame, group, into);
+        place(frame, group, into);
+    });
+}
+
+void vn_surfaceFramesLeft(__VN_Model *left, const float before[4][4])
+{
+    eachFrameBelow(left, [=](vn_SurfaceFrame *frame, const __VN_Model *group) {
+        float into[4][4];
+        if (!frame->isSet || frame->isLoose || group != left)
+            return;
+        if (isEqual(before, frame->home))
+            VN_matrixCopy(VN_identite, into);
+        else if (!vn_matrixDifference(frame->home, before, into))
+            return;
+        place(frame, group, into);
+    });
+}
+
+// ---- The sources
+
+vn_SourcesInFrame::vn_SourcesInFrame(const VN_UpdNode *node)
+{
+    const __VN_Elem *surface = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
+    const vn_SurfaceFrame *frame = frameOf(surface, node->relation);
+    if (!frame || !frame->isSet)
+        return;
+    const std::vector<__VN_Model *> models = modelsOf(surface, node->relation);
+    float into[4][4];
+    if (!intoFrame(*frame, groupOf(models), into))
+        return;
+
+    for (size_t i = 1; i < models.size(); ++i) {
+        __VN_Model *placing = models[i]->latdep;
+        if (std::any_of(former.begin(), former.end(),
+                        [=](const Placed &each) { return each.model == placing; }))
+            continue;
+        former.push_back({placing, {}});
+        VN_matrixCopy(placing->gmat, former.back().matrix);
+        VN_matrixMultiply(placing->gmat, into, placing->gmat);
+    }
+}
+
+vn_SourcesInFrame::~vn_SourcesInFrame()
+{
+    for (const Placed &each : former)
+        VN_matrixCopy(each.matrix, each.model->gmat);
+}
+
+// ---- Another group
+
+vn_FramesStay::vn_FramesStay(__VN_Model *branch)
+{
+    const auto add = [this](const __VN_Elem *surface, int relation) {
+        const vn_SurfaceFrame *frame = frameOf(surface, relation);
+        if (!frame || std::any_of(frames.begin(), frames.end(), [=](const Held &each) {
+                return each.surface == surface && each.relation == relation;
+            }))
+            return;
+        frames.push_back({surface, relation, groupOf(surface, relation), {}});
+        intoFrame(*frame, frames.back().group, frames.back().into);
+    };
+    for (__VN_Model *model = branch; model; model = VN_modelNextSon(branch, model)) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        if (!elem)
+            continue;
+        for (const VN_ARelation &relation : vn_relations(elem->forward))
+            if (hasFrame(relation.id))
+                add(elem, relation.id);
+        for (const VN_ARelation &relation : vn_relations(elem->backward))
+            if (hasFrame(relation.id))
+                add(VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem), relation.id);
+    }
+}
+
+vn_FramesStay::~vn_FramesStay()
+{
+    for (const Held &each : frames)
+        if (vn_SurfaceFrame *frame = frameOf(each.surface, each.relation))
+            if (const __VN_Model *group = groupOf(each.surface, each.relation); group != each.group)
+                place(frame, group, each.into);
+}
+
+// ---- Moved with all that it is made from
+
+static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
+                                     VN_ATTR_MODEL_TRANSLATION};
+
+vn_FramesAlong::Place vn_FramesAlong::placeOf(__VN_Model *model)
+{
+    Place place = {model, {model->scal, model->vrot, model->trans}, {}};
+    VN_matrixCopy(model->gmat, place.world);
+    return place;
+}
+
+vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
+{
+    eachFrameOfScene([this](const __VN_Elem *surface, const vn_SurfaceFrame *frame, int relation) {
+        const std::vector<__VN_Model *> models = modelsOf(surface, relation);
+        if (models.size() < 2)
+            return;
+        __VN_Model *nearest = groupOf(models);
+        const bool isLoose = nearest && (!frame->isSet || frame->isLoose);
+        const __VN_Model *group = isLoose ? nullptr : nearest;
+        const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
+        Frame noted = {surface, relation, *frame, group, next, isLoose && !next, {}, {}, {}, {}};
+        intoFrame(*frame, group, noted.into);
+        for (__VN_Model *model : models) {
+            noted.made.push_back(placeOf(model));
+            for (; model != group; model = model->father)
+                noted.below.push_back(placeOf(model));
+        }
+        for (__VN_Model *part = models[0]; part; part = VN_modelNextSon(models[0], part))
+            noted.branch.push_back(placeOf(part));
+        frames.push_back(std::move(noted));
+    });
+}
+
+bool vn_FramesAlong::isChanged(const Place &before, int value)
+{
+    const __VN_Model &model = *before.model;
+    const VN_Vector &now = value == 0   ? model.scal
+                           : value == 1 ? model.vrot
+                                        : model.trans,
+                    &then = before.values[value];
+    return now.x != then.x || now.y != then.y || now.z != then.z;
+}
+
+bool vn_FramesAlong::isMoved(const Place &before)
+{
+    return isChanged(before, 0) || isChanged(before, 1) || isChanged(before, 2);
+}
+
+static bool placesModel(const VN_ARelation &formula)
+{
+    const auto *driven = static_cast<const VN_ExprRelData *>(formula.data);
+    const int parameter = driven ? driven->fcvType : 0;
+    return (parameter >= VN_FCV_MODEL_SCALING_X && parameter <= VN_FCV_MODEL_ROTATION_Z) ||
+           (parameter >= VN_FCV_MODEL_TRANSLATION_X && parameter <= VN_FCV_MODEL_TRANSLATION_Z);
+}
+
+// By the next evaluation. Where keys have moved, paths and what holds others have, too
+bool vn_FramesAlong::isTakenBack(const Place &before) const
+{
+    const __VN_Elem *elem = isMoved(before) ? VN_edGetElemFromModel(before.model, nullptr) : nullptr;
+    if (!elem)
+        return false;
+    for (const VN_ARelation &relation : vn_relations(elem->forward)) {
+        const int value =
+            int(std::find(std::begin(attributes), std::end(attributes), relation.id) - attributes);
+        const bool isHeld = relation.id >= VN_REL_POSITION_LIMIT && relation.id <= VN_REL_EXPLICIT_PATH &&
+                            relation.id != VN_REL_PARENT_LINK;
+        if (relation.id == VN_REL_EXPRESSION_LINK ? placesModel(relation)
+            : relation.id == VN_REL_CUSTOM_EFFECT ? true
+            : keys == MOVE                        ? false
+            : value < 3                           ? isChanged(before, value)
+                                                  : isHeld)
+            return true;
+    }
+    return false;
+}
+
+// But for what products of matrices round
+static bool isSame(const float a[4][4], const float b[4][4])
+{
+    constexpr float rounding = 1e-5f;
+    float most = 1, off = 0;
+    for (int i = 0; i < 16; ++i) {
+        const float one = a[i / 4][i % 4], other = b[i / 4][i % 4];
+        most = std::max({most, std::fabs(one), std::fabs(other)});
+        off = std::max(off, std::fabs(one - other));
+    }
+    return off <= rounding * most;
+}
+
+// back: to where they stood before
+bool vn_FramesAlong::goAlike(const Frame &frame, float back[4][4])
+{
+    const Place &surface = frame.made[0];
+    if (!vn_matrixDifference(surface.world, surface.model->gmat, back))
+        return false;
+    return std::all_of(frame.made.begin() + 1, frame.made.end(), [=](const Place &source) {
+        float former[4][4];
+        VN_matrixMultiply(source.model->gmat, back, former);
+        return isSame(former, source.world);
+    });
+}
+
+void vn_FramesAlong::putBack(const Frame &frame)
+{
+    for (const Place &each : frame.branch) {
+        each.model->scal = each.values[0];
+        each.model->vrot = each.values[1];
+        each.model->trans = each.values[2];
+    }
+    __VN_Model *surface = frame.made[0].model;
+    vn_modelUpdateBranch(surface->father, surface);
+}
+
+void vn_FramesAlong::follow()
+{
+    for (const Frame &each : frames) {
+        vn_SurfaceFrame *frame = frameOf(each.surface, each.relation);
+        if (!frame)
+            continue;
+        *frame = each.before; // an earlier step may have taken it along
+        if (std::none_of(each.below.begin(), each.below.end(), isMoved))
+            continue;
+
+        float back[4][4], into[4][4];
+        const bool isOneWay = goAlike(each, back);
+        const bool isForGood = std::none_of(each.below.begin(), each.below.end(),
+                                            [this](const Place &before) { return isTakenBack(before); });
+        if (isOneWay && isForGood) {
+            VN_matrixMultiply(back, each.into, into);
+            place(frame, each.next, into);
+            frame->isLoose = each.isLoose;
+        } else if (keys == STAY && isMoved(each.made[0]) &&
+                   std::none_of(each.made.begin(), each.made.end(), [](const Place &before) {
+                       return isSame(before.model->gmat, before.world);
+                   })) {
+            if (isOneWay)
+                left = each.made[0].model;
+            putBack(each);
+        }
+    }
+}

@@ -1,0 +1,308 @@
+// What moves surfaces together with the curves that they are made from moves them once, and in each frame.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <ostream>
+#include <string>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/parenting.h"
+#include "core/model/unsaved.h"
+#include "core/model/view.h"
+#include "core/system/manipulation.h"
+#include "core/system/matrix.h"
+#include "editor/matter/camera.h"
+#include "editor/model/commands.h"
+#include "editor/model/transform.h"
+#include "samples/scene_maker.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/walk/program.h"
+#include "tests/walk/scene.h"
+
+namespace
+{
+
+using Shapes = std::map<std::string, std::vector<VN_Vector>>; // points in the world, by model
+using Film = std::map<int, Shapes>;                           // by frame
+constexpr int last = 20;
+
+std::vector<__VN_GrafNode *> roots()
+{
+    std::vector<__VN_GrafNode *> nodes;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (node->type == VN_GRAF_MODEL && !vn_grafnodeModel(node)->father)
+            nodes.push_back(node);
+    return nodes;
+}
+
+Shapes shapes()
+{
+    Shapes found;
+    for (const __VN_GrafNode *root : roots())
+        for (__VN_Model *top = vn_grafnodeModel(root), *model = top; model;
+             model = VN_modelNextSon(top, model)) {
+            void *points = &found[model->name];
+            VN_modelTraverseCVs(
+                model,
+                [](VN_Vector *point, int, void **data) {
+                    static_cast<std::vector<VN_Vector> *>(*data)->push_back(*point);
+                },
+                &points, 0);
+        }
+    return found;
+}
+
+void at(int frame)
+{
+    VN_frameCurrent = frame;
+    VN_sceneUpdate(VN_frameToSec(frame));
+}
+
+Film film()
+{
+    Film shots;
+    for (const int frame : {7, last, 1}) {
+        at(frame);
+        shots[frame] = shapes();
+    }
+    return shots;
+}
+
+void move(Shapes &models, const float way[4][4])
+{
+    for (auto &[model, points] : models)
+        VN_vectorMultiplyMatrix(points.data(), way, points.data(), int(points.size()));
+}
+
+// Models that look or stand otherwise, with the frames where they do
+std::string differing(const Film &now, const Film &wanted)
+{
+    std::map<std::string, std::string> frames;
+    for (const auto &[frame, models] : wanted)
+        for (const auto &[model, points] : models) {
+            const auto place = now.at(frame).find(model);
+            const std::vector<VN_Vector> found =
+                place == now.at(frame).end() ? std::vector<VN_Vector>() : place->second;
+            const auto isThere = [&](const VN_Vector &point) {
+                const auto isNear = [&](const VN_Vector &each) {
+                    return length(point - each) < 1e-3f * (1 + length(point));
+                };
+                const size_t number = size_t(&point - points.data());
+                return isNear(found[number]) || // booleans may have another order
+                       std::any_of(found.begin(), found.end(), isNear);
+            };
+            const bool isSame =
+                points.size() == found.size() && std::all_of(points.begin(), points.end(), isThere);
+            if (!isSame)
+                frames[model] += " " + std::to_string(frame);
+        }
+    std::string text;
+    for (const auto &[name, where] : frames)
+        text += name + where + "\n";
+    return text;
+}
+
+// A command, undone and done again. wanted: of each frame; null: it is only undone
+void expectFilm(std::ostream &text, const char *what, const std::function<void()> &command,
+                const std::function<Film()> &wanted)
+{
+    const Film before = film();
+    vn_historyBeginCommand(what);
+    command();
+    vn_historyEndCommand();
+    const auto compare = [&](const char *how, const Film &expected) {
+        if (const std::string names = differing(film(), expected); !names.empty())
+            text << what << how << ":\n" << names;
+    };
+    const Film after = wanted ? wanted() : Film();
+    compare("", after);
+    VN_historyUndoRedo(0);
+    compare(", undone", before);
+    if (!wanted)
+        return;
+    VN_historyUndoRedo(1);
+    compare(", done again", after);
+}
+
+// Surfaces, and curves, that are made anew from others, and those others
+std::vector<std::string> liveModels()
+{
+    std::vector<std::string> names;
+    for (const __VN_GrafNode *node : roots())
+        if (const __VN_Elem *elem = VN_edGetElemFromModel(vn_grafnodeModel(node), nullptr))
+            for (const VN_Relations *side : {&elem->forward, &elem->backward})
+                for (const VN_ARelation &relation : vn_relations(*side))
+                    if ((relation.id >= VN_REL_EXTRUDED_SURFACE &&
+                         relation.id <= VN_REL_FOUR_SIDED_SURFACE) ||
+                        relation.id == VN_REL_EXTRACTED_CURVE)
+                        if (const std::string name = vn_grafnodeModel(node)->name;
+                            std::find(names.begin(), names.end(), name) == names.end())
+                            names.push_back(name);
+    return names;
+}
+
+__VN_GrafNode *nodeOf(const std::string &name)
+{
+    return VN_findGlData(vn_currentGrafList(), findModel(name.c_str()), VN_GRAF_ANY);
+}
+
+} // namespace
+
+// Extruded, revolved, skinned and four-sided surfaces, and extracted curves
+TEST(MovedTogether, ByAGroup)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ(
+        "", toldByChild([](std::ostream &text) {
+            VN_deleteAll();
+            makeTiedScene(walkedProgram().home);
+            const std::vector<std::string> members = liveModels();
+            if (members.size() != 14)
+                text << members.size() << " models\n";
+            const std::string group =
+                show(newModel("cart", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}))->name;
+            const auto onlyMembers = [&] {
+                Film shots = film();
+                for (auto &[frame, models] : shots)
+                    std::erase_if(models, [&](const auto &each) {
+                        return std::find(members.begin(), members.end(), each.first) == members.end();
+                    });
+                return shots;
+            };
+            const Film start = onlyMembers();
+            float home[4][4];
+            VN_matrixCopy(findModel(group.c_str())->gmat, home);
+            const auto withGroup = [&] {
+                Film wanted = start;
+                for (auto &[frame, models] : wanted) {
+                    at(frame);
+                    float way[4][4];
+                    vn_matrixDifference(findModel(group.c_str())->gmat, home, way);
+                    move(models, way);
+                }
+                return wanted;
+            };
+            const auto join = [&](const std::string &father, const std::string &son) {
+                VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
+                VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+            };
+
+            expectFilm(
+                text, "joined",
+                [&] {
+                    for (const std::string &member : members)
+                        join(group, member);
+                },
+                withGroup);
+            expectFilm(
+                text, "frozen", [&] { vn_freezePlace(nodeOf(group)); }, [&] { return start; });
+            VN_historyUndoRedo(0);
+            expectFilm(
+                text, "keyed",
+                [&] {
+                    animate(findModel(group.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
+                            {{1, 7}, {last, 17}});
+                    animate(findModel(group.c_str()), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR,
+                            {{1, 10}, {last, 80}});
+                },
+                withGroup);
+            const Film keyed = withGroup();
+            saveCurrent();
+            reopenCurrent();
+            if (vn_hasUnsavedWork())
+                text << "asks after a load\n";
+            if (const std::string names = differing(film(), keyed); !names.empty())
+                text << "loaded:\n" << names;
+            for (const std::string &name : {std::string("revolved"), std::string("side1"), group})
+                expectFilm(
+                    text, ("deleted " + name).c_str(),
+                    [&] { VN_graflistDeleteNode(vn_currentGrafList(), nodeOf(name), 1); }, nullptr);
+
+            const std::string road = show(newModel("road", VN_MODELTYPE_NULL, nullptr, {1, 2, 3}))->name;
+            join(road, group);
+            expectFilm(
+                text, "moved by hand",
+                [&] {
+                    const VN_Vector size = {2, 2, 2}, angles = {0, 1, 0}, place = {5, 0, 0};
+                    VN_modelSaveHistoryTransform(nodeOf(road), 1, 0, VN_TRSFTARGET_MODEL);
+                    VN_modelSetState(findModel(road.c_str()), &size, &angles, &place);
+                },
+                withGroup);
+            const Shapes left = withGroup()[1];
+            at(1);
+            expectFilm(
+                text, "left",
+                [&] {
+                    for (const std::string &member : members) {
+                        VN_modelSaveHistoryParenting(nodeOf(member), nodeOf(group), 1);
+                        vn_modelCutFromFather(nodeOf(member));
+                    }
+                },
+                [&] {
+                    return Film{{1, left}, {7, left}, {last, left}};
+                });
+        }));
+}
+
+class MovedSamples : public testing::TestWithParam<std::string>
+{
+};
+
+TEST_P(MovedSamples, StayTogether)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  if (loadSample(GetParam()).scene.empty())
+                      text << "no scene\n";
+                  const Film start = film();
+                  VN_Camera camera = *VN_procData->camera;
+                  __VN_Grafport view = {};
+                  view.camera = &camera;
+                  view.grafList = VN_procData->grafIndex;
+                  VN_glbManip.translateMode = VN_MANIP_GBL;
+                  vn_currentGrafList()->multiSelect = 1;
+                  for (__VN_GrafNode *root : roots()) {
+                      root->display = VN_SHOW_VISIBLE; // who is hidden stays
+                      VN_selectGrafnode(vn_currentGrafList(), root, VN_SELECT_BRANCH);
+                  }
+                  const VN_Vector typed = {3, 0, 0}, toOrigin = -VN_procData->camera->position;
+                  const struct {
+                      const char *name;
+                      VN_Vector way;
+                      std::function<void()> run;
+                  } commands[] = {{"move", typed, [&] { VN_doTrans(&view, VN_GROUPTYPE_X, 0, &typed, '+'); }},
+                                  {"to origin", toOrigin, [&] {
+                                       PresentUser user;
+                                       user.answers = {0};
+                                       VN_camAndScnToOrigin();
+                                   }}};
+                  for (const auto &command : commands) {
+                      expectFilm(text, command.name, command.run, [&] {
+                          float way[4][4];
+                          VN_matrixTranslation(&command.way, way);
+                          Film wanted = start;
+                          for (auto &[frame, models] : wanted)
+                              move(models, way);
+                          return wanted;
+                      });
+                      VN_historyUndoRedo(0);
+                  }
+              }));
+}
+
+INSTANTIATE_TEST_SUITE_P(Curves, MovedSamples,
+                         testing::Values("bent_models", "lettering", "sailing_boat", "workshop"),
+                         [](const auto &sample) { return sample.param; });
