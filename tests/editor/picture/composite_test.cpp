@@ -1,6 +1,7 @@
 #include "editor/picture/composite.h"
 
 #include <limits.h>
+#include <string.h>
 
 #include <memory>
 
@@ -143,6 +144,37 @@ TEST_F(Composite, MakesSequencesInWhichLayersMove)
 
     job.last = 9;
     EXPECT_FALSE(vn_compositePictures(job)) << "frame 17 isn't there";
+}
+
+// Shifted forwards and back, and repeated: what is replaced early is shown late.
+TEST_F(Composite, ShowsASequenceAsItWasBeforeItIsReplaced)
+{
+    const struct {
+        int first, last, layerFirst, repeat;
+        const char *expected; // from frame 1 on
+    } cases[] = {{3, 8, 1, 1, "ababcdef"}, {1, 4, 3, 1, "cdefef"}, {1, 6, 1, 2, "aabbccddeeff"}};
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.expected);
+        vn_Layer layer;
+        for (int i = 0; i < 6; ++i) {
+            const std::string level(1, char('a' + i));
+            layer = put("walk." + std::to_string(i + 1), level + "|" + level);
+        }
+        layer.name = path("walk");
+        layer.first = given.layerFirst;
+        job.name = path("walk");
+        job.width = 1;
+        job.isSequence = true;
+        job.first = given.first;
+        job.last = given.last;
+        job.repeat = given.repeat;
+        job.layers = {layer};
+        ASSERT_TRUE(vn_compositePictures(job));
+        std::string shown;
+        for (size_t i = 1; i <= strlen(given.expected); ++i)
+            shown += made("walk." + std::to_string(i))[0];
+        EXPECT_EQ(given.expected, shown);
+    }
 }
 
 // The nearer is in front, in whatever order they are laid.
