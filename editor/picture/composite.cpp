@@ -32,7 +32,11 @@ namespace
 class Composition
 {
   public:
-    explicit Composition(const vn_Composite &wanted) : job(wanted) {}
+    explicit Composition(const vn_Composite &wanted)
+        : job(wanted), hasFourDigits(job.isSequence && job.first >= 0 && job.files == VN_FRAME_WHOLE &&
+                                     vn_framesHaveFourDigits(job.name, ".pic"))
+    {
+    }
 
     std::vector<std::string> oldFiles()
     {
@@ -101,8 +105,11 @@ class Composition
 
     std::string target() const
     {
-        if (job.isSequence)
-            return job.name + "." + std::to_string(job.first + number * job.step);
+        if (job.isSequence) {
+            const std::string its = std::to_string(job.first + number * job.step);
+            const size_t missing = hasFourDigits && its.size() < 4 ? 4 - its.size() : 0;
+            return job.name + "." + std::string(missing, '0') + its;
+        }
         return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
     }
 
@@ -270,6 +277,7 @@ class Composition
     }
 
     const vn_Composite &job;
+    const bool hasFourDigits; // as the frames that are there
     int count = 1, number = 0,
         frame = 0; // pictures to make, the one under way, its distance from the first frame
     Temporary former;

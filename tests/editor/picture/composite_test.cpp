@@ -3,6 +3,7 @@
 #include <limits.h>
 #include <string.h>
 
+#include <filesystem>
 #include <memory>
 
 #include "core/picture/picture.h"
@@ -175,6 +176,25 @@ TEST_F(Composite, ShowsASequenceAsItWasBeforeItIsReplaced)
             shown += made("walk." + std::to_string(i))[0];
         EXPECT_EQ(given.expected, shown);
     }
+}
+
+// As the command-line host numbers them
+TEST_F(Composite, ReplacesFramesOfFourDigits)
+{
+    put("shot.0001", "a|a");
+    vn_Layer layer = put("shot.0002", "b|b");
+    layer.name = job.name = path("shot");
+    layer.first = 1;
+    layer.start = layer.end = {0, 1, 0};
+    job.isSequence = true;
+    job.last = 2;
+    job.width = 2;
+    job.background[0] = 'z' - 'a';
+    job.layers = {layer};
+    EXPECT_EQ((std::vector{path("shot.0001.pic"), path("shot.0002.pic")}), vn_compositeFiles(job));
+    ASSERT_TRUE(vn_compositePictures(job));
+    EXPECT_EQ('b', made("shot.0002")[1]);
+    EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic")));
 }
 
 // The nearer is in front, in whatever order they are laid.
