@@ -5,6 +5,8 @@
 #include "core/anim/plot.h"
 #include "core/database/settings.h"
 #include "core/deform/shape.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/motion/paths.h"
 #include "tests/anim/curve_fixture.h"
