@@ -5,6 +5,7 @@
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -179,8 +180,10 @@ static bool fits(int chapter, int wanted)
 }
 
 static int verifyChapters(const std::vector<Part> &parts, const QLN_Elem *active, int nbPassive,
-                          const QLN_Elem *passive)
+                          const QLN_Elem *passive, int relation)
 {
+    if (relation == VN_REL_EXPRESSION_LINK) // of a formula with whatever it drives
+        return 0;
     enum { ACTIVE_ARGUMENT = 3, PASSIVE_ARGUMENT = 5 }; // of the calls that clients make
     const char *function = "qln_relationVerifyElements(): ";
     for (const Part &part : parts) {
@@ -231,9 +234,21 @@ static bool needsData(int relation)
     return std::find(std::begin(types), std::end(types), relation) != std::end(types);
 }
 
+// A formula's relation is in the group of the parameter that it drives.
+static VN_ARelation *findFormula(const __VN_Elem *driven, const QLN_Elem *formula)
+{
+    for (VN_ARelation &found : vn_relations(driven->forward))
+        if (found.id == VN_REL_EXPRESSION_LINK && found.chapter == formula->chapid &&
+            found.elem == formula->elemid)
+            return &found;
+    return nullptr;
+}
+
 static VN_ARelation *findRelation(const QLN_Elem *from, const QLN_Elem *to, int relation, const Part &part)
 {
     const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), from->chapid, from->elemid);
+    if (elem && relation == VN_REL_EXPRESSION_LINK)
+        return findFormula(elem, to);
     if (!elem || part.srcGroup < 0 || part.srcGroup >= elem->forward.nbGroups)
         return nullptr;
 
@@ -277,7 +292,7 @@ static int eachRelation(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
                             "QLN_relationCreate() and QLN_relationDestroy() for a type that "
                             "has functions of its own");
 
-        if (const int status = verifyChapters(parts, active, nbPassive, passive))
+        if (const int status = verifyChapters(parts, active, nbPassive, passive, relation))
             return status;
 
         for (const Part &part : parts)
@@ -301,15 +316,22 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
     if ((needsData(relation) && !data) || (data && (nbActive > 1 || nbPassive > 1)))
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_relationCreate(): data:");
 
-    return eachRelation(scene, nbActive, active, nbPassive, passive, relation,
-                        [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
-                            return VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, from.chapid,
-                                                                    to.chapid, from.elemid, to.elemid,
-                                                                    relation, part.rule, part.pass, data, 1)
-                                       ? 0
-                                       : VN_error(VN_ERR_ADD_RELATION_PAIR,
-                                                  "relationCreateDestroy():", relation);
-                        });
+    return eachRelation(
+        scene, nbActive, active, nbPassive, passive, relation,
+        [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
+            VN_ElemDict *dict = vn_currentDict();
+            if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from.chapid, to.chapid, from.elemid,
+                                                  to.elemid, relation, part.rule, part.pass, data, 1))
+                return VN_error(VN_ERR_ADD_RELATION_PAIR, "relationCreateDestroy():", relation);
+            // On a plane, which may hang on the model itself
+            const bool isPlane = relation == VN_REL_BOUND_PLANE || relation == VN_REL_PIVOT_PLANE;
+            if (!isPlane ||
+                !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, from.chapid, from.elemid)))
+                return 0;
+            VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from.chapid, to.chapid, from.elemid, to.elemid,
+                                               relation, part.rule, part.pass, -1);
+            return VN_error(VN_ERR_ERROR, "QLN_relationCreate(): The plane follows the model, not set");
+        });
 }
 
 int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
@@ -354,7 +376,7 @@ int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_E
 
     std::vector<Part> parts;
     const int status = listParts(relation, nbActive, &parts);
-    return status ? status : verifyChapters(parts, active, nbPassive, passive);
+    return status ? status : verifyChapters(parts, active, nbPassive, passive, relation);
 }
 
 int qln_relationAllocRelations(const QLN_Scene *, int nbActive, const QLN_Elem *active, int nbPassive,

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/in_sequence.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -185,7 +186,7 @@ int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds)
         // Relations look up their neighbours in the dictionary's list.
         VN_UpdList &current = vn_currentDict()->updList;
         std::swap(current, *list);
-        VN_updListUpdate(&current, seconds);
+        vn_updListUpdateInSequence(&current, seconds);
         std::swap(current, *list);
         return 0;
     });

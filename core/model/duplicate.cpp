@@ -190,21 +190,21 @@ static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, int single)
     if (model->envRole == VN_ENV_NONE || model->envRole == VN_ENV_TUBE)
         return;
 
-    const bool picked = single || VN_stateGlData(vn_currentGrafList(), model) != VN_SELECTED_NOT;
+    // Alone it has no skeleton, or no skin. With its branch it is whole, selected or not.
     switch (model->envRole) {
     case VN_ENV_LOCAL:
     case VN_ENV_GLOBAL:
     case VN_ENV_RIGID:
     case VN_ENV_FLEXIBLE:
-        if (!picked)
+        if (!single)
             copy->envRole = model->envRole;
         break;
 
     case VN_ENV_SKEL:
     case VN_ENV_ROOT_GLOBAL:
     case VN_ENV_ROOT_LOCAL:
-        copy->envRole = picked ? int32_t(VN_ENV_SKEL) : model->envRole;
-        if (picked)
+        copy->envRole = single ? int32_t(VN_ENV_SKEL) : model->envRole;
+        if (single)
             VN_envelopCopy(model, nullptr, copy);
         break;
 

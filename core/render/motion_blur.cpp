@@ -21,6 +21,7 @@
 #include "core/model/graflist/shown_model.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/render/arena.h"
 #include "core/render/expanded_instances.h"
 #include "core/render/frame.h"
@@ -332,7 +333,8 @@ class OpenShutter
     // Chains are solved for the sake of their effectors, and the surface of metaballs follows each of them.
     static bool mayMove(const __VN_Model *model)
     {
-        if (vn_modelIsEvaluated(model) || vn_modelIsSkeletonPart(model) || model->latdep != model)
+        if (vn_modelIsEvaluated(model) || vn_modelIsSkeletonPart(model) || model->latdep != model ||
+            vn_cusEffectOn(const_cast<__VN_Model *>(model)))
             return true;
         if (model->type != VN_MODELTYPE_META_SYSTEM)
             return false;

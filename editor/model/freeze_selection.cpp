@@ -6,7 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/playctrl.h"
@@ -16,6 +18,7 @@
 #include "core/deform/follow_points.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
@@ -77,15 +80,94 @@ static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode 
     return instances;
 }
 
-static bool isPlacedByCurves(const __VN_GrafNode *node)
+// Whether keys or formulas tell something of its place, from one attribute to another. They act on points in their order:
+// scaling, rotation, translation.
+static bool isDriven(const __VN_Model *model, int first, int last)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(vn_grafnodeModel(node), nullptr);
-    return elem &&
-           VN_edFindRangeFcv(elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+    const auto isMeant = [=](int relation) { return relation >= first && relation <= last; };
+    return elem && (vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+                                  [=](const __VN_Elem *, const VN_ARelation &rel, int group) {
+                                      return group == VN_RELGR_TRANSFO && isMeant(rel.id);
+                                  }) ||
+                    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+                                  [=](const __VN_Elem *, const VN_ARelation &rel, int) {
+                                      const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
+                                                               ? static_cast<const VN_ExprRelData *>(rel.data)
+                                                               : nullptr;
+                                      int relation = -1, rule, serial;
+                                      if (driven)
+                                          VN_fcvGetRelInfo(driven->fcvType, &relation, &rule, &serial);
+                                      return isMeant(relation);
+                                  }));
 }
 
-static bool userAgreesToJumps(const std::vector<__VN_GrafNode *> &instances)
+static bool isPlacedByCurves(const __VN_GrafNode *node)
 {
+    return isDriven(vn_grafnodeModel(node), VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
+}
+
+namespace
+{
+// What a freeze takes out of a model's place, from the first attribute to the last
+struct Frozen {
+    int first = VN_ATTR_MODEL_TRANSLATION, last = 0;
+
+    bool any() const { return first <= last; }
+    void add(int attribute)
+    {
+        first = std::min(first, attribute);
+        last = std::max(last, attribute);
+    }
+};
+} // namespace
+
+static Frozen frozenOf(const __VN_Model *model, int kind)
+{
+    const bool isBone = vn_modelIsSkeletonPart(model);
+    const auto takes = [=](int one) { return kind == VN_FREEZE_ALL ? !isBone : kind == one; };
+    const auto isOther = [](const VN_Vector &value, float none) {
+        return value.x != none || value.y != none || value.z != none;
+    };
+    Frozen frozen;
+    if ((kind == VN_FREEZE_ALL || kind == VN_FREEZE_SCALING) && isOther(model->scal, 1))
+        frozen.add(VN_ATTR_MODEL_SCALING);
+    if (takes(VN_FREEZE_ROTATION) && isOther(model->vrot, 0))
+        frozen.add(VN_ATTR_MODEL_ROTATION);
+    if (takes(VN_FREEZE_TRANSLATION) && isOther(model->trans, 0))
+        frozen.add(VN_ATTR_MODEL_TRANSLATION);
+    return frozen;
+}
+
+// The model, or one of its sons, that keys would move otherwise in other frames. Null: none
+static const __VN_Model *movedOtherwise(const __VN_Model *model, int kind)
+{
+    const Frozen frozen = frozenOf(model, kind);
+    if (!frozen.any())
+        return nullptr;
+    // The points have taken what came behind these keys.
+    if (isDriven(model, VN_ATTR_MODEL_SCALING, frozen.last))
+        return model;
+    // The sons take it into their own places, of which the keys know nothing. A size that is the same along all axes leaves
+    // their turns alone.
+    const VN_Vector &size = model->scal;
+    const bool onlySize = frozen.last == VN_ATTR_MODEL_SCALING && size.x == size.y && size.x == size.z;
+    for (const __VN_Model *son = model->son; son; son = son->brother)
+        if (onlySize ? isDriven(son, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_SCALING) ||
+                           isDriven(son, VN_ATTR_MODEL_ROTATION + 1, VN_ATTR_MODEL_TRANSLATION)
+                     : isDriven(son, frozen.first, VN_ATTR_MODEL_TRANSLATION))
+            return son;
+    return nullptr;
+}
+
+static bool userAgreesToJumps(int kind, const std::vector<__VN_GrafNode *> &models,
+                              const std::vector<__VN_GrafNode *> &instances)
+{
+    for (const __VN_GrafNode *node : models)
+        if (const __VN_Model *moved = movedOtherwise(vn_grafnodeModel(node), kind))
+            return VN_systemWarning(("\"" + std::string(moved->name) + "\" is animated,").c_str(),
+                                    "and will move otherwise.", "Continue the Freeze? ");
     return std::none_of(instances.begin(), instances.end(), isPlacedByCurves) ||
            VN_systemWarning("An instance of a selected model is animated,", "and will jump when it moves.",
                             "Continue the Freeze? ");
@@ -117,8 +199,13 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const fl
 }
 
 // What deforms a model, and can't go along with its points, would give it another shape.
-static bool mayFreeze(__VN_Model *model, void (*freeze)(__VN_Model *))
+static bool mayFreeze(__VN_Model *model, int kind, void (*freeze)(__VN_Model *))
 {
+    if (model->role == VN_ALGO_INSTANCE && frozenOf(model, kind).any()) {
+        vn_printMessage(VN_SEVERITY_ERROR, "\"%s\" is an instance: it has no points to take its place.",
+                        model->name);
+        return false;
+    }
     const std::string left = vn_cantFollowFreeze(model, freeze);
     if (!left.empty())
         vn_printMessage(VN_SEVERITY_ERROR, "Freeze %s first: it can't go along with the points.",
@@ -163,17 +250,17 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
                                           VN_modelFreezeRotation, VN_modelFreezeTranslation};
     const auto freeze = ways[kind];
     for (const __VN_GrafNode *node : models)
-        if (!mayFreeze(vn_grafnodeModel(node), freeze))
+        if (!mayFreeze(vn_grafnodeModel(node), kind, freeze))
             return false;
     const std::vector<__VN_GrafNode *> instances = instancesOf(models);
-    if (!userAgreesToJumps(instances))
+    if (!userAgreesToJumps(kind, models, instances))
         return false;
 
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
             break;
         __VN_Model *model = vn_grafnodeModel(node);
-        if (!mayFreeze(model, freeze)) // since its father was frozen
+        if (!mayFreeze(model, kind, freeze)) // since its father was frozen
             continue;
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
         float former[4][4];

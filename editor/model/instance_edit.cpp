@@ -38,6 +38,7 @@
 #include "core/system/status.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate/copy_in_scene.h"
+#include "editor/model/duplicate/master_motion.h"
 #include "editor/model/instance_edit.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
@@ -137,8 +138,35 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
     }
 }
 
+namespace
+{
+// An instance shows all of its master, whatever duplicates are set to take along. On the same curve or surface a copy would
+// lie where the master does: it keeps the form that this one has now.
+class WholeCopies
+{
+  public:
+    WholeCopies() : former(VN_glbDuplic)
+    {
+        VN_DuplicSettings &options = VN_glbDuplic;
+        for (int32_t *option :
+             {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim,
+              &options.txt3dGlbAnim, &options.latticeDup, &options.latticeAnim, &options.klusterDup,
+              &options.klusterAnim, &options.shapeAnim, &options.geometryCurr})
+            *option = 1;
+        options.transfoAnim = 0; // vn_MasterMotion
+        options.deformAnim = 0;
+    }
+    ~WholeCopies() { VN_glbDuplic = former; }
+    WholeCopies(const WholeCopies &) = delete;
+
+  private:
+    const VN_DuplicSettings former;
+};
+} // namespace
+
 // The new node, or null
-static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy)
+static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
+                                                const vn_MasterMotion &motion)
 {
     VN_envelopRebuild(copy, 0, 0);
     if (master->type == VN_MODELTYPE_META_SYSTEM)
@@ -156,7 +184,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     wearMaterial(instance, master, copy);
     VN_txtCopyFromSetup(instance, copy, 1, 0);
     takeLattices(instance, copy);
-    VN_modelTransfoAnimCopy(instance, copy);
+    motion.give(copy);
     if (!node || !copyNode)
         return copyNode;
 
@@ -189,6 +217,8 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
         // A damaged scene may hold a master inside itself: its copies would hold instances for ever.
         if (!master || (root && vn_instanceCheckCycle(master, master, nullptr)))
             continue;
+        const vn_MasterMotion motion(instance, master);
+        const WholeCopies whole;
         __VN_Model *copy = VN_modelCopy(master, nullptr);
         if (!copy)
             continue;
@@ -196,7 +226,7 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
         if (all)
             collectInstances(copy, open); // before it gets the children of the instance
         const bool isRoot = !root || root == instance;
-        __VN_GrafNode *node = connectExpandFromInstance(master, instance, copy);
+        __VN_GrafNode *node = connectExpandFromInstance(master, instance, copy, motion);
         if (isRoot) {
             root = copy;
             made = node;
@@ -206,6 +236,18 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
     if (root && vn_branchHasLattice(root))
         VN_modelUpdateDependency(root, nullptr);
     return made;
+}
+
+// What bends a master in the world, or runs through it, can't bend a copy elsewhere.
+static void tellWhatStands(const std::vector<__VN_Model *> &masters)
+{
+    for (__VN_Model *master : masters)
+        for (__VN_Model *part = master; part; part = VN_modelNextSon(master, part))
+            if (int branch;
+                part->waves || VN_modelSplineFitting(part, &branch) || VN_modelPatchFitting(part, &branch))
+                return vn_printMessage(VN_SEVERITY_WARNING,
+                                       "The copy keeps its form: what bends \"%s\" can't bend it.",
+                                       part->name);
 }
 
 void VN_expandInstance(int all)
@@ -222,11 +264,15 @@ void VN_expandInstance(int all)
             instances.push_back(static_cast<__VN_Model *>(node->data));
     }
     std::vector<__VN_GrafNode *> made;
+    std::vector<__VN_Model *> masters;
     for (__VN_Model *instance : instances) {
         if (vn_isGivenUp())
             break;
-        if (__VN_GrafNode *node = VN_modelExpandInstance(instance, all))
+        __VN_Model *master = VN_modelMasterFromInstance(instance);
+        if (__VN_GrafNode *node = VN_modelExpandInstance(instance, all)) {
             made.push_back(node);
+            masters.push_back(master);
+        }
     }
     vn_selectMade(made);
     VN_schemSlideItem = slides;
@@ -236,6 +282,7 @@ void VN_expandInstance(int all)
         VN_statusDisplayMessage("An instance must be selected.", VN_SEVERITY_WARNING);
     else
         vn_refreshAll();
+    tellWhatStands(masters);
 }
 
 // Another master

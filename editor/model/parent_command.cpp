@@ -1,5 +1,6 @@
 // The commands that join models into hierarchies and cut them out again.
 
+#include <algorithm>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -173,8 +174,9 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
     joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
 }
 
-// The hierarchies of these models; false: none
-static bool joinAll(VN_GrafList *list, __VN_Model *father, const std::vector<__VN_Model *> &models)
+// The hierarchies of these models; those that were
+static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
+                                         const std::vector<__VN_Model *> &models)
 {
     std::vector<__VN_Model *> joined;
     for (__VN_Model *model : models) {
@@ -191,16 +193,21 @@ static bool joinAll(VN_GrafList *list, __VN_Model *father, const std::vector<__V
     if (!joined.empty())
         vn_graflistSelectFather(list, VN_findGlData(list, father, VN_GRAF_MODEL));
     tellKeyed(joined, father);
-    return !joined.empty();
+    return joined;
 }
 
-// Looks at the whole scene: once for all that have joined
-static void showJoined()
+static bool closesCycle(const __VN_Model *joined)
+{
+    __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(joined), nullptr);
+    return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
+}
+
+static void showJoined(const std::vector<__VN_Model *> &joined)
 {
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
     vn_refreshAll();
-    if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
+    if (std::any_of(joined.begin(), joined.end(), closesCycle))
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
 }
 
@@ -224,17 +231,17 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
 }
 
 // A new null becomes the father of what was picked.
-static bool joinToNull(VN_GrafList *list, __VN_Model *child)
+static std::vector<__VN_Model *> joinToNull(VN_GrafList *list, __VN_Model *child)
 {
     __VN_Model *null = VN_modelAllocate("null");
     __VN_GrafNode *node = null ? VN_graflistAddData(list, null, VN_GRAF_MODEL, 1) : nullptr;
     if (!node) {
         VN_modelDispose(&null, 0);
-        return false;
+        return {};
     }
     if (!vn_modelMayJoin(null, child)) {
         VN_graflistDeleteGrafnode(list, node);
-        return false;
+        return {};
     }
     const int opened = VN_historyOpenCluster();
     vn_grafnodeSaveHistoryAdd(node);
@@ -242,7 +249,7 @@ static bool joinToNull(VN_GrafList *list, __VN_Model *child)
     vn_graflistSelectFather(list, node);
     if (opened)
         VN_historyCloseCluster();
-    return true;
+    return {child};
 }
 
 void VN_doFather(VN_Event *event)
@@ -276,11 +283,11 @@ void VN_doFather(VN_Event *event)
     }
 
     const vn_HistoryStep step; // with what a skin does with those that join it
-    const bool hasJoined = !picksChild      ? joinAll(list, picked, models)
-                           : models.empty() ? joinToNull(list, VN_modelRoot(picked))
-                                            : joinAll(list, models[0], {picked});
-    if (hasJoined)
-        showJoined();
+    const std::vector<__VN_Model *> joined = !picksChild      ? joinAll(list, picked, models)
+                                             : models.empty() ? joinToNull(list, VN_modelRoot(picked))
+                                                              : joinAll(list, models[0], {picked});
+    if (!joined.empty())
+        showJoined(joined);
     vn_checkScene();
 }
 

@@ -153,6 +153,21 @@ TEST_F(UpdateList, PartsOfAModelOnAPlaneMayNotFollowWhatFollowsThem)
         EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(model))) << model->name;
 }
 
+// Its way would turn with it, and look otherwise each time.
+TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
+{
+    for (const int relation : {VN_REL_NORMAL_CONSTRAINT, VN_REL_TANGENT_CONSTRAINT}) {
+        __VN_Model *track = addModel("track"), *rail = addModel("rail"), *side = addModel("side", rail),
+                   *rider = addModel("rider");
+        link(side, rail);
+        relate(rail, track, VN_REL_EXTRUDED_SURFACE, 2);
+        relate(rider, side, relation);
+        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(rider))) << relation;
+        relate(track, side, relation);
+        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(track))) << relation;
+    }
+}
+
 // A chain of constraints may be a hundred long; fathers don't count.
 TEST_F(UpdateList, LongWaysThroughTheScene)
 {

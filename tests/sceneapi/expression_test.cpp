@@ -5,6 +5,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/matter/light.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
@@ -13,6 +14,7 @@
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
 #include "sceneapi/material.h"
+#include "sceneapi/relation.h"
 #include "sceneapi/shader.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/texture2d_properties.h"
@@ -135,8 +137,8 @@ TEST_F(Formulas, AreMadeInNoTimeAndInNoCircle)
         for (int i = 0; i < count; ++i) {
             QLN_Elem follower = {-1, -1, -1, -1, 0};
             EXPECT_EQ(1, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_NULL, &follower));
-            EXPECT_EQ(
-                0, QLN_expressionCreate(&other, &follower, "etrnx", 0, nullptr, nullptr, "wheel.etrny", &formula))
+            EXPECT_EQ(0, QLN_expressionCreate(&other, &follower, "etrnx", 0, nullptr, nullptr, "wheel.etrny",
+                                              &formula))
                 << said();
         }
         return double(clock() - start) / CLOCKS_PER_SEC;
@@ -149,6 +151,31 @@ TEST_F(Formulas, AreMadeInNoTimeAndInNoCircle)
     ASSERT_EQ(0, QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "wheel.etrny", &first));
     ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "wheel.etrnx", &second));
     EXPECT_EQ(4, QLN_expressionCreate(&other, &wheel, "etrny", 0, nullptr, nullptr, "axle.etrny", &closing));
+}
+
+// Those of places, too, which lie in another group than those of settings
+TEST_F(Formulas, AreSwitchedOffAndOn)
+{
+    ASSERT_EQ(0, create("etrnx", "axle.etrny")) << said();
+    float x = 0, y, z;
+    const struct {
+        int isOn;
+        float place, expected;
+    } steps[] = {{1, 3, 3}, {0, 5, 3}, {1, 6, 6}};
+    for (const auto &[isOn, place, expected] : steps) {
+        int found = -1;
+        ASSERT_EQ(0, QLN_relationSetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &isOn))
+            << said();
+        ASSERT_EQ(0, QLN_relationGetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &found));
+        EXPECT_EQ(isOn, found);
+        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, place, 0, 0}));
+        qln_inScene(&other, [=] {
+            VN_sceneFrameUpdate(int(place));
+            return 0;
+        });
+        ASSERT_EQ(0, QLN_modelGetTranslation(&other, &wheel, QLN_COORDSYS_LOCAL, &x, &y, &z));
+        EXPECT_FLOAT_EQ(expected, x) << isOn;
+    }
 }
 
 // --- shaders

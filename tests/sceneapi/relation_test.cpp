@@ -182,6 +182,21 @@ TEST_F(Related, ThatWouldContradictTheirRecordsAreRefused)
     EXPECT_STREQ("unknown", QLN_reldctRelName(none));
 }
 
+// Else it would climb with each frame.
+TEST_F(Related, NobodyRestsOnAPlaneThatHangsOnHim)
+{
+    const QLN_Elem model = cube(), plane = cube();
+    for (const int relation : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE}) {
+        ASSERT_EQ(0, QLN_relationCreate(&other, 1, &plane, 1, &model, relation, nullptr)) << said();
+        ASSERT_EQ(0, QLN_relationDestroy(&other, 1, &plane, 1, &model, relation)) << said();
+    }
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &plane, &model)) << said();
+    for (const int relation : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE}) {
+        EXPECT_EQ(4, QLN_relationCreate(&other, 1, &plane, 1, &model, relation, nullptr)) << relation;
+        EXPECT_TRUE(elements(model, 0, relation).empty()) << relation;
+    }
+}
+
 TEST_F(Related, NewElementsAreNumbered)
 {
     struct Case {

@@ -1,5 +1,6 @@
 #include "sceneapi/updatelist.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -7,10 +8,14 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/model/model.h"
+#include "core/qstretch/quick_stretch.h"
 #include "sceneapi/element.h"
 #include "sceneapi/fcurve.h"
 #include "tests/sceneapi/scenes.h"
@@ -67,6 +72,36 @@ TEST_F(UpdateLists, ASceneIsEvaluatedAtATimeAndNothingElseMoves)
     EXPECT_EQ(0, VN_glbAnim.evaluating);
     EXPECT_EQ(ownCount, VN_elemDicts[other.dictIndex]->updList.count);
     EXPECT_TRUE(isCurrent(own));
+}
+
+// Such a shape follows from the frames before, whichever was asked for last.
+TEST_F(UpdateLists, WhatSpeedStretchesLooksAsInItsSequence)
+{
+    qln_inScene(&other, [&] {
+        VN_modelAddDefinition(car, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+        VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
+        data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode = 1;
+        VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, models, models, car->elem, car->elem,
+                                         VN_REL_QUICK_STRETCH, 1, 0, data, 1);
+        return 0;
+    });
+    ASSERT_EQ(0, QLN_updatelistGet(&other));
+    const auto lengthAt = [&](int frame) {
+        EXPECT_EQ(0, QLN_updatelistEvalScene(&other, float(frame) / VN_frameRate));
+        const auto *mesh = static_cast<const VN_Mesh *>(car->definition);
+        const auto [least, most] = std::minmax_element(
+            mesh->vertices, mesh->vertices + mesh->nbVertices,
+            [](const VN_Vertex &a, const VN_Vertex &b) { return a.position.x < b.position.x; });
+        return most->position.x - least->position.x;
+    };
+    float inSequence = 0;
+    for (int frame = 1; frame <= 12; ++frame)
+        inSequence = lengthAt(frame);
+    EXPECT_GT(inSequence, 1.01f);
+    for (const int before : {100, 2, 13}) {
+        lengthAt(before);
+        EXPECT_FLOAT_EQ(inSequence, lengthAt(12)) << "after " << before;
+    }
 }
 
 // The car is moved by a curve, and moves the wheel: a list holds all three.

@@ -7,6 +7,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
+#include "core/anim/in_sequence.h"
 #include "core/anim/plot.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
@@ -294,6 +295,16 @@ static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = fal
     VN_updListUpdate(list, time);
 }
 
+void vn_updListUpdateInSequence(VN_UpdList *list, float time)
+{
+    static uint64_t lastCauses;
+    const bool isStretched = hasQuickStretch(*list);
+    updateAsInSequence(list, time,
+                       isStretched && causesOfMotion(*list) != lastCauses && !hasHeldValues(*list, time));
+    if (isStretched)
+        lastCauses = causesOfMotion(*list);
+}
+
 // --- the whole scene
 
 // Both shift keys held
@@ -324,13 +335,7 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
     VN_sceneUpdateTopolist();
     {
         const Evaluating evaluating(!VN_glbAnim.envOptim);
-        static uint64_t lastCauses;
-        VN_UpdList &list = dict->updList;
-        const bool isStretched = hasQuickStretch(list);
-        updateAsInSequence(&list, time,
-                           isStretched && causesOfMotion(list) != lastCauses && !hasHeldValues(list, time));
-        if (isStretched)
-            lastCauses = causesOfMotion(list);
+        vn_updListUpdateInSequence(&dict->updList, time);
     }
 
     if (camera && copyBack && VN_procData->camera && VN_procData->camera != camera)

@@ -203,8 +203,7 @@ class Sort
         if (!forward || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
             return nullptr;
         __VN_Elem *head = VN_elemdictGetElem(dict, chapter, part->hierRoot);
-        const bool isWaiting = head && head->deleteState == VN_ELEM_LIVE &&
-                               head->forward.nbGroups > group &&
+        const bool isWaiting = head && head->deleteState == VN_ELEM_LIVE && head->forward.nbGroups > group &&
                                head->forward.groups[group].visit == NOT_VISITED;
         return isWaiting && vn_relCheck(&head->forward, group, VN_REL_ORDER_ROOT_LEAF) >= 0 ? head : nullptr;
     }
@@ -595,13 +594,56 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
     return found;
 }
 
+// Whether a shape is made of a model, or of what hangs on it. The surfaces of a solid hang on a null, which is told what they
+// are made of.
+static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
+{
+    std::unordered_set<const __VN_Elem *> found = {shape};
+    std::vector<const __VN_Elem *> open = {shape};
+    while (!open.empty()) {
+        const __VN_Elem *elem = open.back();
+        open.pop_back();
+        const auto *part = static_cast<const __VN_Model *>(elem->data);
+        __VN_Model *above = part ? part->father : nullptr;
+        if (const __VN_Elem *solid =
+                above && above->type == VN_MODELTYPE_NULL ? VN_edGetElemFromModel(above, nullptr) : nullptr;
+            solid && found.insert(solid).second)
+            open.push_back(solid);
+        if (elem->forward.nbGroups <= VN_RELGR_GEOM)
+            continue;
+        for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
+            const __VN_Elem *source =
+                relation.chapter == VN_cid.id[VN_CHAP_MODELS] ? liveTarget(dict, &relation) : nullptr;
+            for (auto *of = source ? static_cast<__VN_Model *>(source->data) : nullptr; of; of = of->father)
+                if (of == model->data)
+                    return true;
+            if (source && found.insert(source).second)
+                open.push_back(source);
+        }
+    }
+    return false;
+}
+
+// Who is turned by a curve or surface reads its shape, for which the sort doesn't wait.
+static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    for (const VN_ARelation &relation : vn_relations(elem->forward))
+        if (relation.id == VN_REL_NORMAL_CONSTRAINT || relation.id == VN_REL_TANGENT_CONSTRAINT)
+            if (const __VN_Elem *shape =
+                    relation.chapter == VN_cid.id[VN_CHAP_MODELS] ? liveTarget(dict, &relation) : nullptr;
+                shape && isMadeOf(dict, shape, elem))
+                return true;
+    return false;
+}
+
 // A model that rests on a plane waits for all that hangs on it, from where the sort of a scene lets each way back pass. That
 // these follow each other in a circle is seen by the stored relations alone.
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
     return VN_elemdictGetElem(dict, models, changed->index) != changed ||
-           Sort(reldict, dict, &dict->localUpdList, true, true).element(models, changed, VN_RELGR_TRANSFO);
+           (!turnsByItself(dict, changed) &&
+            Sort(reldict, dict, &dict->localUpdList, true, true).element(models, changed, VN_RELGR_TRANSFO));
 }
 
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)

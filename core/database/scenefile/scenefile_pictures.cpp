@@ -239,6 +239,7 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
         return 0;
     if (!LockWhenWriting::take())
         return 0;
+    VN_dbDatabaseCreateAChapter(dict, db, VN_cid.id[VN_CHAP_PICTURES], 1); // the database may lack it
     // What came while the user was asked stays: then the copy gets a free name.
     for (const Picture &picture : outside)
         copies.add(picture.name, picture.isSequence,

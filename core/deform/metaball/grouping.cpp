@@ -1,6 +1,8 @@
 #include "core/deform/metaball/grouping.h"
 
 #include <algorithm>
+#include <numeric>
+#include <ranges>
 
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
@@ -11,6 +13,9 @@ vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBal
     for (const metaGroup *group = system->groups; group; group = group->next) {
         records.push_back(group);
         groups.push_back(group->name);
+        for (const metaMember *member = group->members; member; member = member->next)
+            if (member->ball)
+                listed.push_back(member->ball->owner);
     }
     const auto numberOf = [&](const metaGroup *group) {
         const auto found = std::ranges::find(records, group);
@@ -21,8 +26,10 @@ vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBal
         groupOf.push_back(numberOf(ball->group));
     }
     for (const metaUnblend *pair = system->unblends; pair; pair = pair->next)
-        if (const auto [a, b] = std::minmax({numberOf(pair->a), numberOf(pair->b)}); a >= 0 && a != b)
+        if (const auto [a, b] = std::minmax({numberOf(pair->a), numberOf(pair->b)}); a >= 0 && a != b) {
             apart.insert({a, b});
+            listedApart.emplace_back(pair->a->name, pair->b->name);
+        }
 }
 
 void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
@@ -37,10 +44,29 @@ void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
     for (size_t i = groups.size(); i-- > 0;)
         if (VN_metaSystemAddGroup(system, groups[i].c_str(), &records[i]) < 0)
             return;
-    for (size_t i = balls.size(); i-- > 0;)
+    std::map<const __VN_Model *, size_t> places;
+    for (const __VN_Model *owner : listed)
+        places.emplace(owner, places.size());
+    std::vector<size_t> order(balls.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](size_t i) {
+        const auto found = places.find(balls[i]->owner);
+        return found != places.end() ? found->second : places.size();
+    });
+    for (const size_t i : order | std::views::reverse)
         if (groupOf[i] >= 0)
             vn_metaGroupAddBall(records[groupOf[i]], balls[i]);
-    for (const auto &[a, b] : apart)
+    std::set<std::pair<int, int>> others = apart;
+    std::vector<std::pair<int, int>> pairs;
+    const auto numberOf = [&](const std::string &name) {
+        return int(std::ranges::find(groups, name) - groups.begin());
+    };
+    for (const auto &[a, b] : listedApart)
+        if (const std::pair<int, int> pair = {numberOf(a), numberOf(b)};
+            others.erase(std::minmax(pair.first, pair.second)))
+            pairs.push_back(pair);
+    pairs.insert(pairs.end(), others.begin(), others.end());
+    for (const auto &[a, b] : pairs | std::views::reverse)
         vn_metaSystemSetBlending(system, records[a], records[b], 0);
     VN_metaballTouch(nullptr, system);
 }

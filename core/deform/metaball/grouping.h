@@ -17,6 +17,9 @@ struct vn_MetaGrouping {
     std::vector<const __VN_Model *> owners; // of the balls, which may have gone since and come back as others
     std::vector<int> groupOf;               // of each ball; -1 none
     std::vector<std::string> groups;
+    // The owners and the groups that don't blend, as the system lists them: their order is in the files
+    std::vector<const __VN_Model *> listed;
+    std::vector<std::pair<std::string, std::string>> listedApart;
     std::set<std::pair<int, int>> apart; // the groups that don't blend; the lower number first
     int current = -1;                    // group; -1 none
 

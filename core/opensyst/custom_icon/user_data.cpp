@@ -28,7 +28,7 @@ enum { LINE = 40, MODEL_LINE = 160 };
 
 // ---- Blocks
 
-static constexpr const char *allBlocks[] = {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE", "CUSF"};
+static constexpr const char *allBlocks[] = {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE", "CUSF", "CUSG"};
 
 static std::string_view block(const __VN_Model *icon, const char *tag)
 {
@@ -239,6 +239,7 @@ void VN_cusAddUserData(__VN_Model *icon)
     setBlock(icon, "CUSC", keys);
     setBlock(icon, "CUSD", curves);
     setBlock(icon, "CUSE", coloursOf(*effect));
+    setBlock(icon, "CUSG", isDso || curves.empty() ? "" : "=" + keys);
     if (!effect->disabled) // else nobody knows here what the user wants
         setBlock(icon, "CUSF", effect->active ? "" : "detached");
 }
@@ -488,11 +489,13 @@ static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *i
 static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *instance,
                            std::vector<KeptCurve> *kept)
 {
-    const std::string_view curves = block(icon, "CUSD");
-    if (!curves.empty() || vn_cusIsDso(instance))
+    const std::string_view curves = block(icon, "CUSD"), keys = block(icon, "CUSC"),
+                           former = block(icon, "CUSG");
+    const bool areRenewed = !former.empty() && former.substr(1) != keys; // by an older version
+    if ((!curves.empty() && !areRenewed) || vn_cusIsDso(instance))
         return readBlock(curves,
                          [=](BinaryReader &in, long size) { return readCurves(in, size, instance, kept); });
-    return readBlock(block(icon, "CUSC"), [=](BinaryReader &in, long size) {
+    return readBlock(keys, [=](BinaryReader &in, long size) {
         return readKeys(in, size, instance->dialog.values.next, kept);
     });
 }

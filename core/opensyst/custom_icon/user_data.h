@@ -11,8 +11,8 @@ struct custom_effect_list_struct;
 
 // What an icon's model file keeps of its effect, in blocks of user data: CUSA names it, CUSB has the values and, for the
 // commands of a program, models and tags; CUSD the curves of its values. CUSC has what older versions read of a program's
-// curves; where both are there, CUSD holds. CUSE has the colours, which no line of CUSB can hold, and CUSF is there while the
-// effect is detached.
+// curves; where both are there, CUSD holds, unless CUSC is no longer as CUSG has it: then an older version has changed it since.
+// CUSE has the colours, which no line of CUSB can hold, and CUSF is there while the effect is detached.
 
 struct vn_IconHeader {
     std::string module; // "" in the first version

@@ -28,6 +28,39 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
+// ---- What has no keys
+
+// inSeconds: frames that an expression reads don't count
+static bool isDrivenByTime(const VN_Expression &expression, bool inSeconds)
+{
+    const auto isTime = [](expr_node *, VN_ExpNopNode *leaf, void *onlySeconds) {
+        return int(leaf->kind == VN_EXPNOP_TIME ||
+                   (leaf->kind == VN_EXPNOP_FRAME_CURRENT && !*static_cast<const bool *>(onlySeconds)));
+    };
+    bool any = VN_exprTraverse(expression.root, isTime, &inSeconds) != nullptr;
+    for (int i = 0; i < expression.nbVars; ++i)
+        any |= VN_exprTraverse(expression.vars[i].tree, isTime, &inSeconds) != nullptr;
+    return any;
+}
+
+// Only keys go to other frames, or with them to other seconds.
+static void tellWhatKeepsItsTime(bool inSeconds)
+{
+    const auto any = [](VN_ChapKind chapter, auto moves) {
+        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), chapter)))
+            if (elem->data && moves(elem->data))
+                return true;
+        return false;
+    };
+    if (any(VN_CHAP_WAVES,
+            [](const void *wave) { return static_cast<const wave_list_struct *>(wave)->model != nullptr; }) ||
+        any(VN_CHAP_EXPRESSIONS, [=](const void *formula) {
+            return isDrivenByTime(*static_cast<const VN_Expression *>(formula), inSeconds);
+        }))
+        VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
+                                          : "Waves and expressions of time keep their frames.");
+}
+
 // ---- Play control
 
 static int32_t keepsFrames = 0; // when the rate changes
@@ -64,40 +97,15 @@ int vn_playctrlDialogBox()
     const float former = VN_frameRate;
     VN_frameRate = isRate(rate) ? rate : DEFAULT_RATE;
     keepsFrames = keeps;
-    if (keeps && VN_frameRate != former)
+    if (keeps && VN_frameRate != former) {
         vn_dictFcurvesScale(vn_currentDict(), former / VN_frameRate);
+        tellWhatKeepsItsTime(true);
+    }
     VN_playboxUpdate();
     return 1;
 }
 
 // ---- All keys of a range
-
-static bool isDrivenByTime(const VN_Expression &expression)
-{
-    const auto isTime = [](expr_node *, VN_ExpNopNode *leaf, void *) {
-        return int(leaf->kind == VN_EXPNOP_FRAME_CURRENT || leaf->kind == VN_EXPNOP_TIME);
-    };
-    bool any = VN_exprTraverse(expression.root, isTime, nullptr) != nullptr;
-    for (int i = 0; i < expression.nbVars; ++i)
-        any |= VN_exprTraverse(expression.vars[i].tree, isTime, nullptr) != nullptr;
-    return any;
-}
-
-// Only keys go to other frames.
-static void tellWhatKeepsItsTime()
-{
-    const auto any = [](VN_ChapKind chapter, auto moves) {
-        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), chapter)))
-            if (elem->data && moves(elem->data))
-                return true;
-        return false;
-    };
-    if (any(VN_CHAP_WAVES,
-            [](const void *wave) { return static_cast<const wave_list_struct *>(wave)->model != nullptr; }) ||
-        any(VN_CHAP_EXPRESSIONS,
-            [](const void *formula) { return isDrivenByTime(*static_cast<const VN_Expression *>(formula)); }))
-        VN_displayStatusMessage("Waves and expressions of time keep their frames.");
-}
 
 // The scene's last one, or that of a key behind it
 static int lastAnimatedFrame()
@@ -131,7 +139,7 @@ void vn_sequenceDialogBox(int wholeScene)
             return VN_displayStatusError("The middle frame must lie between the two others.");
         vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
         if (wholeScene)
-            tellWhatKeepsItsTime();
+            tellWhatKeepsItsTime(false);
     };
     vn_runDialog(
         DIALOG, propose, [](auto...) {}, accept);

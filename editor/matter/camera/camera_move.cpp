@@ -1,3 +1,7 @@
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -16,8 +20,10 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/errors.h"
 #include "core/system/manipulation.h"
 #include "core/system/question.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/matter/camera.h"
 #include "editor/model/transform/panel_numbers.h"
@@ -149,6 +155,52 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
     }
 }
 
+namespace
+{
+// Where models and lights stand before they are moved
+class FormerPlaces
+{
+  public:
+    explicit FormerPlaces(VN_GrafList *list)
+    {
+        for (__VN_GrafNode *node : vn_nodes(list))
+            if (isPlaced(node))
+                places.emplace_back(node, placeOf(node));
+    }
+
+    // What a formula or a constraint places has gone back since.
+    void tellWhatStayed(const VN_Vector &delta) const
+    {
+        __VN_GrafNode *first = nullptr;
+        int others = -1;
+        for (const auto &[node, former] : places)
+            if (length(placeOf(node) - former - delta) > 0.001f * length(delta) && ++others == 0)
+                first = node;
+        const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
+        if (first)
+            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\"%s stayed behind: placed by formulas or constraints.",
+                            VN_grafnodeGetName(first), more.c_str());
+    }
+
+  private:
+    static bool isPlaced(const __VN_GrafNode *node)
+    {
+        int branch;
+        __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_grafnodeModel(node) : nullptr;
+        return model ? !VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch)
+                     : node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT;
+    }
+    static VN_Vector placeOf(const __VN_GrafNode *node)
+    {
+        VN_Vector place = {};
+        VN_constrLocation(node->data, node->type, &place);
+        return place;
+    }
+
+    std::vector<std::pair<__VN_GrafNode *, VN_Vector>> places;
+};
+} // namespace
+
 void VN_camAndScnToOrigin()
 {
     if (VN_glbManip.translateMode == VN_MANIP_LCL) {
@@ -166,6 +218,7 @@ void VN_camAndScnToOrigin()
         return;
 
     const VN_Vector delta = -camera->position;
+    const FormerPlaces places(list);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
             VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
@@ -182,4 +235,5 @@ void VN_camAndScnToOrigin()
         moveCurves(dict, VN_CHAP_SCENES, VN_ATTR_FOG_BASE, VN_FCV_FOG_BASE - 1, &delta, VN_RELGR_PARAM); // Y
     }
     VN_sceneRefresh();
+    places.tellWhatStayed(delta);
 }

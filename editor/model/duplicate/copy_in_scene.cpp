@@ -31,6 +31,7 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
+#include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/ui/keymode/keys.h"
 
@@ -183,6 +184,9 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     __VN_GrafNode *ancestor = nullptr;
     if (source->type == VN_MODELTYPE_METABALL && !instance)
         joinSystem(source, added);
+    else if (source->father && !instance &&
+             vn_isKeyedBelowParent(copy)) // the keys that it has got count from there
+        vn_modelJoinInPlace(VN_findGlData(list, source->father, VN_GRAF_MODEL), added);
     else if (link && always && parent)
         vn_modelJoinInPlace(parent, added);
     else if (link && node && VN_modelUnselectedParent(node, &ancestor) && ancestor)

@@ -6,7 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/element_anim/element_relations.h"
 #include "core/construction/model_mesh.h"
+#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
@@ -190,27 +192,44 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     return sources;
 }
 
-// Those of the nodes and all below them; symmetries tie two, and are told of both
-static void tellConstraints(const std::vector<Source> &sources)
+// What moves or bends a model and stays behind when it is copied; symmetries tie two, and are told of both. Null: nothing
+static const char *whatIsLeft(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const auto isFormula = [](const __VN_Elem *, const VN_ARelation &rel, int) {
+        return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
+    };
+    return vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1) ? "constraints"
+           : elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS], isFormula)
+               ? "formulas"
+           : model->waves ? "waves"
+                          : nullptr;
+}
+
+// Of the nodes and all below them
+static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
     const __VN_Model *first = nullptr;
+    const char *what = nullptr;
     int others = -1;
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
         for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
              --left, node = node->next) {
-            __VN_Model *model = vn_grafnodeModel(node);
-            if (!model || (!vn_isConstrained(node) && !VN_symmetryGetElem(model, nullptr, nullptr, 0, 1)))
+            const char *behind = vn_grafnodeModel(node) ? whatIsLeft(node) : nullptr;
+            if (!behind)
                 continue;
-            first = first ? first : model;
-            ++others;
+            if (++others == 0) {
+                first = vn_grafnodeModel(node);
+                what = behind;
+            }
         }
     }
     if (!first)
         return;
     const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
-    vn_printMessage(VN_SEVERITY_WARNING, "Not copied: the constraints of \"%s\"%s.", first->name,
-                    more.c_str());
+    vn_printMessage(VN_SEVERITY_WARNING, "Not copied: the %s of \"%s\"%s.", what, first->name, more.c_str());
 }
 
 // With steps each copy is made from the one before and moved on.
@@ -247,7 +266,7 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
     }
     vn_closeCopyGroup(list, group, last);
     if (!instance)
-        tellConstraints(sources);
+        tellWhatIsLeft(sources);
 }
 
 static void duplicate(int polygons, int instance, const __VN_RepetitionData *steps)

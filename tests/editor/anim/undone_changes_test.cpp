@@ -125,6 +125,17 @@ struct Scene : ItemScene {
         groups.toggleApart(0);
         groups.storeIn(system);
     }
+    // Files keep the order in which the system lists its groups and their members, whatever the hierarchy says.
+    void groupOtherwise()
+    {
+        group();
+        auto *system = static_cast<VN_MetaSystem *>(clay->definition);
+        metaGroup *left = system->groups, *right = left->next;
+        for (const __VN_Model *ball : {clay->son, clay->son->brother})
+            vn_metaGroupAddBall(right, static_cast<VN_Metaball *>(ball->definition));
+        vn_metaSystemSetBlending(system, left, right, 1);
+        vn_metaSystemSetBlending(system, right, left, 0);
+    }
     void deleteGrouped() { VN_graflistDeleteNode(list, nodeOf(clay->son), 1); }
 
     void connect()
@@ -326,6 +337,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Change{"its keys get other times", &Scene::loosen, &Scene::moveKey},
                     Change{"metaballs are grouped", &Scene::nothing, &Scene::group},
                     Change{"one of them is deleted", &Scene::group, &Scene::deleteGrouped},
+                    Change{"or one that is listed otherwise", &Scene::groupOtherwise, &Scene::deleteGrouped},
                     Change{"the first device is connected", &Scene::nothing, &Scene::connect},
                     Change{"a model stands for another one", &Scene::nothing, &Scene::substitute},
                     Change{"lines get another colour", &Scene::nothing, &Scene::paint},

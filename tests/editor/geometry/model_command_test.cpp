@@ -33,12 +33,14 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -900,6 +902,47 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
         }
     }
     VN_glbDuplic = former;
+}
+
+// Its skin goes on following the joints, which bend later, too.
+TEST_F(ModelCommand, TheImageOfALimbBends)
+{
+    using enum dialogs::symmetry_plane::Item;
+    __VN_Model *limb = VN_chainCreate({2, 0, 0}, {}), *end = limb;
+    models.push_back(limb);
+    for (int i = 0; i < 3; ++i)
+        end = VN_chainAddJoint(end, 0, 0, {}, 2, VN_IKCNS_NONE);
+    ASSERT_TRUE(end);
+    __VN_Model *skin = add("skin", VN_MODELTYPE_MESH, meshOver(8, 12, true, [](double round, double along) {
+                               const VN_Vector point = turned(round, 0.4, 6 * along);
+                               return VN_Vector{point.y, point.x, point.z};
+                           }));
+    std::erase(models, skin);
+    VN_modelCreateParent(VN_findGlData(list, limb->son, VN_GRAF_MODEL),
+                         VN_findGlData(list, skin, VN_GRAF_MODEL), 0);
+    const VN_Vector one = {1, 1, 1}, none = {};
+    VN_modelSetState(skin, &one, &none, &none);
+    skin->envRole = VN_ENV_LOCAL;
+    VN_envelopSkelAssign(skin, limb, 100, VN_ASSMTHD_NEAREST);
+    const auto bend = [](__VN_Model *root, float angle) {
+        const VN_Vector turn = {0, 0, angle};
+        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, 0);
+        VN_envelopHierUpdate(root);
+    };
+    bend(limb, 0.8f);
+
+    VN_clearSelection(nullptr);
+    VN_selectGrafnode(list, VN_findGlData(list, limb, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+    __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+    ASSERT_TRUE(image);
+    const __VN_Model *mirrored = image->son->son;
+    while (mirrored && mirrored->type != VN_MODELTYPE_MESH)
+        mirrored = mirrored->brother;
+    ASSERT_TRUE(mirrored);
+    expectMirrored(mirrored, skin);
+    bend(limb, -0.5f);
+    bend(image, -0.5f);
+    expectMirrored(mirrored, skin);
 }
 
 // More would leave crossing polygons behind, and 0 corners that lie on each other.

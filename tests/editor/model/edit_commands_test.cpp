@@ -206,6 +206,9 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
             return corner;
         };
         const VN_Vector before = shown();
+        select({instance}); // it has no points that could take its place
+        vn_freezeSelection(kind);
+        EXPECT_LT(length(shown() - before), 1e-4f) << kind;
         select({master});
         vn_freezeSelection(kind);
         EXPECT_LT(length(shown() - before), 1e-4f) << kind;

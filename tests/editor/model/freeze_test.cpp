@@ -621,10 +621,13 @@ TEST_F(Freezes, OfWhatHoldsAClusterLeaveItWhereItIsHeld)
 TEST_F(Freezes, TellWhichModelsJump)
 {
     __VN_Model *still = add("still", VN_MODELTYPE_MESH, tube(0.5, 2)),
-               *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));
+               *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2)),
+               *held = add("held", VN_MODELTYPE_MESH, tube(0.5, 2)),
+               *post = add("post", VN_MODELTYPE_MESH, tube(0.5, 2));
     const VN_Vector size = {0.2f, 0.2f, 0.2f}, turn = {0, 0, 0}, place = {3, 1, 0};
-    for (__VN_Model *model : {still, ball})
+    for (__VN_Model *model : {still, ball, post})
         VN_modelSetState(model, &size, &turn, &place);
+    VN_itemSetConstraint(held, VN_GRAF_MODEL, post, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     fill(animate(ball, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
     VN_sceneFrameUpdate(VN_frameCurrent);
 
@@ -634,7 +637,7 @@ TEST_F(Freezes, TellWhichModelsJump)
         bool jumps;
     } cases[] = {{still, VN_FREEZE_ALL, false},
                  {ball, VN_FREEZE_SCALING, false}, // its keys only move it
-                 {ball, VN_FREEZE_TRANSLATION, true}};
+                 {held, VN_FREEZE_TRANSLATION, true}};
     for (const auto &[model, kind, jumps] : cases) {
         VN_graflistUnselectAll(list);
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
@@ -645,6 +648,45 @@ TEST_F(Freezes, TellWhichModelsJump)
         EXPECT_EQ(jumps, farthest(before, seen({model})) > 1) << model->name << kind;
         EXPECT_EQ(jumps, told.find(" jumps: ") != std::string::npos) << told;
     }
+}
+
+// Nobody is there to agree: what would change the film stays as it is.
+TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
+{
+    const struct {
+        const char *what;
+        int curve;
+        bool ofSon;
+        int asks; // kinds of freezes
+    } cases[] = {{"moved", VN_FCV_MODEL_TRANSLATION_X, false, ALL | TRANSLATION},
+                 {"turned", VN_FCV_MODEL_ROTATION_Y, false, ALL | ROTATION | TRANSLATION},
+                 {"stretched", VN_FCV_MODEL_SCALING_Z, false, ALL | SCALING | ROTATION | TRANSLATION},
+                 {"son moved", VN_FCV_MODEL_TRANSLATION_X, true, ALL | SCALING | ROTATION | TRANSLATION},
+                 {"son turned", VN_FCV_MODEL_ROTATION_Y, true, ALL | ROTATION},
+                 {"son stretched", VN_FCV_MODEL_SCALING_Z, true, ALL | SCALING}};
+    for (const auto &[what, curve, ofSon, asks] : cases)
+        for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
+            __VN_Model *body = add("body", VN_MODELTYPE_MESH, tube(0.5, 2)),
+                       *son = add("son", VN_MODELTYPE_MESH, tube(0.2, 1), body);
+            VN_edAddModel(son, nullptr, 0);
+            link(son, body);
+            const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {3, 1, 0}, above = {0, 2, 0};
+            VN_modelSetState(body, &size, &turn, &place);
+            VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
+            fill(animate(ofSon ? son : body, curve), {{0, 1.5f}, {1, 40}});
+            VN_sceneFrameUpdate(VN_frameCurrent);
+
+            const std::vector<VN_Vector> before = seen({body, son});
+            const VN_Vector scaling = body->scal, rotation = body->vrot, translation = body->trans;
+            VN_graflistUnselectAll(list);
+            VN_findGlData(list, body, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+            vn_freezeSelection(kind);
+            const bool isFormer = length(body->scal - scaling) + length(body->vrot - rotation) +
+                                      length(body->trans - translation) <
+                                  1e-6f;
+            EXPECT_EQ((asks >> kind & 1) != 0, isFormer) << what << " " << kind;
+            EXPECT_LT(farthest(before, seen({body, son})), 2e-2f) << what << " " << kind;
+        }
 }
 
 // Else the next save asks whether what it finds in the database shall be renamed.

@@ -1,0 +1,205 @@
+// Who reorganises a scene leaves its film as it is: copies go on moving as what they stand for.
+
+#include <utility>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/parenting.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "editor/model/commands.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/instance_edit.h"
+#include "tests/anim/animated_scene.h"
+
+namespace
+{
+
+struct KeptMotion : AnimatedScene {
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        list->multiSelect = 1;
+        VN_uniqueNameFlag = 0;
+        VN_glbDuplic.connectionTo = 0;
+    }
+    void TearDown() override
+    {
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
+        VN_historyDispose();
+        models.clear();
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(node->data));
+        VN_glbDuplic = formerOptions;
+        VN_uniqueNameFlag = 1;
+        AnimatedScene::TearDown();
+    }
+
+    __VN_Model *show(const char *name, __VN_Model *father, VN_Vector place, VN_Vector turn = {})
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        if (father)
+            VN_modelCreateParent(nodeOf(father), node, 0);
+        const VN_Vector one = {1, 1, 1};
+        VN_modelSetState(model, &one, &turn, &place);
+        return model;
+    }
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+    void select(__VN_Model *model)
+    {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_BRANCH);
+    }
+
+    // What a command has made; null: not one model alone
+    const __VN_Model *selected() const
+    {
+        const __VN_Model *found = nullptr;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (const __VN_Model *model = vn_grafnodeModel(node);
+                node->selected != VN_SELECTED_NOT && node->selected != VN_SELECTED_MEMBER)
+                found = found ? nullptr : model;
+        return found;
+    }
+
+    const VN_DuplicSettings formerOptions = VN_glbDuplic;
+};
+
+// A point of the model in the world, where the one is seen through the other's place
+VN_Vector seenAt(const __VN_Model *part, const __VN_Model *master, const __VN_Model *instance)
+{
+    VN_Vector point = {1, 2, 3};
+    float back[4][4];
+    VN_vectorMultiplyMatrix(&point, part->gmat, &point, 1);
+    VN_matrixInverse(master->gmat, back);
+    VN_vectorMultiplyMatrix(&point, back, &point, 1);
+    VN_vectorMultiplyMatrix(&point, instance->gmat, &point, 1);
+    return point;
+}
+
+constexpr int moments[] = {1, 10, 25};
+
+} // namespace
+
+TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
+{
+    for (const int copiesKeys : {0, 1}) {
+        VN_glbDuplic.transfoAnim = copiesKeys;
+        __VN_Model *figure = show("figure", nullptr, {1, 0, 0}), *arm = show("arm", figure, {0, 2, 0}),
+                   *hand = show("hand", arm, {1, 0, 0}), *fly = show("fly", nullptr, {3, 3, 3}),
+                   *tied = show("tied", figure, {});
+        animate(figure, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 9}});
+        animate(arm, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
+        animate(hand, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 2}});
+        animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
+        ASSERT_TRUE(
+            VN_itemSetConstraint(tied, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
+        __VN_Model *twin = show("twin", nullptr, {-5, 0, 2}, {0, 1, 0});
+        twin->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(twin, figure);
+        animate(twin, VN_FCV_MODEL_TRANSLATION_Z, {{0, 2}, {1, -3}});
+
+        std::vector<VN_Vector> before;
+        for (const int frame : moments) {
+            VN_sceneFrameUpdate(frame);
+            for (const __VN_Model *part : {arm, hand, tied})
+                before.push_back(seenAt(part, figure, twin));
+        }
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        select(twin);
+        VN_expandInstance(0);
+
+        const __VN_Model *copy = selected();
+        ASSERT_TRUE(copy && copy != figure && copy->son);
+        const __VN_Model *parts[3] = {};
+        for (const __VN_Model *son = copy->son; son; son = son->brother)
+            parts[son->son ? 0 : 2] = son;
+        ASSERT_TRUE(parts[0] && parts[2]);
+        parts[1] = parts[0]->son;
+        size_t i = 0;
+        for (const int frame : moments) {
+            VN_sceneFrameUpdate(frame);
+            for (const __VN_Model *part : parts) {
+                EXPECT_LT(length(seenAt(part, copy, copy) - before[i]), 1e-3f)
+                    << part->name << " at " << frame << (copiesKeys ? " with keys" : "");
+                ++i;
+            }
+        }
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    }
+}
+
+// The goal of a chain's end stands in the world, where the master's limb reaches for it.
+TEST_F(KeptMotion, TheLimbsOfAnExpandedInstanceBendAsThoseOfItsMaster)
+{
+    __VN_Model *limb = VN_chainCreate({1, 0, 0}, {}), *end = limb;
+    for (int i = 0; i < 2; ++i)
+        end = VN_chainAddJoint(end, 0, 1, {float(3 + 2 * i), float(1 - i), 0}, 0, VN_IKCNS_NONE);
+    ASSERT_TRUE(end);
+    animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 2}});
+    animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 2}});
+    __VN_Model *twin = show("twin", nullptr, {-5, 0, 2}, {0, 1, 0});
+    twin->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(twin, limb);
+
+    std::vector<VN_Vector> before;
+    for (const int frame : moments) {
+        VN_sceneFrameUpdate(frame);
+        before.push_back(seenAt(end, limb, twin));
+    }
+    EXPECT_GT(length(before.back() - before.front()), 1);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    select(twin);
+    VN_expandInstance(0);
+    const __VN_Model *copy = selected(), *copiedEnd = copy;
+    while (copiedEnd && copiedEnd->son)
+        copiedEnd = copiedEnd->son;
+    ASSERT_TRUE(copy && copiedEnd != copy);
+    size_t i = 0;
+    for (const int frame : moments) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_LT(length(seenAt(copiedEnd, copy, copy) - before[i++]), 1e-2f) << frame;
+    }
+}
+
+// Keys of a child count from its father.
+TEST_F(KeptMotion, ACopyWithTheKeysOfAChildMovesAsThat)
+{
+    __VN_Model *car = show("car", nullptr, {5, 0, 0}), *seat = show("seat", car, {1, 0, 0}),
+               *mirror = show("mirror", car, {0, 1, 0});
+    const VN_Vector two = {2, 2, 2};
+    VN_modelSetScaling(car, &two, VN_SELECT_BRANCH, 0);
+    animate(seat, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 3}});
+    const struct {
+        __VN_Model *model;
+        int copiesKeys;
+        const __VN_Model *father;
+    } cases[] = {{seat, 1, car}, {seat, 0, nullptr}, {mirror, 1, nullptr}};
+    for (const auto &[model, copiesKeys, father] : cases) {
+        VN_glbDuplic.transfoAnim = copiesKeys;
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        select(model);
+        vn_duplicateSelection(0, 0);
+        const __VN_Model *copy = selected();
+        ASSERT_TRUE(copy && copy != model);
+        EXPECT_EQ(father, copy->father) << model->name << copiesKeys;
+        for (const int frame : moments) {
+            if (model == seat && !copiesKeys && frame != VN_frameCurrent)
+                continue;
+            VN_sceneFrameUpdate(frame);
+            EXPECT_LT(length(copy->gtrs - model->gtrs), 1e-4f) << model->name << " at " << frame;
+        }
+    }
+}
