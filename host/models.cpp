@@ -57,6 +57,11 @@ void importModel(const std::string &file, const std::string &database)
     check(QLN_sceneCreate(&scene), "There is no room for a scene.");
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read.");
     check(QLN_sceneAim(&scene, &root), "The camera can't be placed.");
+    // Far away, so that models of any size have light and dark sides
+    QLN_Elem sun;
+    check(QLN_lightCreate(&scene, VN_LIGHT_INFINITE, &sun) ||
+              QLN_lightSetPosition(&scene, &sun, 0.2f, 0.82f, 0.53f),
+          "The scene can't have a light.");
     // Other programs show both sides of a leaf.
     check(QLN_sceneSetRenCtrlBackfaceCullingFlag(&scene, 0),
           "The scene can't show both sides of its surfaces.");

@@ -15,6 +15,7 @@
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
 #include "core/matter/own_picture.h"
+#include "core/matter/picture_path.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -79,7 +80,7 @@ inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &pictu
                                int repeats = 1)
 {
     const std::string own = vn_ownPicture(picture, false);
-    if (own.empty())
+    if (own.empty() || !fs::exists(vn_picturePath(own) + ".pic"))
         throw std::runtime_error("can't take the picture " + picture);
     __VN_LclMap *texture = VN_textureAllocate();
     VN_strSet(&texture->name, fs::path(own).filename().c_str());

@@ -114,6 +114,7 @@ int VN_lightValidateAreaLight(light *light);    // after `area` was stored
 int VN_lightValidateAreaType(light *light);     // after `areaType`
 int VN_lightValidateAreaRotation(light *light); // after `areaRotation`: matrix and outline
 int VN_lightValidateAreaScaling(light *light);  // after `areaScaling`
+int VN_validLightAreaType(light *light, int type);     // a rectangle, sphere or disk
 int VN_validLightShadowType(light *light, int type);   // 3 and 4 only for spots
 int VN_validLightMapRes(light *light, int resolution); // at least 1
 int VN_validLightFilterStep(light *light, int step);   // at least 1

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <memory>
 
 #include "core/editor_calls.h"
@@ -19,8 +20,11 @@
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
+#include "core/system/temporary.h"
 #include "editor/picture/screen_picture.h"
 #include "platform/gl/gl.h"
+
+namespace fs = std::filesystem;
 
 namespace
 {
@@ -28,7 +32,11 @@ namespace
 class Composition
 {
   public:
-    explicit Composition(const vn_Composite &wanted) : job(wanted) {}
+    explicit Composition(const vn_Composite &wanted)
+        : job(wanted), hasFourDigits(job.isSequence && job.first >= 0 && job.files == VN_FRAME_WHOLE &&
+                                     vn_framesHaveFourDigits(job.name, ".pic"))
+    {
+    }
 
     std::vector<std::string> oldFiles()
     {
@@ -49,6 +57,8 @@ class Composition
         if (!isSound())
             return false;
         count = pictures();
+        if (count > 1 && !keepFormer())
+            return refuse("The frames that are replaced can't be kept for the others");
         for (number = 0; number < count; ++number) {
             frame = number / job.repeat * job.step;
             vn_printMessage(VN_SEVERITY_STATUS, "Compositing %s", target().c_str());
@@ -95,9 +105,53 @@ class Composition
 
     std::string target() const
     {
-        if (job.isSequence)
-            return job.name + "." + std::to_string(job.first + number * job.step);
+        if (job.isSequence) {
+            const std::string its = std::to_string(job.first + number * job.step);
+            const size_t missing = hasFourDigits && its.size() < 4 ? 4 - its.size() : 0;
+            return job.name + "." + std::string(missing, '0') + its;
+        }
         return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
+    }
+
+    // ---- Layers that are replaced on the way: all pictures show them as they were
+
+    static fs::path folderOf(const std::string &name) { return fs::absolute(name).parent_path(); }
+
+    bool isReplaced(const vn_Layer &layer) const
+    {
+        const std::string own = fs::path(job.name).filename(), its = fs::path(layer.name).filename();
+        std::error_code none;
+        return (its == own || its.starts_with(own + ".")) &&
+               fs::equivalent(folderOf(layer.name), folderOf(job.name), none);
+    }
+
+    // New files take the names of older ones, whose content a second name keeps.
+    bool keepFormer()
+    {
+        if (std::ranges::none_of(job.layers, [this](const vn_Layer &layer) { return isReplaced(layer); }))
+            return true;
+        const fs::path folder = folderOf(job.name);
+        const std::string start = fs::path(job.name).filename().string() + ".";
+        std::error_code error;
+        if (!former.makeFolder(folder))
+            return false;
+        for (const fs::directory_entry &file : fs::directory_iterator(folder, error)) {
+            const std::string name = file.path().filename();
+            if (!name.starts_with(start) || !file.is_regular_file(error))
+                continue;
+            const fs::path kept = fs::path(former.path()) / name, whole = fs::canonical(file.path(), error);
+            fs::create_hard_link(whole, kept, error);
+            if (error && !fs::copy_file(whole, kept, error)) // some file systems have no links
+                return false;
+        }
+        return true;
+    }
+
+    std::string placeOf(const vn_Layer &layer) const
+    {
+        return former.path().empty() || !isReplaced(layer)
+                   ? layer.name
+                   : former.path() + "/" + fs::path(layer.name).filename().string();
     }
 
     bool makeOne()
@@ -166,10 +220,11 @@ class Composition
     bool add(const vn_Layer &layer)
     {
         const int its = layer.first < 0 ? -1 : layer.first + frame;
-        const std::string name = its < 0 ? layer.name : layer.name + "." + std::to_string(its);
+        const std::string place = placeOf(layer), ending = its < 0 ? "" : "." + std::to_string(its),
+                          name = place + ending;
         VN_Picture picture = {};
-        if (!vn_readFrame(layer.name, its, layer.files, &picture)) {
-            vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file %s", name.c_str());
+        if (!vn_readFrame(place, its, layer.files, &picture)) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file %s", (layer.name + ending).c_str());
             return false;
         }
         std::vector<float> itsDepths;
@@ -222,8 +277,10 @@ class Composition
     }
 
     const vn_Composite &job;
+    const bool hasFourDigits; // as the frames that are there
     int count = 1, number = 0,
         frame = 0; // pictures to make, the one under way, its distance from the first frame
+    Temporary former;
     std::array<std::vector<uint8_t>, 4> planes;
     std::vector<float> depths; // the nearer the greater
     vn_ScreenPicture screen;

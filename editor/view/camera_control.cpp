@@ -396,6 +396,7 @@ static void editAngle(__VN_Grafport *view)
     char text[32];
     snprintf(text, sizeof text, "%1.1f", double(view->ctrlCam->angle));
     VN_setTexed(dialog, TEXT, text);
+    const float shown = VN_getTexedFloat(dialog, TEXT);
     dialog->x1 = dialog->items[TEXT - 1].x1 = readout.xmin;
     dialog->x2 = dialog->items[TEXT - 1].x2 = readout.xmax;
     dialog->y1 = dialog->items[TEXT - 1].y1 = readout.ymin;
@@ -409,7 +410,8 @@ static void editAngle(__VN_Grafport *view)
         event = VN_dialogHandleEvent(dialog);
     while (event && event->code != ACCEPT);
     VN_dialogEnd();
-    view->ctrlCam->angle = std::clamp(VN_getTexedFloat(dialog, TEXT), -180.0f, 180.0f);
+    if (const float typed = VN_getTexedFloat(dialog, TEXT); typed != shown) // which has fewer digits than the angle
+        view->ctrlCam->angle = std::clamp(typed, -180.0f, 180.0f);
     VN_eraseTurnTable(view);
     turned(view);
 }

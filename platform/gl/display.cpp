@@ -790,7 +790,10 @@ static void takeEvent(const xcb_generic_event_t &event)
         return;
     case XCB_CONFIGURE_NOTIFY:
         return takeSize(reinterpret_cast<const xcb_configure_notify_event_t &>(event));
-    case XCB_UNMAP_NOTIFY:
+    case XCB_UNMAP_NOTIFY: // a hidden window isn't told of buttons that go up
+        for (const int button : {LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE})
+            if (isDown(button))
+                feedButton(button, false);
         return feedWindow(WINFREEZE, top);
     case XCB_MAP_NOTIFY:
         if (!std::exchange(display.isPlaced, true))

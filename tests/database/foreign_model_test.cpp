@@ -135,6 +135,26 @@ TEST_F(ForeignModels, TakeWhiteAmbienceForNone)
     }
 }
 
+// One exporter writes amounts of light, which the screen shows brighter. All others write what the screen shows.
+TEST_F(ForeignModels, HaveTheColoursOfTheirProgram)
+{
+    const struct {
+        const char *firstLine;
+        long diffuse[3], ambient;
+    } cases[] = {{"# Blender 3.6.0 MTL File: 'None'\n", {160, 108, 63}, 160},
+                 {"# made by hand\n", {89, 38, 13}, 128}};
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.firstLine);
+        write("some.mtl", given.firstLine + std::string("newmtl red\nKa 0.5 0.5 0.5\nKd 0.35 0.15 0.05\n"));
+        ASSERT_TRUE(read("mtllib some.mtl\n" + corners + "usemtl red\nf 1 2 3 4\n"));
+        const __VN_Material &red = *model->mtrl[0];
+        const float diffuse[] = {red.diffuse.red, red.diffuse.green, red.diffuse.blue};
+        for (int k = 0; k < 3; ++k)
+            EXPECT_EQ(given.diffuse[k], lround(255 * diffuse[k]));
+        EXPECT_EQ(given.ambient, lround(255 * red.ambient.red));
+    }
+}
+
 // Edits have a limit, what others have made hasn't.
 TEST_F(ForeignModels, MayBeLarge)
 {
@@ -218,6 +238,8 @@ TEST_F(ForeignModels, TakeFromLibrariesWhatTheySay)
         {"newmtl red\nKs 0.5 0 0\nKd 0.25 0 0\nd 0.5", 0.5f, 0.25f, 50,
          "transparency of materials is left out: red"},
         {"newmtl red\nKs 0.5 0 0\nKd 0.25 0 0\nd 1\nTr 0", 0.5f, 0.25f, 50, ""},
+        {"newmtl red\nKs 0.5 0 0\nKd 0.25 0 0\nKe 1 0.7 0.2", 0.5f, 0.25f, 50,
+         "glow of materials is left out: red"},
     };
     for (const auto &given : cases) {
         SCOPED_TRACE(given.lines);

@@ -16,6 +16,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -322,14 +323,27 @@ TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
     const std::string database = folder + "/db", file = folder + "/scene.obj";
     for (const char *sample : {"fountain", "bent_models"})
         ASSERT_EQ(system((built(sample) + " " + database + " >/dev/null").c_str()), 0);
+    std::string materials;
+    std::map<std::string, int> faces; // of each smoothing group
+    const auto readFaces = [&] {
+        std::ifstream lines(file), library(folder + "/scene.mtl");
+        materials.assign(std::istreambuf_iterator<char>(library), {});
+        faces.clear();
+        std::string group;
+        for (std::string line; std::getline(lines, line);)
+            if (line.starts_with("s "))
+                group = line;
+            else if (line.starts_with("f "))
+                ++faces[group];
+    };
     const std::string nowhere = folder + "/none/scene.obj";
     EXPECT_EQ("lumahost: " + nowhere + " can't be written: No such file or directory.\n",
               lumahost("--convert " + database + " bent " + nowhere).output);
     for (const char *scene : {"fountain", "bent"}) {
         SCOPED_TRACE(scene);
         ASSERT_EQ(lumahost("--convert " + database + " " + scene + " " + file).status, 0);
-        std::ifstream lines(file), library(folder + "/scene.mtl");
-        const std::string materials(std::istreambuf_iterator<char>(library), {});
+        readFaces();
+        std::ifstream lines(file);
         std::set<std::string> keywords, objects, used;
         std::string keyword, name;
         for (std::string line; std::getline(lines, line);) {
@@ -342,7 +356,7 @@ TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
             if (keyword == "usemtl")
                 used.insert(name);
         }
-        EXPECT_EQ(keywords, (std::set<std::string>{"f", "g", "l", "mtllib", "o", "usemtl", "v", "vn"}));
+        EXPECT_EQ(keywords, (std::set<std::string>{"f", "g", "l", "mtllib", "o", "s", "usemtl", "v", "vn"}));
         EXPECT_LT(3u, objects.size());
         for (const std::string &material : used)
             EXPECT_NE(materials.find("newmtl " + material + "\n"), std::string::npos) << material;
@@ -352,8 +366,43 @@ TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
         EXPECT_TRUE(std::filesystem::exists(folder + "/back/SCENES/scene.1-0.dsc"));
         EXPECT_TRUE(std::filesystem::exists(folder + "/back/MODELS/scene-scene.1-0.hrc"))
             << "named as the file";
+        const std::map<std::string, int> written = faces;
+        EXPECT_LT(1u, written.size()) << "some are smooth, some flat";
+        ASSERT_EQ(lumahost("--convert " + folder + "/back scene " + file).status, 0);
+        readFaces();
+        ASSERT_EQ(written.size(), faces.size());
+        for (const auto &[group, count] : written) // some are nearly flat, and files round their normals
+            EXPECT_NEAR(count, faces[group], 5) << group;
         std::filesystem::remove_all(folder + "/back");
     }
+}
+
+// A box has dark and light sides, whatever unit its program counts in.
+TEST_F(HostProgram, LightsModelsOfAnySizeAlike)
+{
+    std::vector<std::string> pictures;
+    for (const int size : {1, 100, 10000}) {
+        std::ofstream box(folder + "/box.obj");
+        for (int i = 0; i < 8; ++i)
+            box << "v " << (i & 1) * size << " " << (i >> 1 & 1) * size << " " << (i >> 2) * size << "\n";
+        box << "f 1 3 4 2\nf 5 6 8 7\nf 1 2 6 5\nf 3 7 8 4\nf 1 5 7 3\nf 2 4 8 6\n";
+        box.close();
+        const std::string database = folder + "/db" + std::to_string(size);
+        ASSERT_EQ(lumahost("--convert " + folder + "/box.obj " + database).status, 0);
+        ASSERT_EQ(lumahost("--size 40x30 --pic --output " + folder + "/box " + database + " box").status, 0);
+        VN_PictureRGBA *shown = VN_PictureRGBAAllocate(0, 0);
+        ASSERT_TRUE(VN_pictureReadRGBA((folder + "/box.0001").c_str(), shown));
+        std::set<int> levels;
+        for (int i = 0; i < shown->width * shown->height; ++i)
+            if (shown->pixels[i] >> 24 == 255)
+                levels.insert(int(shown->pixels[i] & 255));
+        ASSERT_FALSE(levels.empty());
+        EXPECT_LT(40, *levels.rbegin() - *levels.begin());
+        pictures.emplace_back(reinterpret_cast<const char *>(shown->pixels), sizeof *shown->pixels * 40 * 30);
+        VN_pictureDisposeRGBA(&shown);
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
+    EXPECT_EQ(pictures[0], pictures[2]);
 }
 
 TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)

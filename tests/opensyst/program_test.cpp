@@ -98,6 +98,9 @@ TEST_F(Programs, EachFailureHasItsOwnMessage)
                       "_SYMBOLS\n_END\n_EXCLUSIVE\n_END\n",
          "Dialog canceled!"},
         {"other_kind", "Select spline way\n", "Must select a spline."},
+        {"second_spline", "Select model stone\nSelect spline way\n", "No spline chosen."},
+        {"second_face", "Select model stone\nSelect face side\n", "No face chosen."},
+        {"second_mesh", "Select model stone\nSelect mesh rock\n", "No model chosen."},
         {"breaks_off", "Select model stone\nProcess p ends\nReplace stone p -srt\n",
          "Unable to complete custom effect"},
     };

@@ -318,6 +318,21 @@ TEST_F(ForeignPictures, HaveTheirPackets)
     }
 }
 
+TEST_F(ForeignPictures, MayHaveOneBitOfAlpha)
+{
+    const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\2\0\1\0\x10\x21", 18);
+    const struct {
+        const char *pixels, *alpha;                                             // a white and a red one
+    } cases[] = {{"\xFF\xFF\1\x7C", "\xFF\0"}, {"\xFF\x7F\1\x7C", "\xFF\xFF"}}; // nobody has set it there
+    for (const auto &[pixels, alpha] : cases) {
+        std::ofstream(path("picture.tga")) << header << std::string(pixels, 4);
+        Owned picture;
+        ASSERT_EQ(1, VN_pictureReadTarga(path("picture").c_str(), &picture, 0, 0, 1));
+        EXPECT_EQ("\xFF\xFF", picture.plane(picture.red));
+        EXPECT_EQ(std::string(alpha, 2), picture.plane(picture.alpha));
+    }
+}
+
 // Only a part of the picture is in the file; the rest is black.
 TEST_F(ForeignPictures, MayHoldOnlyAWindow)
 {

@@ -113,7 +113,9 @@ TEST_F(Properties, OfLightsAreThoseOfTheirType)
     EXPECT_EQ(4, QLN_lightSetAreaFlag(&other, &sun, 1));
     ASSERT_EQ(0, QLN_lightSetAreaFlag(&other, &point, 1));
     EXPECT_EQ(VN_AREA_RECTANGLE, get(QLN_lightGetAreaType, point));
-    EXPECT_EQ(4, QLN_lightSetAreaType(&other, &point, 3));
+    for (int unknown : {-1, 3})
+        EXPECT_EQ(4, QLN_lightSetAreaType(&other, &point, unknown));
+    EXPECT_EQ(VN_AREA_RECTANGLE, get(QLN_lightGetAreaType, point));
     ASSERT_EQ(0, QLN_lightSetAreaSample(&other, &point, 5, 6));
     int u = 0, v = 0;
     ASSERT_EQ(0, QLN_lightGetAreaSample(&other, &point, &u, &v));

@@ -21,7 +21,7 @@ static constexpr vn_Param<light> params[] = {
 // Lights that may have an area
 static constexpr vn_Param<light> areaParams[] = {
     {VN_FCV_AREA_LIGHT, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
-    {VN_FCV_AREA_KIND, VN_FIELD(light, areaType), VN_FORM_CHOICE, VN_lightValidateAreaType},
+    {VN_FCV_AREA_KIND, VN_FIELD(light, areaType), VN_FORM_CHOICE, VN_validLightAreaType},
     {VN_FCV_AREA_SAMPLES_U, VN_FIELD(light, areaSamplesU), VN_FORM_INTEGER},
     {VN_FCV_AREA_SAMPLES_V, VN_FIELD(light, areaSamplesV), VN_FORM_INTEGER},
     {VN_FCV_AREA_RELATIVE, VN_FIELD(light, areaRelative), VN_FORM_SWITCH},

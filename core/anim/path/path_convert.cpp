@@ -173,41 +173,42 @@ static void leavePath(const Way &way)
     cutPath(item, path);
 }
 
-// False: there is none, and the user is told
-static bool findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
+// Null: it was added; else why there is none
+static const char *findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
     VN_ARelation *relation = vn_explicitPathRelation(item.elem);
     const int points = vn_pathPoints(vn_explicitPath(item.elem));
-    if (vn_pathAxes(item).any()) {
-        VN_displayStatusError("Item already has explicit pos animation..");
-        return false;
-    }
-    if (!relation || points < 1) {
-        VN_displayStatusError("No path animation on this item..");
-        return false;
-    }
+    if (vn_pathAxes(item).any())
+        return "Item already has explicit pos animation..";
+    if (!relation || points < 1)
+        return "No path animation on this item..";
 
     const int first = vn_getExplPathFirstFrameFromRelation(relation);
     ways->push_back({nullptr, item, first, first + points - 1, {}});
-    return true;
+    return nullptr;
 }
 
 int vn_explPathToExplPosFcv(__VN_Model *model)
 {
     std::vector<Way> ways;
-    return findExplicitWay(model, &ways) && follow(ways) && leaveExplicitPath(ways.front());
+    if (const char *reason = findExplicitWay(model, &ways)) {
+        VN_displayStatusError(reason);
+        return 0;
+    }
+    return follow(ways) && leaveExplicitPath(ways.front());
 }
 
 void vn_motionPathToExplicit()
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedPathItems();
     std::vector<Way> ways;
+    const char *reason = nullptr;
     for (__VN_GrafNode *node : nodes) {
         const VN_PathItem item = vn_pathItem(node->data, node->type);
         const fcurve *percents = vn_pathItemCurve(item, item.kind->path);
         if (!percents && item.kind->path == VN_REL_MODEL_PATH)
-            findExplicitWay(item.model, &ways);
+            reason = findExplicitWay(item.model, &ways);
         else if (percents && *item.path && !vn_pathAxes(item).any() && percents->nbKeys > 0)
             ways.push_back({node,
                             item,
@@ -216,6 +217,8 @@ void vn_motionPathToExplicit()
                             {}});
     }
 
+    if (ways.empty() && reason) // of a whole figure, mostly its root alone has a path
+        return VN_displayStatusError(reason);
     if (!follow(ways))
         return;
     for (const Way &way : ways)

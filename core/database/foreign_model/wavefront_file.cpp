@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -97,11 +98,19 @@ static bool setMaterial(WavefrontMaterial *material, std::string_view keyword, W
             material->shadingModel = shadingOf(illumination, material->name);
         return isWhole;
     }
-    if (float value; (keyword == "d" || keyword == "Tr") && values.number(&value))
+    if (VN_RGBA light; keyword == "Ke" && readColour(values, &light))
+        material->glows = light.red > 0 || light.green > 0 || light.blue > 0;
+    else if (float value; (keyword == "d" || keyword == "Tr") && values.number(&value))
         material->isTransparent = keyword == "d" ? value < 1 : value > 0;
     else if (namesPicture(keyword))
         tellPicture(values.rest, material->name);
     return true;
+}
+
+// From an amount of light to the value of the screen that shows it
+static float onScreen(float light)
+{
+    return light <= 0.0031308f ? 12.92f * light : 1.055f * std::pow(light, 1 / 2.4f) - 0.055f;
 }
 
 // Materials of a library that is read later are found first.
@@ -112,6 +121,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
     WavefrontMaterial nameless; // settings without a material
     bool isNameless = true;
     std::string_view rest = withoutByteOrderMark(text);
+    const bool hasLight = rest.starts_with("# Blender"); // where others write values of the screen
     for (int number = 1; !rest.empty(); ++number) {
         const size_t end = std::min(rest.size(), rest.find('\n'));
         const std::string_view line = trimmed(rest.substr(0, end)), keyword = firstWord(line),
@@ -139,9 +149,12 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
             material.specular = {};
             material.exponent = usual.exponent;
         }
-        // A widespread exporter writes white into every material: it would wash out all colours.
+        if (hasLight)
+            for (float *colour : {&material.diffuse.red, &material.diffuse.green, &material.diffuse.blue})
+                *colour = onScreen(*colour);
+        // A widespread exporter writes white there, or how metallic a material is: both would wash out all colours.
         const VN_RGBA &ambient = material.ambient;
-        if (ambient.red == 1 && ambient.green == 1 && ambient.blue == 1)
+        if (hasLight || (ambient.red == 1 && ambient.green == 1 && ambient.blue == 1))
             material.ambient = material.diffuse;
     }
     library->insert(library->begin(), found.begin(), found.end());
@@ -163,14 +176,18 @@ static void nameMaterials(std::vector<WavefrontMaterial> *materials)
     }
 }
 
-static void tellTransparency(const std::vector<WavefrontMaterial> &materials)
+static void tellLeftOut(const std::vector<WavefrontMaterial> &materials)
 {
-    std::string names;
-    for (const WavefrontMaterial &material : materials)
-        if (material.isTransparent)
-            names += (names.empty() ? "" : ", ") + material.name;
-    if (!names.empty())
-        vn_printMessage(VN_SEVERITY_WARNING, "The transparency of materials is left out: %s", names.c_str());
+    const std::pair<const char *, bool WavefrontMaterial::*> all[] = {
+        {"transparency", &WavefrontMaterial::isTransparent}, {"glow", &WavefrontMaterial::glows}};
+    for (const auto &[what, has] : all) {
+        std::string names;
+        for (const WavefrontMaterial &material : materials)
+            if (material.*has)
+                names += (names.empty() ? "" : ", ") + material.name;
+        if (!names.empty())
+            vn_printMessage(VN_SEVERITY_WARNING, "The %s of materials is left out: %s", what, names.c_str());
+    }
 }
 
 // --- object files
@@ -590,7 +607,7 @@ bool Reader::read()
         recordGroups();
     endObjects();
     nameMaterials(&file.materials);
-    tellTransparency(file.materials);
+    tellLeftOut(file.materials);
 
     return true;
 }

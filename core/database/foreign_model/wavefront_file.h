@@ -42,7 +42,7 @@ struct WavefrontMaterial {
     int shadingModel;
     VN_RGBA ambient, diffuse, specular;
     float exponent, refraction;
-    bool isTransparent = false; // which is left out
+    bool isTransparent = false, glows = false; // which is left out
 };
 
 struct WavefrontFile {

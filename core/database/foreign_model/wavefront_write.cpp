@@ -29,6 +29,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "core/system/vector_operators.h"
 
 WavefrontWriter::WavefrontWriter(const char *name, const __VN_Model *root) : root(root), name(name) {}
 
@@ -105,10 +106,10 @@ static bool looksLike(const __VN_Material &a, const __VN_Material &b)
     };
 
     return same(a.ambient, b.ambient) && same(a.diffuse, b.diffuse) && same(a.specular, b.specular) &&
-           a.exponent == b.exponent && a.refraction == b.refraction;
+           a.exponent == b.exponent && a.refraction == b.refraction && a.transp == b.transp;
 }
 
-static std::string describe(const std::string &name, const __VN_Material &material)
+static std::string describe(const std::string &name, const __VN_Material &material, bool withOpacity)
 {
     const VN_RGBA &a = material.ambient, &d = material.diffuse, &s = material.specular;
     const int shading = material.shadingModel;
@@ -121,8 +122,11 @@ static std::string describe(const std::string &name, const __VN_Material &materi
              shading == VN_SHADING_CONSTANT || shading == VN_SHADING_VERTEX_COLOUR ? 0
              : shading == VN_SHADING_LAMBERT                                       ? 1
                                                                                    : 2);
+    char opacity[32] = "";
+    if (withOpacity)
+        snprintf(opacity, sizeof opacity, "d %.4f\n", 1 - material.transp);
 
-    return "newmtl " + name + "\n" + text;
+    return "newmtl " + name + "\n" + opacity + text;
 }
 
 // Others of the same name get a "*" behind it.
@@ -132,7 +136,7 @@ void WavefrontWriter::material(const __VN_Material *material)
     std::string name = material ? asWord(material->name) : usual;
     if (name == usual && !root && std::ranges::find(written, usual, &Written::name) == written.end()) {
         written.push_back({usual, &VN_defaultMaterial});
-        library += describe(usual, VN_defaultMaterial);
+        library += describe(usual, VN_defaultMaterial, !root);
     } else if (name != usual) {
         const auto known = [&] {
             return std::find_if(written.begin(), written.end(),
@@ -143,7 +147,7 @@ void WavefrontWriter::material(const __VN_Material *material)
             name += "*";
         if (same == written.end()) {
             written.push_back({name, material});
-            library += describe(name, *material);
+            library += describe(name, *material, !root);
         }
     }
     if (name == current || (current.empty() && name == usual && root))
@@ -243,6 +247,15 @@ std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
     return numbers;
 }
 
+// Its corners have normals of their own. Programs that make normals anew go by smoothing groups.
+static bool isRounded(const VN_Polygon &polygon)
+{
+    constexpr float same = 0.9999f; // cosine
+    return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
+        return corner.vertex >= 0 && dot(corner.normal, polygon.normal) < same * length(corner.normal);
+    });
+}
+
 void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &places,
                             const std::vector<int> &normals)
 {
@@ -251,6 +264,7 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
         owner = owner->father;
     const __VN_Material *shown = nullptr;
     const bool mirrored = isMirrored(model);
+    int smooth = -1;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
         vn_leaveIfGivenUp();
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -259,6 +273,10 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
         const __VN_Material *own = owner ? owner->mtrl[index] : nullptr;
         if (i == 0 || own != shown)
             material(shown = own);
+        if (const int rounded = isRounded(polygon); !root && rounded != smooth) {
+            smooth = rounded;
+            statements += rounded ? "s 1\n" : "s off\n";
+        }
         statements += "f";
         for (int n = 0; n < polygon.nbNodes; ++n) {
             const int k = mirrored ? polygon.nbNodes - 1 - n : n;

@@ -103,6 +103,15 @@ int VN_lightValidateAreaLight(light *lig)
     return ACCEPTED;
 }
 
+int VN_validLightAreaType(light *lig, int type)
+{
+    if (type < VN_AREA_RECTANGLE || type > VN_AREA_DISK)
+        return REFUSED;
+
+    lig->areaType = type;
+    return VN_lightValidateAreaType(lig);
+}
+
 int VN_lightValidateAreaType(light *lig)
 {
     return mayHaveArea(lig) && lig->area ? updateShape(lig, true) : REFUSED;

@@ -276,7 +276,9 @@ int select(const vn_CusRun &run, Command *command)
 {
     __VN_Model *model = vn_cusPicks ? nextPick() : pickInView(run, command);
     if (!model)
-        return fail("No model chosen.");
+        return fail(command->type == VN_CUS_SELECT_SPLINE ? "No spline chosen."
+                    : command->type == VN_CUS_SELECT_FACE ? "No face chosen."
+                                                          : "No model chosen.");
     const Wanted *wanted = wantedBy(command);
     if (wanted && model->type != wanted->type && model->type != wanted->other)
         return fail((std::string("Must select a ") + wanted->kind + ".").c_str());

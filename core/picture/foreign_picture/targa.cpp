@@ -46,6 +46,8 @@ class Samples
     uint8_t colour(uint32_t value, int place) const { return bytes[value >> place * bits & most]; }
     uint8_t alpha(uint32_t value, int alphaBits) const
     {
+        if (alphaBits == 1)
+            return value >> 3 * bits & 1 ? 255 : 0;
         return bytes[std::min(255u, uint32_t(uint64_t{value} >> 3 * bits) & ((1u << alphaBits) - 1))];
     }
 
@@ -254,6 +256,12 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool verbose, bool opaqu
         for (int x = 0; row.alpha && opaque && x < row.width; ++x)
             row.alpha[x] = row.alpha[x] ? 255 : 0;
     }
+
+    // Many programs leave a single bit of alpha empty.
+    const size_t pixels = size_t(header.width) * size_t(header.height);
+    if (uint8_t *alpha = picture->alpha;
+        alpha && header.alphaBits() == 1 && std::count(alpha, alpha + pixels, 0) == ptrdiff_t(pixels))
+        std::fill_n(alpha, pixels, 255);
 
     return true;
 }

@@ -95,6 +95,7 @@ class ExpressionDialog
     size_t place = 0;             // among its expressions; behind the last one: a new one
     std::string wentTo;           // the element that the last installed one drives, if it is another
     Texts shown;                  // as they were before the user changed them
+    std::string shownName;        // of the expression
 };
 } // namespace
 
@@ -269,6 +270,7 @@ void ExpressionDialog::showPlace()
     const std::string counter =
         std::to_string(place + 1) + " of " + std::to_string(std::max(expressions.size(), place + 1));
     VN_setItemTitle(dialog, COUNTER, counter.c_str());
+    shownName = textOf(dialog, NAME);
 }
 
 static std::string driven(const VN_Expression *expression)
@@ -456,7 +458,7 @@ bool ExpressionDialog::apply()
         mode == VN_EXPRDIALOG_ELEMENT ? installed() : std::vector<VN_ARelation *>();
     const Texts texts = typed();
     if (mode == VN_EXPRDIALOG_ELEMENT && texts == shown &&
-        (place < expressions.size() || texts.formula.empty()))
+        (place < expressions.size() ? textOf(dialog, NAME) == shownName : texts.formula.empty()))
         return true;
     VN_Expression *expression = parse(true);
     if (!expression)

@@ -64,6 +64,7 @@ namespace
 struct Choice {
     std::string shown, text;
     bool isTaken;
+    int type = 0; // of an element's parameter
 };
 } // namespace
 
@@ -133,7 +134,7 @@ static std::vector<Choice> parametersOf(__VN_Elem *elem, int chapter, bool isTar
         bool isTaken = false;
         for (int at = 0; at < nbDriven; ++at)
             isTaken |= drives(at);
-        choices.push_back({list->entries[i].text, text, isTaken});
+        choices.push_back({list->entries[i].text, text, isTaken, fcvType});
     }
     free(driven);
     free(access);
@@ -201,5 +202,9 @@ vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool is
         return {"", "There is no such element."};
     if (custom && kind == VN_CHAP_MODELS)
         return {choose("CUSTOM:", valuesOfEffect(elem, isTarget))};
-    return {choose(std::string(dict->chapters[chapter].name) + ":", parametersOf(elem, chapter, isTarget))};
+    std::vector<Choice> choices = parametersOf(elem, chapter, isTarget);
+    if (kind != VN_CHAP_MODELS) // cameras are listed with the fading of their scene
+        std::erase_if(choices,
+                      [=](const Choice &choice) { return VN_fcvGetChapidFromType(choice.type) != chapter; });
+    return {choose(std::string(dict->chapters[chapter].name) + ":", std::move(choices))};
 }

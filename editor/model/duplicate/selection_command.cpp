@@ -232,6 +232,11 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
     vn_printMessage(VN_SEVERITY_WARNING, "Not copied: the %s of \"%s\"%s.", what, first->name, more.c_str());
 }
 
+void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)
+{
+    tellWhatIsLeft({{node, state}});
+}
+
 // With steps each copy is made from the one before and moved on.
 static void duplicateObjects(VN_GrafList *list, int instance, const __VN_RepetitionData *steps)
 {

@@ -62,7 +62,7 @@ struct Printers {
     Printers()
     {
         const char *preferred = getenv("VN_PRINTER");
-        std::vector<std::string> wanted = askSpooler("lpstat -d 2>/dev/null", 3);
+        std::vector<std::string> wanted = askSpooler("LC_ALL=C lpstat -d 2>/dev/null", 3);
         if (preferred)
             wanted.insert(wanted.begin(), preferred);
         size_t chosen = 0;

@@ -95,6 +95,13 @@ class WindowsOn
 // are as high as the screen lets them.
 static void followDialogs(int right, int up, bool otherLetters)
 {
+    const auto isOnViews = [](const __VN_Dialog &dialog) { return dialog.window == VN_sysid; };
+    if (std::ranges::any_of(VN_systemDialog, isOnViews)) { // their pictures stay behind
+        gl::drawmode(gl::PUPDRAW);
+        gl::color(0);
+        gl::clear();
+        gl::drawmode(gl::NORMALDRAW);
+    }
     const bool otherSizes = otherLetters || (VN_screenRes == 1 && up);
     for (__VN_Dialog &dialog : VN_systemDialog) {
         const bool hasWindow = dialog.window != -1 && dialog.window != VN_sysid;

@@ -129,7 +129,9 @@ static void showHelp(int row)
     if (row == TARGET || vn_isSelectMode())
         return clearHelp();
 
-    const char axis = axisOf(VN_activeCanvas);
+    // While its key is held, each button has an axis of its own, whichever is on.
+    const bool isHeld = VN_supraMode >= VN_KEYMODE_SCALE && VN_supraMode <= VN_KEYMODE_TRANSLATION;
+    const char axis = isHeld ? '\0' : axisOf(VN_activeCanvas);
     const bool plane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
     const bool drag = row == TRANSLATE && VN_glbManip.translateMode == VN_MANIP_DRG;
     const bool uniform = row == SCALE && VN_glbManip.scaleMode == VN_MANIP_UNI;
@@ -140,11 +142,13 @@ static void showHelp(int row)
             snprintf(text, size, "Plane of View%s%s", axis ? " " : "", axis ? speeds[button] : "");
         else if (drag && axis)
             snprintf(text, size, "Drag in %c", axis);
+        else if (drag && isHeld)
+            snprintf(text, size, "Drag in %c", 'X' + button);
         else if (drag)
             snprintf(text, size, "%s", drags[button]);
         else if (axis)
             snprintf(text, size, "%s %c %s", actions[row], axis, speeds[button]);
-        else if (uniform)
+        else if (uniform && !isHeld)
             snprintf(text, size, "Scale %s", button == 0 ? "Slow" : speeds[button]);
         else
             snprintf(text, size, "%s %c", actions[row], 'X' + button);

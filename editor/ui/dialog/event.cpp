@@ -272,6 +272,15 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
     if (vn_isQuestion(dialog->number)) // about what is there now
         return gl::ringbell();
 
+    // What was typed counts first: whoever runs the dialog takes it, and then the press comes once more.
+    vn_dialogCommit(dialog);
+    if (vn_dialogTyped(dialog)) {
+        gl::qenter(device, 1);
+        gl::qenter(VN_coordx, event->x);
+        gl::qenter(VN_coordy, event->y);
+        return;
+    }
+
     const int32_t mode = std::exchange(VN_dialogActive, 0);
     const int part = VN_activeCanvas ? VN_fndCanvasPart(VN_activeCanvas, event->x, event->y) : VN_CANVAS_NONE;
     VN_dialogActive = mode;

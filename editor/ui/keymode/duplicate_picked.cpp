@@ -8,6 +8,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
@@ -58,6 +59,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     else
         vn_refreshSelected();
     VN_refreshCounter();
+    vn_tellWhatCopiesLack(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
     return true;
 }
 

@@ -7,6 +7,7 @@
 #include "core/model/model_types.h"
 #include "dialogs/database_browser.h"
 #include "dialogs/expression.h"
+#include "dialogs/parameter_picker.h"
 #include "editor/anim/expression.h"
 #include "tests/anim/item_scene.h"
 #include "tests/editor/dialog_user.h"
@@ -116,6 +117,15 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
 }
 
+TEST_F(ExpressionDialog, TakesAnotherName)
+{
+    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
+    edit(wheel, {{OK, -1, "rise", NAME}});
+    edit(wheel, {{CANCEL}});
+    EXPECT_EQ(user.seen.at(0)[NAME], "rise");
+    EXPECT_EQ(user.seen.at(0)[FORMULA], "5");
+}
+
 // Whatever would install it, the dialog stays open and the former formula holds.
 TEST_F(ExpressionDialog, RefusesWhatIsNoParameter)
 {
@@ -179,6 +189,21 @@ TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
     VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
     EXPECT_EQ(user.seen.back()[FORMULA], "2*" + ballX.substr(0, ballX.find('.') + 1));
     VN_pDbiin = database;
+}
+
+// The fading that lists of curves show with the camera is the scene's.
+TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
+{
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
+    int index;
+    const std::string camera = vn_expElementReference(
+        chapter(VN_CHAP_CAMERAS), VN_edGetElemFromCamera(VN_procData->camera, &index));
+    user.dialogs = {{{PARAMETER, -1, camera + ".", FORMULA}, {CANCEL}}, {{parameter_picker::CANCEL}}};
+    VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
+    const std::string offered = user.seen.at(1)[parameter_picker::LIST];
+    EXPECT_NE(offered.find("cmfov"), offered.npos);
+    EXPECT_EQ(offered.find("fdstrt"), offered.npos);
 }
 
 // A new formula is typed behind the element that it drives.

@@ -1,7 +1,9 @@
 #include "editor/picture/composite.h"
 
 #include <limits.h>
+#include <string.h>
 
+#include <filesystem>
 #include <memory>
 
 #include "core/picture/picture.h"
@@ -143,6 +145,56 @@ TEST_F(Composite, MakesSequencesInWhichLayersMove)
 
     job.last = 9;
     EXPECT_FALSE(vn_compositePictures(job)) << "frame 17 isn't there";
+}
+
+// Shifted forwards and back, and repeated: what is replaced early is shown late.
+TEST_F(Composite, ShowsASequenceAsItWasBeforeItIsReplaced)
+{
+    const struct {
+        int first, last, layerFirst, repeat;
+        const char *expected; // from frame 1 on
+    } cases[] = {{3, 8, 1, 1, "ababcdef"}, {1, 4, 3, 1, "cdefef"}, {1, 6, 1, 2, "aabbccddeeff"}};
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.expected);
+        vn_Layer layer;
+        for (int i = 0; i < 6; ++i) {
+            const std::string level(1, char('a' + i));
+            layer = put("walk." + std::to_string(i + 1), level + "|" + level);
+        }
+        layer.name = path("walk");
+        layer.first = given.layerFirst;
+        job.name = path("walk");
+        job.width = 1;
+        job.isSequence = true;
+        job.first = given.first;
+        job.last = given.last;
+        job.repeat = given.repeat;
+        job.layers = {layer};
+        ASSERT_TRUE(vn_compositePictures(job));
+        std::string shown;
+        for (size_t i = 1; i <= strlen(given.expected); ++i)
+            shown += made("walk." + std::to_string(i))[0];
+        EXPECT_EQ(given.expected, shown);
+    }
+}
+
+// As the command-line host numbers them
+TEST_F(Composite, ReplacesFramesOfFourDigits)
+{
+    put("shot.0001", "a|a");
+    vn_Layer layer = put("shot.0002", "b|b");
+    layer.name = job.name = path("shot");
+    layer.first = 1;
+    layer.start = layer.end = {0, 1, 0};
+    job.isSequence = true;
+    job.last = 2;
+    job.width = 2;
+    job.background[0] = 'z' - 'a';
+    job.layers = {layer};
+    EXPECT_EQ((std::vector{path("shot.0001.pic"), path("shot.0002.pic")}), vn_compositeFiles(job));
+    ASSERT_TRUE(vn_compositePictures(job));
+    EXPECT_EQ('b', made("shot.0002")[1]);
+    EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic")));
 }
 
 // The nearer is in front, in whatever order they are laid.

@@ -538,6 +538,42 @@ TEST_F(TypedNumbers, OfFramesLeaveTheDialogBelowItsKeys)
 // ---- Play box and mode box ----
 
 // The dialog with the play settings says what the frames are at the start, if that makes sense.
+// The frame may be changed beside a dialog, which then shows what there is at the new one.
+TEST_F(TypedNumbers, CountBeforeWhatIsPressedBesideTheirDialog)
+{
+    int firstX = 1279; // where the first frame stands
+    while (VN_playBoxButton(firstX, 60) != 1 && firstX > 0)
+        --firstX;
+    const struct {
+        const char *pressed;
+        int x, y;
+        std::string typed; // there
+    } cases[] = {
+        {"time line", 600, 60, ""}, {"frame box", 1146, 60, "8\r"}, {"first frame", firstX, 60, "5\r"}};
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.pressed);
+        VN_setPlaybox(1, 1, 100, 1);
+        std::vector<gl::Step> steps;
+        for (const char c : std::string("2*3"))
+            steps.push_back(gl::type(c));
+        steps.insert(steps.end(),
+                     {gl::pointer(given.x, given.y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+        for (const char c : given.typed)
+            steps.push_back(gl::type(c));
+        gl::play(steps);
+        __VN_Dialog *dialog = VN_dialogOpen(dialogs::cube::DIALOG);
+        VN_dialogDraw(dialog);
+        int takenAt = 0;
+        while (gl::inputPossible())
+            if (vn_dialogGetItem(dialog) == dialogs::cube::SIZE)
+                takenAt = VN_frameCurrent;
+        EXPECT_EQ(1, takenAt);
+        EXPECT_NE(1, VN_frameCurrent);
+        EXPECT_EQ(6, VN_getTexedFloat(dialog, dialogs::cube::SIZE));
+        VN_dialogClose(dialog);
+    }
+}
+
 TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
 {
     using enum dialogs::play_control::Item;

@@ -83,11 +83,19 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
     __VN_Grafport &front = view(0);
     VN_ctrlCamToggle(&front, 1);
     const int x = front.frame.xmax - 92 + 33, y = front.frame.ymax - VN_titleHeight - 33; // its readout
-    gl::play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE), gl::type('9'),
-              gl::type('0'), gl::type('\r')});
-    for (short value; gl::qread(&value) != gl::LEFTMOUSE;)
-        ;
-    VN_ctrlButHandler(&front, x, y);
+    const auto type = [&](const std::string &keys) {
+        std::vector steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
+        for (const char key : keys)
+            steps.push_back(gl::type(key));
+        gl::play(steps);
+        for (short value; gl::qread(&value) != gl::LEFTMOUSE;)
+            ;
+        VN_ctrlButHandler(&front, x, y);
+    };
+    front.ctrlCam->angle = 12.34f;
+    type("\r");
+    EXPECT_EQ(12.34f, front.ctrlCam->angle) << "nothing was typed";
+    type("90\r");
     EXPECT_EQ(90, front.ctrlCam->angle);
     EXPECT_NEAR(100, front.camera->position.x - front.camera->interest.x, 0.1);
 
