@@ -135,9 +135,23 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, 
     for (const auto &[leg, file] : files)
         if (rendersFrames) {
             checkPictures(file, first, last, tool.getFrameStep());
-            if (const std::string reason = whySomeStandStill(file, first, last); !reason.empty())
+            const std::string reason = whySomeStandStill(file, first, last);
+            if (!reason.empty() && showsTextures(tool))
                 messages.tellLack(reason);
         }
+}
+
+// A project may name one on another machine: the tool finds another then.
+void makeDepthsFolder(DK_Tool &tool, const std::vector<Job::Setting> &settings)
+{
+    if (!tool.whyUseless("_outputFilePath").empty())
+        return;
+    try {
+        makeFolder(settingOf(tool, "_outputFilePath"), "Depths");
+    } catch (const Failure &) {
+        if (std::ranges::any_of(settings, [](const auto &own) { return own.name == "_outputFilePath"; }))
+            throw;
+    }
 }
 
 void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
@@ -194,6 +208,8 @@ int run(Job job)
         const std::string scene = openScene(*tool, job);
         messages.forgetReasons();
         changeSettings(*tool, job.settings);
+        if (job.rendersFrames)
+            makeDepthsFolder(*tool, job.settings);
         if (job.opensPanel) {
             watch.beSilent(); // the windows tell, also which pictures are missing
             messages.beginFrames();
@@ -204,9 +220,6 @@ int run(Job job)
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);
         messages.beginFrames();
-        for (const Job::Setting &setting : job.settings)
-            if (setting.name == "_outputFilePath" && job.rendersFrames)
-                makeFolder(setting.value, "Depths");
         if (job.rendersFrames && !job.opensPanel)
             renderFrames(*tool,
                          {prepareOutput(job.output, scene), job.alsoPic,

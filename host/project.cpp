@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <memory>
+#include <new>
 #include <sstream>
 #include <utility>
 
@@ -35,6 +37,26 @@ static std::pair<size_t, size_t> valueIn(const std::string &text, const std::str
     const size_t line = text.find("\n" + setting + " "), start = line + setting.size() + 2;
     return line == std::string::npos ? std::pair(text.size(), size_t(0))
                                      : std::pair(start, text.find('\n', start) - start);
+}
+
+std::string settingOf(DK_Tool &tool, const std::string &name)
+{
+    char *written = nullptr;
+    size_t length = 0;
+    FILE *const file = open_memstream(&written, &length);
+    if (!file)
+        throw std::bad_alloc();
+    tool.write(file);
+    fclose(file);
+    const std::string text = "\n" + std::string(written, length);
+    free(written);
+    const auto [start, size] = valueIn(text, name);
+    return text.substr(start, size);
+}
+
+bool showsTextures(DK_Tool &tool)
+{
+    return tool.whyUseless("_texture2d").empty() && settingOf(tool, "_texture2d") != "0";
 }
 
 static void checkDatabase(const std::string &database, const std::string &project)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "host/job.h"
 
 class DK_Tool;
@@ -8,6 +10,10 @@ class DK_Tool;
 // inputs, a line each.
 
 void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &path);
+
+// What the tool would write there; empty: it has no such setting
+std::string settingOf(DK_Tool &tool, const std::string &name);
+bool showsTextures(DK_Tool &tool); // line drawings don't, for instance
 
 // What the tool doesn't tell after it has read them: where its scene lies, for a message when it can't be loaded,
 // and the pictures.

@@ -122,6 +122,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     std::string tracerFile() const;
     std::string ConstructFileName(int frame) const;
     int ReadImage(int frame, DK_Image &image);
+    void keepDepths(int frame, int shown); // of that frame, for which the scene's own was shown
     int runMentalRayTracer(int frame);
 
     std::optional<LumacastSettings> _sceneSettings; // as it gave them; none: a project has brought others

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <vector>
@@ -166,12 +167,27 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     if (!(lines && lines->moveTo(image)) && !ReadImage(shown.frame, image))
         return REFUSED;
 
-    // The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.
-    const std::string name = asFileName(_outputFileName) + ".",
-                      place = _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic";
-    if (_request.move(name + std::to_string(shown.frame) + ".Zpic", place))
-        _depthsFile = place;
+    keepDepths(frame, shown.frame);
     return HANDLED;
+}
+
+static uintmax_t sizeOf(const std::string &file)
+{
+    std::error_code none;
+    const uintmax_t size = std::filesystem::file_size(file, none);
+    return none ? 0 : size;
+}
+
+// The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.
+void Lumacast::keepDepths(int frame, int shown)
+{
+    const std::string name = asFileName(_outputFileName) + ".", own = name + std::to_string(shown) + ".Zpic",
+                      place = _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic";
+    // A look at a smaller picture takes nobody the depths of the full one.
+    if (getGlobalScale() < 1 && sizeOf(place) > sizeOf(_request.path() + "/" + own))
+        return;
+    if (_request.move(own, place))
+        _depthsFile = place;
 }
 
 void Lumacast::CallExit(int status, void *)

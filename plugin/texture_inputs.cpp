@@ -5,15 +5,17 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 
 #include "core/matter/picture_path.h"
+#include "core/matter/texture2d_types.h"
+#include "core/system/frame_file.h"
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
 #include "plugin/settings_text.h"
 #include "sceneapi/scene.h"
 #include "sceneapi/texture.h"
+#include "sceneapi/texture2d_properties.h"
 
 namespace fs = std::filesystem;
 
@@ -54,6 +56,9 @@ int LumacastTex::GetTextures()
     if (!elems.empty() && QLN_sceneGetTexture2D(_toolScene, count, elems.data()) != 0)
         return 0;
     _texElems = std::move(elems);
+    _animations.assign(_texElems.size(), VN_T2D_STILL);
+    for (size_t texture = 0; texture < _texElems.size(); texture++)
+        QLN_texture2DGetAnim(_toolScene, &_texElems[texture], &_animations[texture]);
 
     FindTexturesOfInputs();
     const int complete = AddAskedInputs();
@@ -202,8 +207,13 @@ std::vector<std::string> LumacastTex::picturesInUse() const
     for (const glb_map *map = VN_getMapsList(); map; map = map->next) {
         const std::string name = map->name ? map->name : "";
         const bool isOfInput = !_pictures.path().empty() && name.starts_with(_pictures.path() + "/");
-        if (!name.empty() && name != vn_noPicture && !isOfInput)
-            files.push_back(vn_picturePath(name) + ".pic");
+        if (name.empty() || name == vn_noPicture || isOfInput)
+            continue;
+        // A frame's file may have four digits, until there is one without zeros.
+        const std::string path = vn_picturePath(name) + ".pic", shown = vn_frameFile(path);
+        files.push_back(path);
+        if (shown != path)
+            files.push_back(shown);
     }
     return files;
 }
@@ -217,11 +227,20 @@ std::vector<std::string> LumacastTex::names() const
     return all;
 }
 
-// With its suffix it stays as it is, where pictures of other programs would be copied into the database.
-void LumacastTex::SetTexPicName(int texture, const std::string &name)
+// The animation comes first: it tells what the name stands for. With its suffix that stays as it is, where pictures of
+// other programs would be copied into the database.
+void LumacastTex::ShowPicture(int texture, const std::string &name, int animation)
 {
-    if (isTexture(texture))
-        QLN_texture2DSetPicName(_toolScene, &_texElems[texture], (name + ".pic").c_str());
+    if (!isTexture(texture))
+        return;
+    QLN_texture2DSetAnim(_toolScene, &_texElems[texture], animation);
+    QLN_texture2DSetPicName(_toolScene, &_texElems[texture], (name + ".pic").c_str());
+}
+
+void LumacastTex::ShowOwnPicture(const TexAssoc &input)
+{
+    if (isTexture(input.index) && GetTexPicName(input.index) != input.origFileName)
+        ShowPicture(input.index, input.origFileName, _animations[input.index]);
 }
 
 // In the first folder that takes them all: projects keep the one of whoever saved them, perhaps on another machine.
@@ -250,8 +269,7 @@ bool LumacastTex::SetupTexturesIn(const std::string &folder, float time)
         if (!isTexture(input.index))
             continue;
         if (!_tool->isConnected(leg)) {
-            if (GetTexPicName(input.index) != input.origFileName)
-                SetTexPicName(input.index, input.origFileName);
+            ShowOwnPicture(input);
         } else if (!UseHostPicture(leg, time)) {
             _pictures.remove(); // it may be gone, or full
             return false;
@@ -266,7 +284,7 @@ bool LumacastTex::UseHostPicture(int leg, float time)
     const TexAssoc &input = _assoc[leg];
     DK_Image image = _tool->getChildImage(time, leg);
     if (!image.getDataPtr() && !input.origFileName.empty()) {
-        SetTexPicName(input.index, input.origFileName);
+        ShowOwnPicture(input);
         return true;
     }
     if (!image.getDataPtr())
@@ -277,12 +295,10 @@ bool LumacastTex::UseHostPicture(int leg, float time)
     if (_pictures.path().empty() && !_pictures.make(_picturesIn))
         return false;
 
-    // Textures with a picture for each frame ask for the scene's number.
-    const double shown = _tool->sceneFrame(static_cast<int>(time));
-    const std::string name = PictureStem(input.index) + std::to_string(static_cast<int>(std::floor(shown)));
+    const std::string name = PictureStem(input.index) + std::to_string(static_cast<int>(time));
     if (!image.write((name + ".pic").c_str(), "vantor"))
         return false;
-    SetTexPicName(input.index, name);
+    ShowPicture(input.index, name, VN_T2D_STILL); // the host's picture is that of the frame already
     return true;
 }
 
@@ -317,7 +333,7 @@ void LumacastTex::DeleteAllLegs()
     for (int leg = 0; leg < _numTextureLegs; leg++) {
         CleanupTextureFilesForLeg(leg);
         if (!_assoc[leg].origFileName.empty())
-            SetTexPicName(_assoc[leg].index, _assoc[leg].origFileName);
+            ShowOwnPicture(_assoc[leg]);
         _assoc[leg].Reset();
     }
     _numTextureLegs = 0;

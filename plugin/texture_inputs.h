@@ -40,7 +40,6 @@ class LumacastTex
     std::optional<std::string> GetTexName(int texture) const;
     std::optional<std::string> GetTexPicName(int texture) const;
     std::optional<std::string> OwnPicName(int texture) const; // also while an input replaces it
-    void SetTexPicName(int texture, const std::string &name);
 
     int SetupTextures(float time); // 0: no folder takes their pictures, which has been told
     void CleanupTextureFilesForLeg(int leg);
@@ -63,6 +62,8 @@ class LumacastTex
     bool HasInput(int texture) const;
     void FindTexturesOfInputs();
     int AddAskedInputs();
+    void ShowPicture(int texture, const std::string &name, int animation);
+    void ShowOwnPicture(const TexAssoc &input);
     bool SetupTexturesIn(const std::string &folder, float time);
     bool UseHostPicture(int leg, float time);
     std::string PictureStem(int texture) const;
@@ -70,6 +71,7 @@ class LumacastTex
     Lumacast *_tool = nullptr;
     const QLN_Scene *_toolScene = nullptr;
     std::vector<QLN_Elem> _texElems; // empty: no scene, or none in it
+    std::vector<int> _animations;    // of these, as the scene has them: VN_T2dAnimation
     WorkFolder _pictures;
     std::string _picturesIn; // where that lies
 };

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "core/matter/texture2d.h"
+#include "core/system/frame_file.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
 
@@ -45,6 +46,7 @@ inline std::string vn_picturePath(const std::string &name)
 // Which of the two sentences fits
 inline const char *vn_whyNoPicture(const std::string &name)
 {
-    const bool isForbidden = access((vn_picturePath(name) + ".pic").c_str(), R_OK) != 0 && errno == EACCES;
+    const bool isForbidden =
+        access(vn_frameFile(vn_picturePath(name) + ".pic").c_str(), R_OK) != 0 && errno == EACCES;
     return isForbidden ? vn_pictureIsForbidden : vn_pictureIsMissing;
 }

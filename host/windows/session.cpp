@@ -30,26 +30,6 @@ static double secondsSince(Clock::time_point start)
     return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
-// ---- The user goes on while a frame is rendered
-
-static Bool isAction(Display *, XEvent *event, XPointer found)
-{
-    const bool drags =
-        event->type == MotionNotify && event->xmotion.state & (Button1Mask | Button2Mask | Button3Mask);
-    if (drags || event->type == ButtonPress || event->type == ButtonRelease || event->type == KeyPress ||
-        event->type == ClientMessage)
-        *reinterpret_cast<bool *>(found) = true;
-    return False; // it stays in the queue
-}
-
-static bool userGoesOn()
-{
-    bool found = false;
-    XEvent event;
-    XCheckIfEvent(theApplication->display, &event, isAction, reinterpret_cast<XPointer>(&found));
-    return found;
-}
-
 // As long as it is down, most controls haven't done yet what they will do.
 static bool isButtonDown()
 {
@@ -96,14 +76,14 @@ struct Size {
 
 Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, const PanelWork &work)
     : app(app), tool(tool), kit(kit), panel(panel), inputs(work.inputs), ofScene(work.troubles),
-      loads(tool.loads), begins(tool.begins), isSavedAfterwards(work.isSavedAfterwards)
+      loads(tool.loads), begins(tool.begins), clears(tool.clears), isSavedAfterwards(work.isSavedAfterwards)
 {
     session = this;
     vk::tellFailure = [](const std::string &reason) { session->complain(reason); };
     vk::tellMended = [] { session->endComplaint(); };
     DK_MessageBase::recorder = &messages;
     DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { session->showCanvas(canvas); };
-    DK_Tool::isUnwanted = [] { return session->isGivenUp = userGoesOn(); };
+    DK_Tool::isUnwanted = [] { return session->isGivenUp = session->app.userGoesOn(); };
     othersHandler = VN_statusSetHandler(hear);
     DK_Tool::progressShown = [](float done) {
         if (secondsSince(session->start) < 0.3)
@@ -115,6 +95,8 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, cons
 
     createPictureWindow();
     const int panelWidth = createPanelWindow();
+    for (auto &[texture, picture] : inputs)
+        texture = VN_latinFromUtf8(texture);
     addInputs();
     readFrameRange();
     showFrame(first);
@@ -150,14 +132,14 @@ Widget Session::createWindow(const char *name, const char *title)
                                                XmNdeleteResponse, XmDO_NOTHING, nullptr);
     XmAddWMProtocolCallback(
         window, XInternAtom(app.display, "WM_DELETE_WINDOW", False),
-        [](Widget, XtPointer own, XtPointer) {
-            vk::attempt([own] { static_cast<Session *>(own)->close(); });
+        [](Widget closed, XtPointer own, XtPointer) {
+            vk::attempt([=] { static_cast<Session *>(own)->close(closed); });
         },
         this);
     return window;
 }
 
-void Session::close()
+void Session::close(Widget window)
 {
     if (isClosing)
         return;
@@ -169,7 +151,7 @@ void Session::close()
         : !isSavedAfterwards && project() != saved
             ? "What you have changed isn't saved. \"Save Project...\" would keep it. Close all the same?"
             : nullptr;
-    if (!question || confirm(question, "Close", pictureWindow))
+    if (!question || confirm(question, "Close", window))
         app.quit();
 }
 
@@ -374,7 +356,8 @@ void Session::sayFrame(const std::string &text)
 
 void Session::showTroubles()
 {
-    std::vector<std::string> all = ofScene;
+    std::vector<std::string> all = ofScene, waiting = waitingInputs();
+    all.insert(all.end(), waiting.begin(), waiting.end());
     if (seen && !seen->failure.empty())
         all.push_back(seen->failure);
     if (seen)
@@ -403,10 +386,15 @@ void Session::takeChanges()
 {
     if (std::exchange(durations, tool.durations) != tool.durations)
         readFrameRange();
+    const bool isAnother = std::exchange(begins, tool.begins) != tool.begins,
+               isCleared = std::exchange(clears, tool.clears) != tool.clears;
+    if (isAnother || isCleared) {
+        forgetInputs();
+        showTroubles();
+    }
     if (std::exchange(loads, tool.loads) != tool.loads) {
         ofScene = takeHeard();
-        if (begins == tool.begins)
-            tellLostInputs();
+        addInputs();
         showTroubles();
     }
     if (std::exchange(discards, tool.discards) != tool.discards) {
@@ -414,10 +402,8 @@ void Session::takeChanges()
         fitCanvas();
         isGivenUp = false;
     }
-    if (std::exchange(begins, tool.begins) != tool.begins) {
-        forgetDeletedInputs();
+    if (isAnother)
         saved = project();
-    }
 }
 
 void Session::lookForChanges()
@@ -430,7 +416,7 @@ void Session::lookForChanges()
     if (!due) // else it may be the reason why nothing can be rendered
         messages.clear();
     told = messages.size();
-    connectKnownInputs();
+    connectInputs();
     unsigned without = 0;
     for (unsigned leg = 0; leg < tool.numLegs(); leg++)
         without += !tool.isConnected(leg);

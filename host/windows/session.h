@@ -72,9 +72,9 @@ class Session
     void sayFrame(const std::string &text); // after that
     void complain(const std::string &text); // in red, in the dialog that is open, until the user has mended it
     void endComplaint();
-    void showTroubles();                    // of the scene and of the picture that is seen
-    void close();                           // unless the user wants to keep what he has changed
-    std::string project();                  // another text whenever there is something new to save
+    void showTroubles();       // of the scene and of the picture that is seen
+    void close(Widget window); // unless the user wants to keep what he has changed
+    std::string project();     // another text whenever there is something new to save
 
     // ---- The picture
 
@@ -106,14 +106,15 @@ class Session
     std::shared_ptr<const Rendered> inFullSize();
     void connectPictures();
     void choosePicture(size_t input);
-    void forgetDeletedInputs();
-    void tellLostInputs(); // the scene was loaded again, and has their textures no longer
-    void connectKnownInputs();
+    void addInputs();     // for all textures that the scene has
+    void forgetInputs();  // that the tool no longer has
+    void connectInputs(); // that have a picture from here
+    bool hasLeg(const std::string &name) const;
+    std::vector<std::string> waitingInputs() const; // sentences on those whose textures the scene lacks
     void connect(unsigned leg, const std::string &path);
     DK_Image readInput(const std::string &name, const std::string &path, int number); // of the frame
     std::string anyPictureOf(const std::string &path) const;
     std::vector<std::string> inputTroubles() const; // what can't be read now
-    void addInputs();                               // those that the user's work begins with
     std::optional<std::string>
     pictureOf(unsigned leg) const; // of an input: the path, if it has one from here
     std::vector<std::string> inputLines() const;
@@ -141,11 +142,11 @@ class Session
     std::string frameLine;
     bool isFrameLineDue = false; // it waits until the user has read another one
     bool isComplaining = false;  // the line of status
-    bool isGivenUp = false; // the frame under way, or the last one
+    bool isGivenUp = false;      // the frame under way, or the last one
 
     int frame = 1, first = 1, last = 1;
-    unsigned emptyInputs = 0;                 // of the tool, when it was looked at last
-    int discards = -1, durations = -1, loads, begins; // of its images, at that time
+    unsigned emptyInputs = 0;                                 // of the tool, when it was looked at last
+    int discards = -1, durations = -1, loads, begins, clears; // of its images, at that time
     bool showsCanvas = false;
     const bool isSavedAfterwards;
     bool isClosing = false; // the user is being asked

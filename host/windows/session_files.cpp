@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <ranges>
 #include <utility>
 
 #include "core/system/latin.h"
@@ -14,60 +15,63 @@
 
 // ---- Inputs
 
-// What became of inputs that the user has deleted since is of no interest. The others get the tool's order.
-void Session::forgetDeletedInputs()
-{
-    Job::Pairs kept;
-    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
-        if (const auto path = pictureOf(leg))
-            kept.push_back({tool.legName(leg), *path});
-    inputs = kept;
-    std::erase_if(inputFiles, [this](const auto &file) {
-        return std::none_of(inputs.begin(), inputs.end(),
-                            [&](const auto &pair) { return pair.second == file.first; });
-    });
-}
-
 std::optional<std::string> Session::pictureOf(unsigned leg) const
 {
-    for (const auto &[name, path] : inputs)
+    for (const auto &[name, path] : std::views::reverse(inputs)) // the last one counts
         if (name == tool.legName(leg))
             return path;
     return {};
 }
 
-static std::string lostInput(const std::string &texture, const std::string &path)
-{
-    return "The scene has no texture " + VN_utf8FromLatin(texture) + ", so it doesn't show " + path;
-}
-
-// The scene may have lost a texture since the project was saved.
+// The scene may have lost a texture since the project or its former version was saved. Its input waits: the next one may
+// bring the texture back.
 void Session::addInputs()
 {
-    for (auto &[name, path] : inputs) {
-        name = VN_latinFromUtf8(name);
-        if (!tool.set("input", name.c_str()))
-            ofScene.push_back(lostInput(name, path));
-    }
-    connectKnownInputs();
+    for (const auto &[name, path] : inputs)
+        tool.set("input", name.c_str());
+    connectInputs();
 }
 
-void Session::tellLostInputs()
+std::vector<std::string> Session::waitingInputs() const
 {
-    const Job::Pairs former = inputs;
-    forgetDeletedInputs();
-    for (const auto &input : former)
-        if (std::find(inputs.begin(), inputs.end(), input) == inputs.end())
-            ofScene.push_back(lostInput(input.first, input.second));
+    std::vector<std::string> sentences;
+    for (const auto &[name, path] : inputs)
+        if (!hasLeg(name))
+            sentences.push_back("The scene has no texture " + VN_utf8FromLatin(name) +
+                                ", so it doesn't show " + path);
+    return sentences;
 }
 
-// A tool that loads its scene anew may make its inputs anew.
-void Session::connectKnownInputs()
+bool Session::hasLeg(const std::string &name) const
 {
-    forgetDeletedInputs();
     for (unsigned leg = 0; leg < tool.numLegs(); leg++)
-        if (const auto path = tool.isConnected(leg) ? std::nullopt : pictureOf(leg))
-            connect(leg, *path);
+        if (tool.legName(leg) == name)
+            return true;
+    return false;
+}
+
+void Session::forgetInputs()
+{
+    std::erase_if(inputs, [this](const auto &input) { return !hasLeg(input.first); });
+}
+
+// A tool that loads its scene anew may make its inputs anew. They get its order here, too; those that wait come last.
+void Session::connectInputs()
+{
+    Job::Pairs connected;
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++)
+        if (const auto path = pictureOf(leg)) {
+            connected.push_back({tool.legName(leg), *path});
+            if (!tool.isConnected(leg))
+                connect(leg, *path);
+        }
+    // What became of files that nobody sees is of no interest.
+    std::erase_if(inputFiles, [&](const auto &file) {
+        return std::none_of(connected.begin(), connected.end(),
+                            [&](const auto &input) { return input.second == file.first; });
+    });
+    std::erase_if(inputs, [this](const auto &input) { return hasLeg(input.first); });
+    inputs.insert(inputs.begin(), connected.begin(), connected.end());
 }
 
 void Session::connect(unsigned leg, const std::string &path)
@@ -82,7 +86,7 @@ std::vector<std::string> Session::inputTroubles() const
 {
     std::vector<std::string> all;
     for (const auto &[path, input] : inputFiles)
-        if (!input.trouble.empty())
+        if (!input.trouble.empty() && showsTextures(tool))
             all.push_back(input.trouble);
     return all;
 }
@@ -160,6 +164,7 @@ void Session::choosePicture(size_t input)
     std::erase_if(inputs, [&](const auto &pair) { return pair.first == name; });
     inputs.push_back({name, path});
     inputDialog.getComponent()->display(inputLines(), input);
+    endComplaint();
 }
 
 // ---- What is saved
@@ -179,7 +184,7 @@ std::string Session::askForPlace(FileDialog &dialog, const char *title, const st
             if (!ending.empty())
                 checkEnding(path);
         } catch (const Failure &failure) {
-            insist(failure.what());
+            complain(failure.what());
             continue;
         }
         if (!path.ends_with(ending))
@@ -199,7 +204,7 @@ void Session::saveProject()
     const std::string path = askForPlace(projectDialog, "Save Project", "");
     if (path.empty())
         return;
-    forgetDeletedInputs();
+    connectInputs();
     ::saveProject(tool, inputs, path);
     saved = project();
     insist("Saved: " + path);
@@ -210,6 +215,8 @@ void Session::saveProject()
 void Session::tellMissingPictures()
 {
     std::string reasons;
+    for (const std::string &sentence : waitingInputs())
+        reasons += sentence + "\n";
     for (const auto &[name, picture] : inputs)
         try {
             checkPictures(picture, first, last, tool.getFrameStep());
@@ -217,7 +224,8 @@ void Session::tellMissingPictures()
             reasons += failure.what() + std::string("\n");
         }
     if (!reasons.empty())
-        showError(("The project is saved, but can't be rendered by itself yet:\n" + reasons).c_str(), pictureWindow);
+        showError(("The project is saved, but can't be rendered by itself yet:\n" + reasons).c_str(),
+                  pictureWindow);
 }
 
 std::string Session::project()

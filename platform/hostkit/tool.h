@@ -87,7 +87,8 @@ class DK_Tool
 
     int discards = 0, durations = 0; // a host that keeps images or ranges compares these counts
     int begins = 0; // with other content, as the user wants it: its settings and inputs took the place of all others
-    int loads = 0; // of what its images show: what was told of the one before is of no interest then
+    int clears = 0; // the user has deleted all inputs. Others may only miss what they lay on
+    int loads = 0;  // of what its images show: what was told of the one before is of no interest then
 
     // Work under way, the innermost last; `done` from 0 to 1.
     struct Progress {

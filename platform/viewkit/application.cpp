@@ -5,10 +5,14 @@
 
 #include <X11/Shell.h>
 #include <X11/Xproto.h>
+#include <X11/Xutil.h>
 #include <Xm/ScrollBar.h>
 #include <Xm/ScrolledW.h>
 
 #include <algorithm>
+#include <vector>
+
+#include "platform/viewkit/widgets.h"
 
 VkApp *theApplication;
 
@@ -93,4 +97,56 @@ VkApp::~VkApp()
 void VkApp::handleEvent()
 {
     XtAppProcessEvent(context, XtIMAll);
+}
+
+// ---- While the program is at work
+
+static bool isOfPointer(const XEvent &event)
+{
+    return event.type == ButtonPress || event.type == ButtonRelease || event.type == MotionNotify;
+}
+
+// The toolkit may not be asked about it in here.
+static Bool collect(Display *, XEvent *event, XPointer events)
+{
+    if (isOfPointer(*event) || event->type == KeyPress || event->type == ClientMessage ||
+        event->type == FocusOut)
+        reinterpret_cast<std::vector<XEvent> *>(events)->push_back(*event);
+    return False; // it stays in the queue
+}
+
+static bool mayChangeSomething(XEvent &event)
+{
+    const Widget widget = XtWindowToWidget(event.xany.display, event.xany.window);
+    if (event.type == KeyPress)
+        return !IsModifierKey(XLookupKeysym(&event.xkey, 0));
+    if (event.type == FocusOut)
+        return widget && vk::isTyping(widget); // which is taken then
+    if (!isOfPointer(event))
+        return true;
+
+    constexpr unsigned buttons = Button1Mask | Button2Mask | Button3Mask;
+    if (!widget || (event.type == MotionNotify && !(event.xmotion.state & buttons)))
+        return false;
+    const bool isBar = XmIsScrollBar(widget), isOfPage = isBar && XmIsScrolledWindow(XtParent(widget)),
+               isWheel = event.type != MotionNotify && event.xbutton.button > Button3;
+    return isWheel ? isBar && !isOfPage : !isOfPage && !vk::isGround(widget);
+}
+
+bool VkApp::userGoesOn()
+{
+    std::vector<XEvent> events;
+    XEvent event;
+    XCheckIfEvent(display, &event, collect, reinterpret_cast<XPointer>(&events));
+    if (std::ranges::any_of(events, mayChangeSomething))
+        return true;
+
+    // No more than these: what has come since may change something.
+    constexpr long ofPointer = ButtonPressMask | ButtonReleaseMask | PointerMotionMask;
+    const auto count = std::ranges::count_if(events, isOfPointer);
+    for (ptrdiff_t i = 0; i < count && XCheckMaskEvent(display, ofPointer, &event); i++)
+        XtDispatchEvent(&event);
+    if (count > 0)
+        XmUpdateDisplay(shell);
+    return false;
 }

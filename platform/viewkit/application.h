@@ -18,6 +18,10 @@ class VkApp
     void quit() { ending = true; } // all loops end, and dialogs that wait are cancelled
     void handleEvent();            // the next one, a timer or work in idle time; waits for it
 
+    // Asked again and again by work that keeps events waiting: whether one of them may change something. Pages scroll
+    // meanwhile
+    bool userGoesOn();
+
     XtAppContext context;
     Display *display;
     Widget shell = nullptr; // never shown: the parent of windows

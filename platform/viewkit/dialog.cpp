@@ -151,8 +151,9 @@ class MessageDialog : public VkGenericDialog
         XtVaGetValues(dialog, XmNforeground, &foreground, nullptr);
         XtVaSetValues(std::exchange(complaints, nullptr), XmNforeground, foreground, nullptr);
         // One without a symbol: those of the toolkit are black blots
+        const int forKeys = ok ? XmDIALOG_CANCEL_BUTTON : XmDIALOG_OK_BUTTON; // they lose nothing
         XtVaSetValues(dialog, XmNdialogType, XmDIALOG_MESSAGE, XmNmessageString,
-                      static_cast<XmString>(vk::Text(sentence)), nullptr);
+                      static_cast<XmString>(vk::Text(sentence)), XmNdefaultButtonType, forKeys, nullptr);
         if (ok)
             XtVaSetValues(dialog, XmNokLabelString, static_cast<XmString>(vk::Text(ok)), nullptr);
         else

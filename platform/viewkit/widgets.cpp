@@ -1,12 +1,14 @@
 #include "platform/viewkit/widgets.h"
 
 #include <X11/keysym.h>
+#include <Xm/DrawingA.h>
 #include <Xm/Form.h>
 #include <Xm/Frame.h>
 #include <Xm/Label.h>
 #include <Xm/List.h>
 #include <Xm/PushB.h>
 #include <Xm/RowColumn.h>
+#include <Xm/ScrolledW.h>
 #include <Xm/TextF.h>
 #include <Xm/ToggleB.h>
 
@@ -73,6 +75,12 @@ static bool isContainer(Widget widget)
     if (XmIsRowColumn(widget))
         XtVaGetValues(widget, XmNrowColumnType, &kind, nullptr);
     return kind == XmWORK_AREA && (XmIsRowColumn(widget) || XmIsForm(widget) || XmIsFrame(widget));
+}
+
+bool isGround(Widget widget)
+{
+    return isContainer(widget) || XmIsDrawingArea(widget) || XmIsScrolledWindow(widget) ||
+           XtIsShell(widget) || XtClass(widget) == xmLabelWidgetClass || !XtIsSensitive(widget);
 }
 
 // From the inside out, and all children of one at once: a form takes the size that these want when it gets them.
@@ -282,7 +290,7 @@ std::vector<size_t> selected(Widget list)
 struct Typing {
     std::function<bool()> taken;
     enum { DONE, UNDER_WAY, LEFT } state = DONE; // left: refused, and the user is elsewhere
-    std::string former;                          // what was taken or shown last
+    std::string former = {};                     // what was taken or shown last
 };
 
 static Typing *typingOf(Widget field)
@@ -363,7 +371,12 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
     setHelp(field, help);
     addKeys(field);
     mark(field, true);
-    on(field, XmNfocusCallback, [=] { XtVaSetValues(field, XmNcursorPositionVisible, True, nullptr); });
+    on(field, XmNfocusCallback, [=] {
+        XtVaSetValues(field, XmNcursorPositionVisible, True, nullptr);
+        const XEvent *const reason = XtLastEventProcessed(XtDisplay(field));
+        if (reason && reason->type == KeyPress) // a click sets the cursor
+            selectAll(field);
+    });
     on(field, XmNlosingFocusCallback, [=] {
         XtVaSetValues(field, XmNcursorPositionVisible, False, nullptr);
         if (typing->state == Typing::UNDER_WAY && !take(field, *typing))
@@ -403,6 +416,13 @@ bool takeTyped(Widget container)
         all = false;
     });
     return all;
+}
+
+bool isTyping(Widget container)
+{
+    bool found = false;
+    forEachField(container, [&found](Widget, Typing &typing) { found |= typing.state == Typing::UNDER_WAY; });
+    return found;
 }
 
 void forgetTyped(Widget container)
@@ -461,7 +481,8 @@ void selectAll(Widget field)
 template <class Number>
 static std::optional<Number> numberIn(Widget field)
 {
-    const std::string typed = text(field);
+    std::string typed = text(field);
+    std::ranges::replace(typed, ',', '.'); // as the keypad writes it in many languages
     const size_t first = typed.find_first_not_of(" +"), last = typed.find_last_not_of(' ');
     if (first == std::string::npos)
         return {};

@@ -22,7 +22,8 @@ void attempt(const Action &action);
 extern void (*tellFailure)(const std::string &reason);
 extern void (*tellMended)(); // what was refused before has been taken, or given up; null: nobody cares
 
-void manage(Widget widget); // with all that it holds
+void manage(Widget widget);   // with all that it holds
+bool isGround(Widget widget); // clicks there do nothing
 
 Widget column(Widget parent, const char *name); // children one below the other, as wide as the column
 Widget row(Widget parent, const char *name);    // side by side
@@ -57,6 +58,7 @@ Widget choice(Widget parent, const char *name, const char *text, const char *hel
 // the text.
 Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken);
 bool takeTyped(Widget container);   // of all fields in it that can be used; false: one has refused
+bool isTyping(Widget container);    // somebody, in one of these fields
 void forgetTyped(Widget container); // what was typed there is shown no longer than the program wants
 
 Widget shownText(Widget parent, const char *name, int columns, const char *help); // can be copied only

@@ -116,8 +116,8 @@ void LumacastGUI::chooseScene()
 void LumacastGUI::refreshScene()
 {
     if (!tool.hasSceneSettings() &&
-        !confirm("All settings become those that the scene was saved with. Replace yours?", "Replace",
-                 baseWidget()))
+        !confirm("Size, frames and render options become those that the scene was saved with. Replace yours?",
+                 "Replace", baseWidget()))
         return;
     hidePreview();
     showScene(tool.resetSettings());

@@ -81,9 +81,10 @@ void TextureGUI::addSelected()
 
 void TextureGUI::deleteInputs()
 {
-    if (tool.numLegs() == 0 ||
+    if (tool.numLegs() > 0 &&
         !confirm("All textures get their own pictures back. Delete all inputs?", "Delete", baseWidget()))
         return;
+    tool.clears++;
     tool._textures.DeleteAllLegs();
     tool.setDirtyFlag();
     display();

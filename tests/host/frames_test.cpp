@@ -14,13 +14,17 @@
 #include <memory>
 #include <stdint.h>
 
+#include "core/matter/texture2d_types.h"
+#include "core/picture/png.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "plugin/lumacast.h"
 #include "sceneapi/database.h"
 #include "sceneapi/settings.h"
-#include "tests/built.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/texture2d_properties.h"
+#include "tests/host/program.h"
 
 namespace fs = std::filesystem;
 
@@ -253,6 +257,88 @@ TEST_F(Frames, ShowThePicturesOfTheHost)
 
     tool->connect(0, {});
     EXPECT_TRUE(frame(*tool, 3) == own);
+}
+
+// The floor's tiles play pictures, and those of the host lie still on them.
+TEST_F(Frames, ShowThePicturesOfTheHostOnTexturesThatMove)
+{
+    const std::string pictures = folder + "/db/PICTURES/", red = folder + "/red.png";
+    for (const auto &[frame, picture] :
+         {std::pair("1", "tiles"), std::pair("2", "ball"), std::pair("3", "tiles")})
+        fs::copy(pictures + picture + ".pic", pictures + "walk.000" + frame + ".pic");
+    std::ofstream(pictures + "list") << pictures << "tiles\n"
+                                     << pictures << "ball\n"
+                                     << pictures << "tiles\n";
+    const std::vector<uint32_t> pixels(64, 0xff0000ffu);
+    ASSERT_TRUE(writePng(red.c_str(), 8, 8, pixels.data()));
+
+    static std::string told;
+    const VN_MessageHandler former = VN_statusSetHandler([](int kind, const char *text) {
+        told += kind > VN_SEVERITY_MESSAGE ? std::string(text) + "\n" : "";
+    });
+    const struct {
+        const char *scene, *picture, *shownSecond;
+        int animation;
+    } cases[] = {{"still", "tiles", "tiles", VN_T2D_STILL},
+                 {"numbered", "walk.1", "walk.0002", VN_T2D_NUMBERED},
+                 {"script", "list", "ball", VN_T2D_SCRIPT}};
+    std::vector<uint32_t> allRed;
+    for (const auto &[scene, picture, shownSecond, animation] : cases) {
+        SCOPED_TRACE(scene);
+        const auto maker = newTool();
+        std::vector<QLN_Elem> textures(maker->_textures.count());
+        QLN_sceneGetTexture2D(&maker->_scene, int(textures.size()), textures.data());
+        const auto names = maker->_textures.names();
+        const QLN_Elem &tiles = textures[std::ranges::find(names, "tiles") - names.begin()];
+        ASSERT_EQ(QLN_texture2DSetAnim(&maker->_scene, &tiles, animation), 0);
+        ASSERT_EQ(QLN_texture2DSetPicName(&maker->_scene, &tiles, (pictures + picture).c_str()), 0);
+        ASSERT_EQ(QLN_sceneSaveAs(&maker->_database, &maker->_scene, scene), 0);
+
+        tool->_fullScnName = scene + std::string(".1-0.dsc");
+        ASSERT_EQ(tool->open(), 1);
+        const auto third = frame(*tool, 3), second = frame(*tool, 2);
+        EXPECT_GT(std::ranges::count(tool->picturesInUse(), pictures + shownSecond + ".pic"), 0);
+        told.clear();
+        ASSERT_EQ(tool->set("input", "tiles"), 1);
+        tool->connect(0, [&pixels](float) {
+            DK_Image image({{0, 0}, {8, 8}});
+            std::ranges::copy(pixels, image.getLine(0));
+            return image;
+        });
+        const auto withInput = frame(*tool, 2);
+        EXPECT_EQ(told, "");
+        EXPECT_FALSE(withInput == second);
+        EXPECT_TRUE(allRed.empty() || withInput == allRed);
+        allRed = withInput;
+
+        tool->connect(0, {});
+        EXPECT_TRUE(frame(*tool, 3) == third);
+        EXPECT_TRUE(frame(*tool, 2) == second);
+
+        const Outcome run = lumahost("--size 64x48 --frames 2-3 --input tiles=" + red + " --output " +
+                                     folder + "/red " + folder + "/db " + scene);
+        EXPECT_EQ(run.status, 0) << run.output;
+    }
+    VN_statusSetHandler(former);
+}
+
+TEST_F(Frames, ThatAreLookedAtInSmallLeaveTheDepthsOfFullOnes)
+{
+    const std::string place = folder + "/depths";
+    fs::create_directory(place);
+    tool->_outputFilePath = place;
+    tool->_zChannelFlag = 1;
+    const struct {
+        float scale;
+        uintmax_t values;
+        bool areNew;
+    } cases[] = {{0.5f, 80 * 60, true}, {1, 160 * 120, true}, {0.5f, 160 * 120, false}, {1, 160 * 120, true}};
+    for (const auto &[scale, values, areNew] : cases) {
+        kit.globalScale = scale;
+        frame(*tool, 1);
+        EXPECT_EQ(fs::file_size(place + "/sample1-0.1.Zpic"), values * sizeof(float));
+        EXPECT_EQ(tool->depthsFile().empty(), !areNew);
+    }
 }
 
 // A film goes on with pictures that were saved meanwhile, or without those that are gone, and says so once.

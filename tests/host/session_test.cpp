@@ -308,6 +308,9 @@ TEST_F(Session, InputsMayMove)
         EXPECT_TRUE(content("kept." + number + ".png") == still) << number;
     }
 
+    // Lines show no clip, so it doesn't matter that it has ended.
+    render("--lines wire --frames 5 --input 'tiles=clip.####.png' --output drawn db sample");
+
     // In slow motion the scene stands at frame 2, and the clip goes on.
     std::string slow = content("film");
     const std::string scale = "_animStretchRecordScale ";
@@ -397,6 +400,10 @@ TEST_F(Session, TellsWhereDepthsAre)
               std::string::npos)
         << run.output;
     EXPECT_TRUE(fs::exists(depths + "3.Zpic"));
+
+    fs::remove_all("new");
+    EXPECT_EQ(lumahost("--project project --frames 3").status, 0);
+    EXPECT_TRUE(fs::exists(depths + "3.Zpic")) << "the project names the folder";
 
     run = lumahost(render + "--set _outputFilePath=db/SCENES/sample.1-0.dsc db sample");
     EXPECT_EQ(run.status, 1);

@@ -104,7 +104,7 @@ TEST_F(PanelTest, TypedNumbersAreTakenHoweverTheFieldIsLeft)
         {"xRes", "12x", returnKey, "_customXres", "720", true},
         {"xRes", " ", elsewhere, "_customXres", "720", true},
         {"pixelRatio", "1.25", tab, "_pixelRatio", "1.250000"},
-        {"pixelRatio", "1,5", tab, "_pixelRatio", "1.250000", true},
+        {"pixelRatio", "1,5", tab, "_pixelRatio", "1.500000"},
         {"scale", "0", tab, "_animStretchScale", "1.000000", true},
         {"scale", "2", click("toggleAnimStretch"), "_animStretchScale", "2.000000"},
     };
@@ -134,9 +134,31 @@ TEST_F(PanelTest, WhatSomebodyIsTypingStays)
     EXPECT_EQ(shownIn("xRes"), "128") << "nobody types any more";
 }
 
+TEST_F(PanelTest, TypingReplacesTheNumberThatTabHasReached)
+{
+    act({click("toggleUseCustomCamera"), enter("xRes", "640"), key(XK_Tab), key(XK_4), key(XK_8), returnKey});
+    EXPECT_EQ(setting("_customXres"), "640");
+    EXPECT_EQ(setting("_customYres"), "48");
+}
+
+// Messages are closed by each of these keys, questions without any loss.
+TEST_F(PanelTest, KeysAnswerBoxes)
+{
+    for (const KeySym answer : {XK_Return, XK_space, XK_Escape}) {
+        SCOPED_TRACE(answer);
+        tool->set("input", "tiles");
+        act({click("pBDeleteAllLegs"), point("question*OK"), key(answer),
+             wait([] { return !find("question"); })});
+        EXPECT_EQ(tool->numLegs(), 1u);
+        act({click("scenePushButton"), clickLine("listFolders", 1), click("Scene_Browser*OK"),
+             point("error*OK"), key(answer), wait([] { return !find("error"); })});
+    }
+}
+
 TEST_F(PanelTest, EscapeBringsBackWhatAFieldHad)
 {
-    act({click("toggleUseCustomCamera"), enter("xRes", "640"), returnKey, enter("xRes", "12"), key(XK_Escape)});
+    act({click("toggleUseCustomCamera"), enter("xRes", "640"), returnKey, enter("xRes", "12"),
+         key(XK_Escape)});
     EXPECT_EQ(shownIn("xRes"), "640");
     act({enter("xRes", "12x"), returnKey, key(XK_Escape), key(XK_Tab)});
     EXPECT_EQ(shownIn("xRes"), "640") << "also when it was refused";

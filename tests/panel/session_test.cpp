@@ -127,6 +127,44 @@ TEST_F(CountedRenders, OneForASettingThatIsChangedDuringARender)
     }
 }
 
+// The pages scroll while the frame goes on.
+TEST_F(CountedRenders, OneForAFrameWhoseSettingsAreOnlyLookedAt)
+{
+    const auto top = [] {
+        Position y;
+        XtVaGetValues(find("settings*Lumacast"), XtNy, &y, nullptr);
+        return y;
+    };
+    const std::vector<unsigned long> empty = picture();
+    XtVaSetValues(find("panelWindow"), XtNheight, 300, nullptr);
+    act({waitFor(false, empty)});
+    const struct {
+        const char *place;
+        bool byWheel;
+    } cases[] = {{"sceneInfo*label", false}, {"pictureWindow*picture", false}, {"sceneInfo*label", true}};
+    for (const auto &[place, byWheel] : cases) {
+        SCOPED_TRACE(place);
+        const std::vector<unsigned long> former = picture();
+        begun = 0;
+        meanwhile = [&, byWheel = byWheel] {
+            const Position before = top();
+            if (byWheel) {
+                wheelDown()();
+            } else {
+                setButton(true);
+                setButton(false);
+            }
+            XSync(app.display, False);
+            for (int polls = 0; polls < 100 && top() == before; polls++)
+                EXPECT_FALSE(DK_Tool::isUnwanted());
+            EXPECT_EQ(top() < before, byWheel);
+        };
+        act({point(place), [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); },
+             wait([] { return !meanwhile; }), waitFor(false, former), rest});
+        EXPECT_EQ(begun, 1);
+    }
+}
+
 TEST_F(CountedRenders, NoneInTheSecondRoundOfAnAnimation)
 {
     const std::vector<unsigned long> empty = picture();
@@ -474,8 +512,8 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     ASSERT_TRUE(tool->set("input", "tiles"));
     act({waitFor(false, empty), [&] { plain = picture(); }, click("inputPictures"), click("choosePicture"),
          enter("inputFile*Text", database + "/PICTURES/ball.pic"), click("inputFile*OK"), click("inputs*OK"),
-         waitFor(false, plain), [&] { tiled = picture(); }, click("toggleshadows"), waitFor(false, tiled), click("toggleAnimStretch"), enter("scale", "2"),
-         key(XK_Return)});
+         waitFor(false, plain), [&] { tiled = picture(); }, click("toggleshadows"), waitFor(false, tiled),
+         click("toggleAnimStretch"), enter("scale", "2"), key(XK_Return)});
     own = picture();
 
     std::ofstream(second) << text;
@@ -497,8 +535,8 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     act({click("pBDefaultSettings"), click("toggleshadows"), waitFor(true, own)});
     EXPECT_TRUE(tool->_sceneLoaded);
 
-    act({click("scenePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"), click("question*OK"),
-         waitFor(false, own)});
+    act({click("scenePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"),
+         click("question*OK"), waitFor(false, own)});
     EXPECT_EQ(setting("_scnName"), "close_up.1-0");
     EXPECT_EQ(setting("_shadow"), "1");
     EXPECT_EQ(tool->numLegs(), 0u);
@@ -544,37 +582,60 @@ TEST_F(SessionTest, AnotherSceneTakesThePlaceOfTheUsersWorkOnlyWhenHeAgrees)
     }
 }
 
-TEST_F(SessionTest, AnInputWhoseTextureIsGoneFromTheSceneIsTold)
+// Somebody deletes the texture in the scene, and takes that back. A project that was saved in between knows the input, too.
+TEST_F(SessionTest, AnInputWaitsForATextureThatIsGoneFromTheScene)
 {
-    ASSERT_TRUE(tool->set("input", "tiles"));
-    inputs.push_back({"tiles", database + "/PICTURES/ball.pic"});
-    act({wait([this] { return tool->isConnected(0); })});
-
-    std::string text = contentOf(database + "/SCENES/sample.1-0.dsc");
-    const size_t chapter = text.find("CHAPTER TEXTURES2D NBELEM 2");
+    const std::string scenes = database + "/SCENES/", logo = database + "/PICTURES/ball.pic",
+                      project = folder + "/project", whole = contentOf(scenes + "sample.1-0.dsc");
+    std::string without = whole;
+    const size_t chapter = without.find("CHAPTER TEXTURES2D NBELEM 2");
     ASSERT_NE(chapter, std::string::npos);
     for (const std::string line : {"       sample-tiles.1-0 ; \n", "       10 1 401 ; \n"}) {
-        ASSERT_NE(text.find(line, chapter), std::string::npos);
-        text.erase(text.find(line, chapter), line.size());
+        ASSERT_NE(without.find(line, chapter), std::string::npos);
+        without.erase(without.find(line, chapter), line.size());
     }
-    text.replace(text.find('2', chapter + strlen("CHAPTER TEXTURES2D")), 1, "1");
-    std::ofstream(database + "/SCENES/sample.2-0.dsc") << text;
-    act({click("scenePushButton"), click("Scene_Browser*OK"), wait([] {
-             return labelOf("troubles").find("The scene has no texture tiles") != std::string::npos;
-         })});
-    EXPECT_TRUE(inputs.empty());
+    without.replace(without.find('2', chapter + strlen("CHAPTER TEXTURES2D")), 1, "1");
+    int version = 1;
+    const auto load = [&](const std::string &scene) {
+        std::ofstream(scenes + "sample." + std::to_string(++version) + "-0.dsc") << scene;
+        act({click("scenePushButton"), click("Scene_Browser*OK")});
+    };
+    const auto tells = [](bool expected) {
+        return wait([=] {
+            const bool isTold =
+                labelOf("troubles").find("The scene has no texture tiles") != std::string::npos;
+            return isTold == expected;
+        });
+    };
+    const Action isConnected = wait([this] { return tool->numLegs() == 1 && tool->isConnected(0); });
+
+    ASSERT_TRUE(tool->set("input", "tiles"));
+    inputs.push_back({"tiles", logo});
+    act({isConnected});
+    load(without);
+    act({tells(true), click("saveProject"), enter("projectFile*Text", project), click("projectFile*OK"),
+         click("error*OK")});
+    EXPECT_NE(contentOf(project).find("\ninput tiles=" + logo + "\n"), std::string::npos);
+    load(whole);
+    act({isConnected, tells(false)});
+
+    load(without);
+    act({tells(true), click("texturesTab"), click("pBDeleteAllLegs"), tells(false), click("settingsTab")});
+    load(whole);
+    EXPECT_TRUE(inputs.empty()) << "the user has deleted it";
+    EXPECT_EQ(tool->numLegs(), 0u);
 }
 
 TEST_F(SessionTest, AComplaintStandsInItsDialogUntilTheMistakeIsMended)
 {
-    const auto complaint = [] { 
+    const auto complaint = [] {
         return labelOf(XmMessageBoxGetChild(find("Sub_Region_Controls"), XmDIALOG_MESSAGE_LABEL));
     };
     const std::vector<unsigned long> empty = picture();
     act({waitFor(false, empty), click("pBSubRegion"), enter("textFPercentLeft", "100"),
          click("Sub_Region_Controls*OK"), wait([&] { return complaint().starts_with("Left has to be"); }),
-         enter("textFPercentLeft", "30"), key(XK_Return), [&] { EXPECT_FALSE(complaint().starts_with("Left")); },
-         click("Sub_Region_Controls*OK")});
+         enter("textFPercentLeft", "30"), key(XK_Return),
+         [&] { EXPECT_FALSE(complaint().starts_with("Left")); }, click("Sub_Region_Controls*OK")});
     EXPECT_TRUE(labelOf("status").starts_with("Frame 1 of"));
 
     constexpr Pixel ofText = 0x202020;

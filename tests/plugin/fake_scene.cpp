@@ -13,6 +13,7 @@
 #include "sceneapi/scene.h"
 #include "sceneapi/settings.h"
 #include "sceneapi/texture.h"
+#include "sceneapi/texture2d_properties.h"
 
 FakeScene fake;
 
@@ -194,6 +195,18 @@ int QLN_texture2DSetPicName(const QLN_Scene *, const QLN_Elem *elem, const char 
 {
     const std::string_view whole = name;
     fake.textures[elem->elemid].picture = whole.substr(0, whole.size() - (whole.ends_with(".pic") ? 4 : 0));
+    return 0;
+}
+
+int QLN_texture2DGetAnim(const QLN_Scene *, const QLN_Elem *elem, int *animation)
+{
+    *animation = fake.textures[elem->elemid].animation;
+    return 0;
+}
+
+int QLN_texture2DSetAnim(const QLN_Scene *, const QLN_Elem *elem, int animation)
+{
+    fake.textures[elem->elemid].animation = animation;
     return 0;
 }
 

@@ -10,6 +10,7 @@
 struct FakeScene {
     struct Texture {
         std::string name, picture;
+        int animation = 0;
     };
 
     std::map<std::string, double> control; // render and play control, by the accessors' names
