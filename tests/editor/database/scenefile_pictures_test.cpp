@@ -304,6 +304,20 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     EXPECT_EQ(path("db/PICTURES/wall_2"), wall->picName);
 }
 
+// The database may lack the very frame that the texture names.
+TEST_F(ScenePictures, OfASequenceReplaceAllOfItsName)
+{
+    write("outside/walk.1.pic", "new");
+    write("outside/walk.2.pic", "new");
+    write("db/PICTURES/walk.2.pic", "old");
+    const __VN_LclMap *walk = addTexture("outside/walk.1", VN_T2D_NUMBERED);
+    user.answers = {0, 0}; // "Copy", "Yes"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(path("db/PICTURES/walk.1"), walk->picName);
+    EXPECT_EQ("new", read("db/PICTURES/walk.2.pic"));
+    EXPECT_EQ("walk.1.pic walk.2.pic", framesOf("db/PICTURES", "walk"));
+}
+
 // A colleague saves another one just then: the answer was about the one before.
 TEST_F(ScenePictures, ReplaceOnlyWhatTheUserWasAskedAbout)
 {
