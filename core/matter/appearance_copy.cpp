@@ -233,8 +233,7 @@ static void takeTextures(const Wearer &from, const Wearer &to, __VN_Model *model
         shareSolid(from, to);
 }
 
-static void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN_Material *to, bool force,
-                                    bool fit)
+void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN_Material *to, bool force, bool fit)
 {
     const VN_DuplicSettings &o = VN_glbDuplic;
     if (from != to)
