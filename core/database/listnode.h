@@ -37,8 +37,8 @@ constexpr size_t vn_dbNameLimit = 99; // characters of a name, and of a prefix
 // path last built or chosen, without and with suffix; written by nearly every database operation
 // and dialog: copy at once. Write them bounded
 extern char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
-extern int32_t VN_dbtStandalone;               // database tools ask nothing
-extern char vn_dbMLine[1024], vn_dbMText[512]; // line and message buffer of the database manager
+extern int32_t VN_dbtStandalone;                       // database tools ask nothing
+extern char vn_dbMLine[1024], vn_dbMText[512];         // line and message buffer of the database manager
 
 VN_DbListNode *VN_dbListNodeAllocate(); // stamped now, version 1-0
 
@@ -126,13 +126,13 @@ void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const 
 // Scenes that name an element. They are listed into `scenes`: hierLevel 0 uses it, under the name in
 // listNode->found, 1 doesn't. exact 0 compares names without versions
 int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, const char *elemName,
-                          int exact, int unused);
+                          int exact, int progress);
 
 // clears workFlag of the selected elements that some scene names; of all when a scene can't be read
-int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int unused);
+int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress);
 
 // clears workFlag of elements of all chapters that some scene names; the dictionary's own scenes don't count
-int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int unused);
+int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int progress);
 
 // new list, the caller's; 0 not opened, *lines untouched
 int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines);

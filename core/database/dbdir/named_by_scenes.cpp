@@ -12,10 +12,10 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/scene_uses.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/listnode.h"
 #include "core/editor_calls.h"
 #include "core/system/latin.h"
-#include "core/system/question.h"
 
 namespace
 {
@@ -61,8 +61,7 @@ class KnownScenes
             return tried == unreadable.end() || !(tried->second == file.second);
         };
         if (constexpr int soonRead = 10; std::ranges::count_if(others, isNews) > soonRead) {
-            vn_KeptAnswers::interrupt(); // colleagues needn't wait for that
-            read(others);
+            LockWhenWriting::lend([&] { read(others); }); // colleagues needn't wait for that
             others = findOthers(besides);
         }
         read(others);
@@ -150,17 +149,18 @@ class KnownScenes
     std::map<std::string, Scene> scenes; // by path
 };
 
-// The emergency save may come while they are brought up to date: then it finds none.
-static std::shared_ptr<KnownScenes> lastKnown;
+// By path of the database: a move looks at two in turns. The emergency save may come while they are brought up to date: then it
+// finds none.
+static std::map<std::string, std::shared_ptr<KnownScenes>> lastKnown;
 
 const KnownScenes &NamedByScenes::scenes()
 {
     if (!known) {
-        std::shared_ptr<KnownScenes> latest = std::exchange(lastKnown, nullptr);
-        if (!latest || latest->database != db->path)
+        std::shared_ptr<KnownScenes> latest = std::exchange(lastKnown[db->path], nullptr);
+        if (!latest)
             latest = std::make_shared<KnownScenes>(db->path);
         latest->update(besides);
-        known = lastKnown = latest;
+        known = lastKnown[db->path] = latest;
     }
     return *known;
 }

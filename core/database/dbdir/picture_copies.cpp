@@ -296,7 +296,7 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
             add(picture, false, false);
             if (copy(picture, false))
                 name = nameOf(picture, false);
-            else if (failed && VN_dbCheckFileExistence(path.c_str()))
+            else if (failed && isPicture(picture))
                 ++*failed;
         }
         text += name + "\n";

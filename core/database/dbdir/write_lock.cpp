@@ -28,10 +28,7 @@ bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
         isCertain = true;
         if (!LockWhenWriting::take(db) || !answers.during(plan))
             return false;
-        // A program isn't asked, but may have let others write while it read. Its warnings would come twice.
-        if (VN_standaloneRenderer)
-            return isCertain || LockWhenWriting::take(db);
-    } while (!isCertain);
+    } while (!isCertain && !VN_standaloneRenderer); // whose warnings would come twice
     return true;
 }
 
@@ -152,6 +149,15 @@ void LockWhenWriting::giveBack()
 {
     if (current)
         current->letGo();
+}
+
+void LockWhenWriting::lend(const std::function<void()> &work)
+{
+    const bool wasHeld = current && current->isHeld;
+    vn_KeptAnswers::interrupt();
+    work();
+    if (VN_standaloneRenderer && wasHeld && !current->isHeld)
+        current->takeAll();
 }
 
 void LockWhenWriting::tell(std::function<void()> notice)

@@ -23,6 +23,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
+#include "core/system/frame_file.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
@@ -99,7 +100,7 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
 {
     const auto isOutside = [db](const std::string &path) { return !isIn(db, path) && !isInLibrary(path); };
     const auto isPictureOutside = [&](const std::string &picture) {
-        const std::string path = vn_picturePath(picture) + ".pic";
+        const std::string path = vn_frameFile(vn_picturePath(picture) + ".pic");
         return !picture.empty() && isOutside(path) && VN_dbCheckFileExistence(path.c_str());
     };
     std::vector<__VN_Elem *> players;

@@ -178,6 +178,13 @@ class Colleagues : public SavedScene
         VN_elemdictDispose(&files, 0);
     }
 
+    // Which name nothing
+    void addScenes(const std::string &database, int count)
+    {
+        for (int i = 0; i < count; ++i)
+            std::ofstream(folder / database / "SCENES" / ("empty" + std::to_string(i) + ".1-0.dsc")) << "DSC ;";
+    }
+
     // Files that scenes of the database name, but that aren't there
     std::string missing(const std::string &database)
     {
@@ -476,11 +483,12 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
                 EXPECT_EQ("", missing("db"));
                 EXPECT_EQ("", missing("other"));
                 EXPECT_TRUE(his.empty() || fs::exists(folder / "db/SCENES" / his)) << his;
-                if (!leaves)
+                if (!leaves) {
                     EXPECT_EQ(latest(),
                               VN_elemdictCreateDefaultDsc(dict)->listNode->fullName + std::string(".dsc"));
-                else if (!fs::exists(folder / "db/SCENES/park.1-0.dsc"))
+                } else if (!fs::exists(folder / "db/SCENES/park.1-0.dsc")) {
                     EXPECT_FALSE(fs::exists(folder / "db" / leaves));
+                }
                 return hadFailure || !HasFailure();
             });
             linkAll("before", "db");
@@ -488,6 +496,53 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
                 if (file.is_regular_file() && file.path().filename() != "Chapter.rsrc")
                     fs::remove(file.path());
         }
+}
+
+// Colleagues go on while many scenes are looked at for the first time, and the plan begins anew.
+TEST_F(Colleagues, AreLetInOnceForEachDatabaseOfManyScenes)
+{
+    VN_DbInfo *other = makeDatabase("other");
+    addScenes("db", 12);
+    addScenes("other", 12);
+    for (int version = 1; version <= 20; ++version) // more than it keeps, so that it asks for their users
+        std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
+                                   folder / ("other/MODELS/town-ball1." + std::to_string(version) + "-0.hrc"));
+    doHereWhile([] {}, [&] { removeScene("town.1-0.dsc", other); });
+    EXPECT_TRUE(std::filesystem::exists(folder / "other/SCENES/town.1-0.dsc"));
+    EXPECT_EQ("", missing("other"));
+}
+
+// What he writes then counts for all that the program does afterwards.
+TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
+{
+    VN_standaloneRenderer = 1;
+    LockWhenWriting own(db);
+    bool isWritten = false;
+    const auto letIn = [&] {
+        const pid_t colleague = fork();
+        if (colleague == 0) {
+            VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE);
+            std::ofstream(folder / "begun");
+            usleep(300'000);
+            std::ofstream(folder / "written");
+            VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
+            _exit(0);
+        }
+        while (!std::filesystem::exists(folder / "begun"))
+            usleep(1000);
+    };
+    EXPECT_TRUE(vn_planUnderLock(db, [&] {
+        LockWhenWriting::lend(letIn);
+        isWritten = std::filesystem::exists(folder / "written");
+        return true;
+    }));
+    EXPECT_TRUE(isWritten);
+    EXPECT_TRUE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
+    own.end();
+    EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
+    VN_standaloneRenderer = 0;
+    while (wait(nullptr) > 0)
+        ;
 }
 
 // "Yes" and "All" are said about the files that are there then.

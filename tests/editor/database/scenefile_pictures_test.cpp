@@ -262,6 +262,20 @@ TEST_F(ScenePictures, OfALongListComeFast)
     EXPECT_TRUE(exists("db/PICTURES/walk.999.pic"));
 }
 
+// The command-line host gives frames four digits.
+TEST_F(ScenePictures, OfAListInTheDatabaseComeAsFramesToo)
+{
+    write("db/PICTURES/inside.pic");
+    write("outside/board.0007.pic", "7");
+    write("db/PICTURES/shots.txt", path("outside/board.7") + "\n");
+    const __VN_LclMap *texture = addTexture("db/PICTURES/shots.txt", VN_T2D_SCRIPT, "db/PICTURES/inside");
+    user.answers = {1}; // "Copy All"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(path("db/PICTURES/shots_2.txt"), texture->picName);
+    EXPECT_EQ(path("db/PICTURES/board.7") + "\n", read("db/PICTURES/shots_2.txt"));
+    EXPECT_EQ("7", read("db/PICTURES/board.7.pic"));
+}
+
 TEST_F(ScenePictures, OfAListAreToldWhenTheyCantCome)
 {
     write("outside/folder.pic/file", "no picture");
