@@ -726,6 +726,18 @@ int keyPlacements(const vn_CusRun &run, const Command *command)
 
 // ---- Scenes: the program says 1 when it is ready
 
+// All files of scenes and elements go through it, however that ends.
+struct ScenePipe {
+    explicit ScenePipe(FILE *file) { VN_pipe = file; }
+    ~ScenePipe()
+    {
+        VN_pipe = nullptr;
+        VN_pipedFiles = vn_cusReadingAnim = 0;
+    }
+    ScenePipe(const ScenePipe &) = delete;
+    ScenePipe &operator=(const ScenePipe &) = delete;
+};
+
 int exchangeScene(const Command *command)
 {
     const Incoming in(command);
@@ -738,16 +750,15 @@ int exchangeScene(const Command *command)
 
     if (command->type == VN_CUS_WRITE_SCENE || command->type == VN_CUS_WRITE_ANIMATED_SCENE) {
         Outgoing out;
-        VN_pipe = out.file();
-        const int written = VN_dbSaveScenePIPE(vn_currentDict(), 0);
-        VN_pipe = nullptr;
+        const bool written = [&] {
+            const ScenePipe pipe(out.file());
+            return VN_dbSaveScenePIPE(vn_currentDict(), 0) != 0;
+        }();
         return written ? out.deliver(command) : fail("The scene can't be written");
     }
+    const ScenePipe pipe(in.file());
     vn_cusReadingAnim = command->type == VN_CUS_READ_ANIMATED_SCENE;
-    VN_pipe = in.file();
     const int read = VN_dbLoadScenePIPE(vn_currentDict());
-    VN_pipe = nullptr;
-    vn_cusReadingAnim = 0;
     return read ? 1 : fail("The scene of the program can't be read");
 }
 
