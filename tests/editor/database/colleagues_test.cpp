@@ -24,6 +24,7 @@
 #include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
 #include "editor/paint/clips.h"
+#include "editor/paint/session.h"
 #include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
@@ -583,6 +584,20 @@ TEST_F(Colleagues, KeepFilesThatCameAfterTheAnswer)
             });
         EXPECT_EQ(questions, asked);
     }
+}
+
+TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    vn_paintClipDummy();
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintTaken(VN_PictureRGBAAllocate(2, 2)), "wall");
+    clip->picture.pixels[0] = 0xFF123456;
+    std::filesystem::create_directories(folder / "db/PICTURES/wall.pic/inside");
+    int questions = 0;
+    doHereWhile([&] { ++questions; }, [] { EXPECT_FALSE(vn_paintClipsSave()); });
+    EXPECT_EQ(2, questions) << "about the name, and the notice";
+    vn_paintSession = nullptr;
 }
 
 // A selection leaves formulas out that read others.
