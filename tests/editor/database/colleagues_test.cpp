@@ -596,7 +596,7 @@ TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
     std::filesystem::create_directories(folder / "db/PICTURES/wall.pic/inside");
     int questions = 0;
     doHereWhile([&] { ++questions; }, [] { EXPECT_FALSE(vn_paintClipsSave()); });
-    EXPECT_EQ(2, questions) << "about the name, and the notice";
+    EXPECT_EQ(1, questions) << "the notice";
     vn_paintSession = nullptr;
 }
 
