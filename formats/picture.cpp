@@ -98,7 +98,7 @@ class PictureFile final : public VN_ImageFile
         const bool last = ++rowsWritten == height;
         if (VN_channelWrite(stream, width, row.red, row.green, row.blue, row.alpha) && (!last || finish()))
             return 1;
-        VN_displayStatusError(("Cannot finish writing " + std::string(fileName ? fileName : "-")).c_str());
+        vn_tellUnfinished(fileName ? fileName : "-");
         return 0;
     }
 

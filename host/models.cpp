@@ -32,11 +32,14 @@ static int openDatabase(const std::string &database, bool make)
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
     if (!folder.has_filename()) // it ends in "/"
         folder = folder.parent_path();
-    int opened, former, swapped;
-    check(fs::exists(folder / "SCENES") || !make
-              ? QLN_databaseLoad(folder.c_str(), &opened)
-              : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened),
-          "The database " + database + " can't be opened or made.");
+    int isThere = 0, opened, former, swapped;
+    QLN_databaseIsExistent(folder.c_str(), &isThere);
+    int status = isThere || !make
+                     ? QLN_databaseLoad(folder.c_str(), &opened)
+                     : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened);
+    if (status != 0 && !isThere && QLN_databaseIsExistent(folder.c_str(), &isThere) == 0 && isThere)
+        status = QLN_databaseLoad(folder.c_str(), &opened); // another process has made it meanwhile
+    check(status, "The database " + database + " can't be opened or made.");
     check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used.");
 
     return opened;

@@ -256,8 +256,9 @@ inline fs::path findResources()
 
 inline int openDatabase(const fs::path &folder)
 {
-    int database;
-    if (fs::exists(folder / "SCENES"))
+    int database, isThere = 0;
+    QLN_databaseIsExistent(folder.c_str(), &isThere);
+    if (isThere)
         check(QLN_databaseLoad(folder.c_str(), &database), "opening the database");
     else
         check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),

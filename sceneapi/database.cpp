@@ -159,10 +159,15 @@ static void databaseCheckKind(VN_DbInfo *db)
     db->type = VN_DB_SHADER_LIBRARY;
 }
 
-// Databases are listed by their whole paths: scenes name their pictures by them, and are read from other folders.
+// Databases are listed by their whole paths: scenes name their pictures by them, and are read from other folders. With a "/" at its
+// end it would be another path.
 static std::string wholePath(const std::string &path)
 {
-    return path.starts_with('/') ? path : std::filesystem::absolute(path).lexically_normal().string();
+    std::string whole =
+        path.starts_with('/') ? path : std::filesystem::absolute(path).lexically_normal().string();
+    while (whole.size() > 1 && whole.ends_with('/'))
+        whole.pop_back();
+    return whole;
 }
 
 static VN_DbInfo *listDatabase(const char *name, const char *path, int quiet)
@@ -362,9 +367,8 @@ int QLN_dbOpen(const char *path)
     if (!path)
         return 0;
 
-    const char *slash = QLN_extractPathSeparator(path);
     const std::string full = fullPath(path);
-    VN_DbInfo *db = listDatabase(slash ? slash + 1 : path, full.c_str(), 0);
+    VN_DbInfo *db = listDatabase(VN_dbfilenameRemovePath(path), full.c_str(), 0);
     if (!db)
         VN_error(VN_ERR_NOT_A_DATABASE, "QLN_dbOpen()", full.c_str());
 

@@ -134,7 +134,8 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode);
 // Creating and deleting. VN_dbMMessage shows the codes ------------------------------------------------------------
 
 // 67 made, and only then *db is set; 61 inside a database, 62 listed already, 63 path exists, 64 no directory, or a
-// blank or ";" in name or path, 65 a chapter failed, 66 the list isn't written
+// blank or ";" in name or path, 65 a chapter failed, 66 the list isn't written. It appears whole, but in a folder that was there,
+// which is filled: an empty one, or one that has nothing but some chapters
 int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *ids,
                         const char *name, const char *path, const char *listDir, int writeList);
 
@@ -144,7 +145,7 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
                         const char *listDir);
 int VN_dbDatabaseIsEmpty(VN_DbInfo *db); // 1 no files; changes the current chapter
 
-// 1 made, or no chapter with files; 0 exists or failed
+// 1 it is there now, or has no files; 0 failed. One whose making was cut short is completed
 int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, int noRecord);
 
 // all of them; 0 at the first failure

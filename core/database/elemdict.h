@@ -26,7 +26,14 @@ struct __VN_Model;
 struct vn_SavedState;
 
 // A deleted element is kept for undo; an unwritten one is hidden from the writers during a save.
-enum VN_ElemState : int32_t { VN_ELEM_LIVE, VN_ELEM_DELETED, VN_ELEM_FREE, VN_ELEM_UNWRITTEN };
+// VN_ELEM_UNREAD: core/database/scenefile/unread_parts.h
+enum VN_ElemState : int32_t {
+    VN_ELEM_LIVE,
+    VN_ELEM_DELETED,
+    VN_ELEM_FREE,
+    VN_ELEM_UNWRITTEN,
+    VN_ELEM_UNREAD
+};
 
 // Loaded and settled; entered by the load under way; made in memory or to be written.
 enum VN_ElemOrigin : int32_t { VN_ELEM_SETTLED, VN_ELEM_ENTERED, VN_ELEM_MADE };
@@ -148,7 +155,8 @@ struct __VN_Elem {
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
     int32_t isNew;    // = VN_ELEM_MADE; VN_ElemOrigin
-    int32_t standIn;  // its file was missing: the object is a default one, which never gets that file's name
+    // its file was missing: the object is a default one, which never gets that file's name. Of a camera: what that said
+    int32_t standIn;
     int32_t deleteState;   // VN_ElemState
     int32_t sceneId;       // the SCENES element whose description listed it
     int32_t dscId;         // its number in that description's chapter block, -1 none

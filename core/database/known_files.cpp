@@ -8,13 +8,18 @@
 #include "core/geometry/digest.h"
 #include "core/system/read_file.h"
 
+static void addAge(vn_Digest *digest, const struct stat &status)
+{
+    digest->add(status.st_size);
+    digest->add(status.st_mtim.tv_sec);
+    digest->add(status.st_mtim.tv_nsec);
+}
+
 uint64_t vn_fileState(const struct stat &status)
 {
     vn_Digest digest;
     digest.add(status.st_ino);
-    digest.add(status.st_size);
-    digest.add(status.st_mtim.tv_sec);
-    digest.add(status.st_mtim.tv_nsec);
+    addAge(&digest, status);
     return digest.value();
 }
 
@@ -61,16 +66,38 @@ static uint64_t digestOf(const std::string &bytes)
     return digest.value();
 }
 
+static uint64_t ageOf(const std::string &path)
+{
+    struct stat status;
+    vn_Digest digest;
+    if (stat(path.c_str(), &status) == 0)
+        addAge(&digest, status);
+    return digest.value();
+}
+
+void vn_KnownFiles::add(const vn_KnownFiles &others)
+{
+    states.insert(others.states.begin(), others.states.end());
+    for (const auto &[path, content] : others.contents)
+        contents[path] = content;
+}
+
 void vn_KnownFiles::addContent(const std::string &path)
 {
+    const uint64_t age = ageOf(path);
     if (std::string bytes; vn_readFile(path, &bytes))
-        contents[path] = digestOf(bytes);
+        contents[path] = {digestOf(bytes), age};
 }
 
 bool vn_KnownFiles::areOthers(const std::string &path) const
 {
     const uint64_t state = vn_fileState(path);
-    return state != 0 && !states.contains(state);
+    if (state == 0 || states.contains(state))
+        return false;
+    const auto known = contents.find(path);
+    std::string bytes;
+    return known == contents.end() || known->second.age != ageOf(path) || !vn_readFile(path, &bytes) ||
+           known->second.digest != digestOf(bytes);
 }
 
 bool vn_KnownFiles::knowContent(const std::string &path) const
@@ -81,5 +108,5 @@ bool vn_KnownFiles::knowContent(const std::string &path) const
 bool vn_KnownFiles::hadContent(const std::string &path, const std::string &bytes) const
 {
     const auto known = contents.find(path);
-    return known != contents.end() && known->second == digestOf(bytes);
+    return known != contents.end() && known->second.digest == digestOf(bytes);
 }

@@ -23,15 +23,22 @@ class vn_KnownFiles
   public:
     void add(uint64_t state) { states.insert(state); }
     void add(const std::string &path) { states.insert(vn_fileState(path)); }
+    void add(const vn_KnownFiles &others);
 
-    // Of shared ones, also after others have replaced them: what the file said as it was loaded or saved here last
+    // Of shared ones and of scenes, also after others have replaced them: what the file said as it was loaded or saved here last
     void addContent(const std::string &path);
     bool knowContent(const std::string &path) const;
     bool hadContent(const std::string &path, const std::string &bytes) const;
 
-    bool areOthers(const std::string &path) const; // it is there, and somebody else has saved it since
+    // It is there, and somebody else has saved it since. Only files with a content are sure: on some disks others get a new number
+    // whenever the system has forgotten them
+    bool areOthers(const std::string &path) const;
 
   private:
+    struct Content {
+        uint64_t digest;
+        uint64_t age; // size and time of the file
+    };
     std::unordered_set<uint64_t> states;
-    std::unordered_map<std::string, uint64_t> contents;
+    std::unordered_map<std::string, Content> contents;
 };

@@ -20,6 +20,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"
@@ -771,6 +772,8 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
     VN_relRemoveRelations(dict, elem, chapter, index, 0);
 
     if (freeSlot) {
+        if (dict->savedState)
+            dict->savedState->unread.forget(chapter, index);
         elem->deleteState = VN_ELEM_FREE;
         VN_dbListNodeFree(elem->listNode);
         VN_dbIconFree(elem);

@@ -6,6 +6,7 @@
 #include "core/database/known_files.h"
 #include "core/database/known_values.h"
 #include "core/database/scenefile/scene_digest.h"
+#include "core/database/scenefile/unread_parts.h"
 
 struct VN_ElemDict;
 
@@ -23,6 +24,7 @@ struct vn_SavedState {
     std::optional<vn_SceneDigest> digest;
     vn_KnownValues values;
     vn_KnownFiles files;
+    vn_UnreadParts unread;
 
     std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
 };

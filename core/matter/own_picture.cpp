@@ -89,15 +89,27 @@ static bool showsSame(const std::string &own, const std::string &foreign)
            memcmp(a->pixels, b->pixels, sizeof *a->pixels * size_t(a->width) * size_t(a->height)) == 0;
 }
 
+static bool isWritable(const std::string &folder)
+{
+    return access(folder.c_str(), W_OK | X_OK) == 0;
+}
+
+static std::vector<std::string> foldersOfDatabases()
+{
+    std::vector<std::string> folders;
+    for (const VN_DbInfo *db : {VN_pDbiout, VN_pDbiin == VN_pDbiout ? nullptr : VN_pDbiin})
+        if (db && db->path)
+            folders.push_back(std::string(db->path) + "/PICTURES/");
+    return folders;
+}
+
 // Where converted ones go, with a slash at its end: among the pictures of the database, else into the texture directory. Its
 // pictures are known by their names alone, unless it is another one for each process
 static std::string folderForPictures()
 {
-    for (const VN_DbInfo *db : {VN_pDbiout, VN_pDbiin}) {
-        const std::string folder = db && db->path ? std::string(db->path) + "/PICTURES/" : "";
-        if (!folder.empty() && access(VN_diskPath(folder).c_str(), W_OK | X_OK) == 0)
+    for (const std::string &folder : foldersOfDatabases())
+        if (isWritable(VN_diskPath(folder)))
             return folder;
-    }
     const fs::path textures = VN_texturePath ? VN_texturePath : ".";
     return textures.is_absolute() ? "" : VN_latinFromUtf8((fs::absolute(textures) / "").lexically_normal());
 }
@@ -114,6 +126,16 @@ static std::string freeName(const std::string &wanted, const std::vector<Parts> 
             }))
             return name;
     }
+}
+
+// The user has named none of them.
+static void tellUnwritable(const std::string &picture, const std::string &last)
+{
+    std::string folders;
+    for (const std::string &folder : foldersOfDatabases())
+        folders += folder.substr(0, folder.size() - 1) + ", ";
+    vn_printMessage(VN_SEVERITY_ERROR, "%s needs a copy, but none of these folders can be written: %s%s",
+                    picture.c_str(), folders.c_str(), last.c_str());
 }
 
 static bool convert(const std::string &from, const std::string &to)
@@ -139,6 +161,11 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered)
     const std::vector<Parts> frames = framesOf(path, isNumbered);
     const std::string stem = partsOf(whole, isNumbered).stem,
                       own = freeName(folderForPictures() + stem.substr(stem.rfind('/') + 1), frames);
+    const std::string target = vn_picturePath(own), parent = target.substr(0, target.rfind('/'));
+    if (!isWritable(parent)) {
+        tellUnwritable(whole.substr(whole.rfind('/') + 1), parent);
+        return "";
+    }
     for (const Parts &frame : frames)
         if (!convert(frame.path(), vn_picturePath(own + frame.number)))
             return "";

@@ -134,6 +134,7 @@ int VN_channelRead3mixed(FILE *file, int width, uint8_t *red, uint8_t *green, ui
 // there is alpha is read of the planes
 FILE *VN_pictureWriteHeader(const char *name, VN_Picture *picture, const char *comment);
 int VN_fdpictureWriteHeader(FILE *file, VN_Picture *picture, const char *comment); // to an open stream
+void vn_tellUnfinished(const char *name); // a file that isn't whole, with the reason that errno gives
 
 // To an open stream, which stays open; only a failed row CLOSES it. Not for standard output
 int VN_fdpictureWrite(FILE *file, VN_Picture *picture, const char *comment);

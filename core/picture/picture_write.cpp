@@ -212,9 +212,14 @@ static int writePicture(const char *name, const VN_Picture &picture, const char 
                 writeScanlines(target.file(), picture, rowAt) && target.keep();
     }
     if (!whole)
-        vn_printMessage(VN_SEVERITY_ERROR, "Cannot finish writing %s\n", VN_shortName(path.c_str()));
+        vn_tellUnfinished(path.c_str());
 
     return whole;
+}
+
+void vn_tellUnfinished(const char *name)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot finish writing %s: %s\n", VN_shortName(name), strerror(errno));
 }
 
 int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment)
@@ -255,7 +260,7 @@ FILE *VN_pictureWriteHeader(const char *name, VN_Picture *picture, const char *c
     if (!file || writeHeader(file, *picture, comment))
         return file;
 
-    vn_printMessage(VN_SEVERITY_ERROR, "Cannot finish writing %s\n", VN_shortName(name));
+    vn_tellUnfinished(name);
     VN_pictureClose(file, nullptr);
 
     return nullptr;

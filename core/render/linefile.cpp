@@ -81,7 +81,7 @@ class LineWriter
         out.write<uint8_t>(0);
         const bool isWhole = target ? target->keep() : out.whole();
         if (!isWhole)
-            vn_printMessage(VN_SEVERITY_ERROR, "Cannot finish writing %s\n", VN_shortName(path.c_str()));
+            vn_tellUnfinished(path.c_str());
         target.reset();
         stream = nullptr;
         return isWhole;

@@ -357,6 +357,27 @@ static int endOf(pid_t process)
     return status;
 }
 
+// Nobody finds half of it, and whoever comes second goes on with what the first one has made.
+TEST_F(Databases, AreMadeByManyAtOnce)
+{
+    for (int round = 0; round < 10; ++round) {
+        const std::string name = "db" + std::to_string(round);
+        const auto make = [&] {
+            std::string place = path(name);
+            const int code = create(name, name);
+            return code == 67 || (code == 63 && VN_dbCheckDatabaseExistence(place.data(), dict)) ? 0 : code;
+        };
+        const auto look = [&] {
+            while (!exists(name))
+                usleep(10);
+            return exists(name + "/SCENES") && exists(name + "/WAVES") && exists(name + "/ANIMATION") ? 0 : 1;
+        };
+        const pid_t all[] = {startProcess(look), startProcess(make), startProcess(make), startProcess(make)};
+        for (const pid_t each : all)
+            EXPECT_EQ(0, endOf(each) >> 8);
+    }
+}
+
 TEST_F(Databases, NeverHaveTwoHoldersOfTheirLock)
 {
     VN_DbInfo *db = makeDatabase("db");
@@ -409,13 +430,19 @@ TEST_F(Databases, LoseTheLockOfAProcessFromBeforeARestart)
     VN_DbInfo *db = makeDatabase("db");
     const std::string lock = "db/VN_DB_LOCK__";
     ASSERT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
-    const std::string own = read(lock), older = own.substr(0, own.rfind(' ')) + "\n";
+    const std::string own = read(lock), second = own.substr(own.find('\n') + 1),
+                      process = second.substr(0, second.find(' ', second.find(' ') + 1)),
+                      older = own.substr(0, own.find('\n') + 1) + process + "\n";
     EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
     write(lock, older);
     EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
     write(lock, older.substr(0, older.size() - 1) + " another-start/77\n");
     EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
     EXPECT_EQ(own.substr(own.find('\n')), read(lock).substr(own.find('\n')));
+
+    // Nobody can see a process of another machine, which may have the same name.
+    write(lock, older.substr(0, older.size() - 1) + " another-start/77 another-machine\n");
+    EXPECT_EQ(std::filesystem::exists("/etc/machine-id") ? 0 : 1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
 }
 
 } // namespace

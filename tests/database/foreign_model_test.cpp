@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
@@ -299,6 +301,28 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
     EXPECT_EQ(1, second->mtrl[0]->diffuse.red);
 
     EXPECT_EQ(0, vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
+}
+
+// The disk has room for the materials alone.
+TEST_F(ForeignModels, StandWithTheirMaterialsWhenTheNewOnesFindNoRoom)
+{
+    write("some.mtl", "newmtl red\nKd 1 0 0\n");
+    ASSERT_TRUE(read("mtllib some.mtl\n" + corners + "usemtl red\nf 1 2 3 4\n"));
+    const std::string object = write("written.obj", "older"), materials = write("written.mtl", "older");
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    const rlimit small = {200, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const int isWritten = vn_objectWriteWavefront(model, (folder + "/written").c_str());
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(0, isWritten);
+    EXPECT_EQ("older older", bytesOf(object) + " " + bytesOf(materials));
+
+    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+    EXPECT_LT(bytesOf(materials).size(), 200u);
+    EXPECT_GT(bytesOf(object).size(), 200u);
 }
 
 TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)

@@ -195,7 +195,8 @@ TEST_F(Picture, TellsThatTheDiskIsFull)
 
     testing::internal::CaptureStderr();
     EXPECT_EQ(0, VN_pictureWrite(path("full").c_str(), &made, nullptr));
-    EXPECT_EQ("Cannot finish writing full.pic\n\n", testing::internal::GetCapturedStderr());
+    EXPECT_EQ("Cannot finish writing full.pic: No space left on device\n\n",
+              testing::internal::GetCapturedStderr());
 }
 
 TEST_F(Picture, GoesThroughStandardStreams)

@@ -99,7 +99,8 @@ TEST_F(LineFiles, TellWhenTheyAreNotWhole)
     std::filesystem::create_symlink("/dev/full", path("full.lin"));
     ASSERT_EQ(1, vn_linInit(path("full").c_str(), &half));
     EXPECT_EQ(0, vn_linClose());
-    EXPECT_NE(std::string::npos, told.find("Cannot finish writing full.lin")) << told;
+    EXPECT_NE(std::string::npos, told.find("Cannot finish writing full.lin: No space left on device"))
+        << told;
     EXPECT_EQ(0, vn_linInit("/nowhere/shot", &half));
 }
 

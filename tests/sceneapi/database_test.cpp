@@ -1,6 +1,10 @@
 #include "sceneapi/database.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include "core/database/listnode.h"
+#include "core/model/model.h"
 #include "sceneapi/types.h"
 #include "tests/sceneapi/databases.h"
 
@@ -28,7 +32,7 @@ TEST_F(Databases, AFolderIsListedOnceHoweverItIsNamed)
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
     const std::filesystem::path former = std::filesystem::current_path();
     std::filesystem::current_path(folder);
-    EXPECT_EQ(0, QLN_databaseLoad("./shots", &again));
+    EXPECT_EQ(0, QLN_databaseLoad("./shots/", &again));
     EXPECT_EQ(0, QLN_databaseNew(".", "takes", 0, &dbase));
     std::filesystem::current_path(former);
     ASSERT_EQ(2, VN_dbdir.count);
@@ -79,6 +83,62 @@ TEST_F(Databases, AreMadeWhereverThereIsRoom)
         if (given.reason) {
             EXPECT_NE(std::string::npos, said().find(given.reason)) << said();
         }
+    }
+}
+
+// Their making was cut short, or somebody has removed a part.
+TEST_F(Databases, TakeASaveHoweverLittleOfThemIsThere)
+{
+    namespace fs = std::filesystem;
+    makeDatabase("whole");
+    add(other, VN_modelAllocate("car"));
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "town"));
+    const struct {
+        const char *what;
+        std::vector<const char *> chapters; // that are there
+        std::vector<const char *> removed;  // or are not
+    } cases[] = {{"nothing", {}, {}},
+                 {"the folder of one chapter", {"ANIMATION"}, {}},
+                 {"all but two", {}, {"ANIMATION", "SHAPES"}},
+                 {"all but the scenes", {}, {"SCENES"}},
+                 {"all but the models and the setups", {}, {"MODELS", "SETUP_VANT"}}};
+    for (const auto &given : cases) {
+        SCOPED_TRACE(given.what);
+        const fs::path place = folder / "readonly/db";
+        fs::create_directories(place);
+        for (const char *chapter : given.chapters)
+            fs::create_directory(place / chapter);
+        if (!given.removed.empty())
+            fs::copy(folder / "whole", place, fs::copy_options::recursive);
+        for (const char *chapter : given.removed)
+            fs::remove_all(place / chapter);
+        // Who may write there only
+        const bool isRoot = geteuid() == 0;
+        if (isRoot)
+            for (fs::path above = folder; above != "/tmp"; above = above.parent_path())
+                fs::permissions(above, fs::perms::others_exec, fs::perm_options::add);
+        for (const auto &entry : fs::recursive_directory_iterator(folder / "readonly"))
+            EXPECT_TRUE(!isRoot || chown(entry.path().c_str(), 70002, 70000) == 0);
+        fs::permissions(folder / "readonly", fs::perms(0555));
+
+        const pid_t user = fork();
+        if (user == 0) {
+            if (isRoot && (setresgid(70000, 70000, 70000) != 0 || setresuid(70002, 70002, 70002) != 0))
+                _exit(1);
+            int isThere = 0, database = 0;
+            QLN_databaseIsExistent(place.c_str(), &isThere);
+            if ((isThere ? QLN_databaseLoad(place.c_str(), &database)
+                         : QLN_databaseNew((folder / "readonly").c_str(), "db", 0, &database)) != 0)
+                _exit(2);
+            if (QLN_sceneSave(&database, &other) != 0)
+                _exit(3);
+            _exit(QLN_sceneLoad(&database, "town", &own) == 0 ? 0 : 4);
+        }
+        int status = -1;
+        waitpid(user, &status, 0);
+        EXPECT_EQ(0, status >> 8);
+        fs::permissions(folder / "readonly", fs::perms(0755));
+        fs::remove_all(folder / "readonly");
     }
 }
 

@@ -1,5 +1,10 @@
 // Models that follow others do so as before when their scene was loaded, played and saved a second time.
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <set>
+
 #include "tests/sceneapi/saved_sample.h"
 
 struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
@@ -37,6 +42,68 @@ TEST_P(SavedAgain, AllFramesStayAsTheyWere)
     for (size_t i = 0; i < before.size(); ++i)
         for (const auto &[model, numbers] : before[i])
             EXPECT_TRUE(numbers == after[i].at(model)) << model << " in the frame number " << i;
+}
+
+// He may read all but the files of one chapter.
+TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
+{
+    namespace fs = std::filesystem;
+    using fs::perms;
+    const auto before = played();
+    const int database = makeDatabase("copies");
+    ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+    const bool isRoot = geteuid() == 0; // else all are one user
+    for (fs::path above = folder; isRoot && above != fs::path("/tmp"); above = above.parent_path())
+        fs::permissions(above, perms::others_exec, fs::perm_options::add);
+    const auto reload = [&] {
+        return QLN_sceneClear(&scene) == 0 && QLN_sceneLoad(&database, name, &scene) == 0;
+    };
+    const auto savesAsColleague = [&] {
+        const pid_t colleague = fork();
+        if (colleague == 0) {
+            const bool isOther =
+                !isRoot || (setresgid(70000, 70000, 70000) == 0 && setresuid(70002, 70002, 70002) == 0);
+            _exit(isOther && reload() && QLN_sceneSave(&database, &scene) == 0 ? 0 : 7);
+        }
+        int status = 1;
+        waitpid(colleague, &status, 0);
+        return status == 0;
+    };
+
+    const auto filesOf = [&](const char *chapter) {
+        std::set<fs::path> files;
+        for (const auto &entry : fs::recursive_directory_iterator(folder / "copies"))
+            if (entry.path().parent_path().filename() == chapter && entry.path().filename() != "Chapter.rsrc")
+                files.insert(entry);
+        return files;
+    };
+    for (const auto &entry : fs::recursive_directory_iterator(folder / "copies"))
+        if (entry.is_directory())
+            fs::permissions(entry, perms::all);
+
+    for (const char *chapter :
+         {"ANIMATION", "CAMERAS", "CLUSTERS", "LATTICES", "LIGHTS", "MODELS", "SHAPES", "WAVES"}) {
+        SCOPED_TRACE(chapter);
+        const std::set<fs::path> files = filesOf(chapter);
+        if (files.empty())
+            continue;
+        for (const fs::path &file : files)
+            fs::permissions(file, isRoot ? perms::owner_read : perms::none);
+        EXPECT_TRUE(savesAsColleague());
+        for (const fs::path &file : files)
+            fs::permissions(file, perms(0644));
+        if (strcmp(chapter, "LIGHTS") != 0) // programs save a default lamp whose colour time has changed
+            EXPECT_EQ(files, filesOf(chapter));
+
+        ASSERT_TRUE(reload()) << said();
+        const auto after = played();
+        for (size_t i = 0; i < before.size(); ++i)
+            for (const auto &[model, numbers] : before[i]) {
+                const auto found = after[i].find(model);
+                ASSERT_TRUE(found != after[i].end()) << model;
+                EXPECT_TRUE(numbers == found->second) << model << " in the frame number " << i;
+            }
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, SavedAgain,

@@ -191,19 +191,22 @@ int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, i
     if (!dict || !db || !db->path || chapter < 0 || chapter >= dict->nbChapters)
         return 0;
     const VN_ElemList &list = dict->chapters[chapter];
-    if (list.kind != 1)
+    if (list.kind != VN_STORED_IN_DATABASE)
         return 1;
 
+    // Another process may be about to make the same. A database whose own folder is gone isn't made here: its disk may be away.
     const char *suffix = VN_edGetSuffixFromChapter(chapter);
     const std::string directory = std::string(db->path) + "/" + list.name;
-    const bool made = vn_makeFolder(directory) && writeChapterFile(db, list.name, suffix, defaultVersions);
+    const bool isThere = isDirectory(directory) || vn_makeFolder(directory) || errno == EEXIST;
+    const bool isDescribed = isThere && (access(chapterFile(db, list.name).c_str(), F_OK) == 0 ||
+                                         writeChapterFile(db, list.name, suffix, defaultVersions));
 
     if (!noRecord && VN_dbInfoGetChapterIndex(db, list.name) < 0) {
         if (VN_DbChap *added = addChapter(db, list.name))
             VN_strSet(&added->suffix, suffix);
         sortChapters(db);
     }
-    return made;
+    return isDescribed;
 }
 
 int vn_dbCreateChapters(VN_ElemDict *dict, VN_DbInfo *db, int noRecord)

@@ -16,6 +16,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/latin.h"
+#include "core/system/temporary.h"
 
 // Without "/" at its end; "/a/b" lies in "/a".
 static std::string parentDirectory(std::string path)
@@ -41,11 +42,53 @@ static bool liesInDatabase(VN_ElemDict *dict, VN_DbDir *dir, const char *path)
            VN_dbCheckDatabaseExistence(parent.data(), dict);
 }
 
-// What lies in the folder may be somebody's.
-static bool isEmptyFolder(const char *path)
+// An empty folder, or one with nothing but some chapters: the making of a database was cut short there, or somebody has removed
+// the others. What else lies in a folder may be somebody's
+static bool lacksOnlyChapters(const VN_ElemDict *dict, const std::string &path)
 {
+    namespace fs = std::filesystem;
     std::error_code error;
-    return std::filesystem::is_directory(path, error) && std::filesystem::is_empty(path, error);
+    int present = 0, missing = 0, entries = 0;
+    for (int i = 0; i < dict->nbChapters; ++i)
+        if (dict->chapters[i].kind == VN_STORED_IN_DATABASE)
+            ++(fs::is_directory(path + "/" + dict->chapters[i].name, error) ? present : missing);
+    for (auto entry = fs::directory_iterator(path, error); !error && entry != fs::end(entry);
+         entry.increment(error))
+        ++entries;
+    return !error && missing > 0 && entries == present;
+}
+
+static int fillFolder(VN_ElemDict *dict, const std::string &path)
+{
+    std::string place = path;
+    VN_DbInfo db;
+    VN_dbInfoInit(&db);
+    db.path = place.data();
+    return vn_dbCreateChapters(dict, &db, 1) ? VN_DBM_DATABASE_CREATED : VN_DBM_CHAPTERS_NOT_CREATED;
+}
+
+// Nobody finds a part of it, also when this process dies meanwhile.
+static int makeWhole(VN_ElemDict *dict, const std::string &path)
+{
+    const std::string above = parentDirectory(path);
+    if (!vn_makeFolders(above)) {
+        errno = errno == EEXIST ? ENOTDIR : errno;
+        return VN_DBM_PATH_NOT_CREATED;
+    }
+    // By another name: whoever works in that folder later on still looks there for what killed processes have left.
+    Temporary beside;
+    if (!beside.makeFolder(above + "/."))
+        return VN_DBM_PATH_NOT_CREATED;
+    const std::string made = beside.path() + "/database";
+    if (!vn_makeFolderFor(above, made))
+        return VN_DBM_PATH_NOT_CREATED;
+    if (const int code = fillFolder(dict, made); code != VN_DBM_DATABASE_CREATED)
+        return code;
+    if (rename(made.c_str(), path.c_str()) == 0)
+        return VN_DBM_DATABASE_CREATED;
+    // Another process has made one there in the meantime: it does for both.
+    const bool isThere = errno == ENOTEMPTY || errno == EEXIST;
+    return isThere ? fillFolder(dict, path) : VN_DBM_PATH_NOT_CREATED;
 }
 
 int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *,
@@ -58,14 +101,19 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
         return VN_DBM_DATABASE_EXISTS;
     if (liesInDatabase(dict, dir, path))
         return VN_DBM_INSIDE_ANOTHER_DATABASE;
-    if (access(path, F_OK) == 0 && !isEmptyFolder(path))
+    const bool isThere = access(path, F_OK) == 0;
+    if (isThere && !lacksOnlyChapters(dict, place))
         return VN_DBM_PATH_EXISTS;
     errno = EINVAL;
-    if (!name[0] || (writeList && !vn_dbCanBeListed(name, path)) || !vn_makeFolders(path))
+    if (!name[0] || (writeList && !vn_dbCanBeListed(name, path)))
         return VN_DBM_PATH_NOT_CREATED;
 
+    // A folder that is there may be a mount point, or lie where the user can make nothing else.
+    const int code = isThere ? fillFolder(dict, place) : makeWhole(dict, place);
+    if (code != VN_DBM_DATABASE_CREATED)
+        return code;
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));
-    if (!added || !vn_dbCreateChapters(dict, added, 0))
+    if (!added || !VN_dbDatabaseListChapters(dict, added, 0))
         return VN_DBM_CHAPTERS_NOT_CREATED;
     if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 1) != VN_DBM_LIST_SAVED)
         return VN_DBM_LIST_NOT_WRITTEN;

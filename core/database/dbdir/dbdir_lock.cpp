@@ -1,5 +1,6 @@
 #include <errno.h>
 #include <fcntl.h>
+#include <inttypes.h>
 #include <signal.h>
 #include <stdio.h>
 #include <string.h>
@@ -15,6 +16,7 @@
 
 #include "core/database/dbdir.h"
 #include "core/database/listnode.h"
+#include "core/geometry/digest.h"
 #include "core/system/process.h"
 #include "core/system/read_file.h"
 
@@ -34,7 +36,8 @@ namespace
 {
 struct Holder {
     int process = 0;
-    std::string machine, begin; // of the process; older programs don't tell it
+    std::string machine;
+    std::string begin, system; // of the process, and where it runs; older programs don't tell them
     bool operator==(const Holder &) const = default;
 };
 } // namespace
@@ -66,9 +69,27 @@ static std::string beginOf(int process)
     return rest && !start.empty() ? start + "/" + ticks : "";
 }
 
+// Tells machines of one name apart. Their own numbers are nobody else's business: this one is made of it. Empty: it has none
+static std::string systemNumber()
+{
+    static const std::string number = [] {
+        const std::string own = firstLine("/etc/machine-id");
+        if (own.size() != 32 || own.find_first_not_of("0123456789abcdef") != own.npos)
+            return std::string();
+        vn_Digest digest;
+        digest.add("VN_DB_LOCK__", 12);
+        digest.add(own.data(), own.size());
+        char text[17];
+        snprintf(text, sizeof text, "%016" PRIx64, digest.value());
+        return std::string(text);
+    }();
+    return number;
+}
+
 static Holder self()
 {
-    return {int(getpid()), machine(), beginOf(getpid())};
+    const std::string begin = beginOf(getpid());
+    return {int(getpid()), machine(), begin, begin.empty() ? "" : systemNumber()};
 }
 
 // Everybody must be able to read who holds the lock, whatever the user's mask. The second line is for the programs. False: the
@@ -82,18 +103,19 @@ static bool tellHolder(int file)
     struct tm local;
     strftime(date, sizeof date, "%y/%m/%d %H:%M", localtime_r(&now, &local));
     const Holder holder = self();
-    return dprintf(file, "Locked by user %s on %s \n%d %s %s\n", VN_username, date, holder.process,
-                   holder.machine.c_str(), holder.begin.c_str()) > 0;
+    return dprintf(file, "Locked by user %s on %s \n%d %s %s %s\n", VN_username, date, holder.process,
+                   holder.machine.c_str(), holder.begin.c_str(), holder.system.c_str()) > 0;
 }
 
 static Holder readHolder(int file)
 {
-    char text[1024] = "", name[256] = "", begin[256] = "";
+    char text[1024] = "", name[256] = "", begin[256] = "", system[256] = "";
     Holder holder;
     if (read(file, text, sizeof text - 1) > 0 &&
-        sscanf(text, "%*[^\n]\n%d %255s %255s", &holder.process, name, begin) >= 2) {
+        sscanf(text, "%*[^\n]\n%d %255s %255s %255s", &holder.process, name, begin, system) >= 2) {
         holder.machine = name;
         holder.begin = begin;
+        holder.system = system;
     }
     return holder;
 }
@@ -103,6 +125,9 @@ static bool isLeft(const Holder &holder)
 {
     if (holder.process <= 0 || holder.machine != machine())
         return false;
+    const std::string system = systemNumber();
+    if (!holder.system.empty() && !system.empty() && holder.system != system)
+        return false; // another machine of the same name, "localhost" perhaps
     const std::string begin = beginOf(holder.process); // empty where others may not know
     return (kill(holder.process, 0) != 0 && errno == ESRCH) ||
            (!holder.begin.empty() && !begin.empty() && holder.begin != begin);

@@ -4,6 +4,7 @@
 #include "core/system/latin.h"
 #include "core/system/status.h"
 
+#include <errno.h>
 #include <stdio.h>
 #include <string.h>
 #include <unistd.h>
@@ -116,7 +117,9 @@ void walkDirectory(Walk &walk, const std::string &directory, const std::string &
         struct stat status;
         const std::string path = directory + file, name = VN_latinFromUtf8(file);
         if (stat(path.c_str(), &status) != 0) {
-            vn_printMessage(VN_SEVERITY_ERROR, "Invalid file status for [%s]", path.c_str());
+            if (errno != ENOENT ||
+                lstat(path.c_str(), &status) == 0) // else somebody's save has just removed it
+                vn_printMessage(VN_SEVERITY_ERROR, "Invalid file status for [%s]", path.c_str());
             continue;
         }
         walk.found({subdir, name, path, status});

@@ -5,22 +5,27 @@
 
 #include <filesystem>
 
-static void openToGroup(const std::string &folder)
+static void openToGroup(const std::string &folder, const std::string &above)
 {
     constexpr mode_t ofGroup = S_ISGID | S_IWGRP, readable = S_IRGRP | S_IXGRP;
-    struct stat made, above;
-    if (stat(folder.c_str(), &made) == 0 && stat((folder + "/..").c_str(), &above) == 0 &&
-        (above.st_mode & ofGroup) == ofGroup && made.st_gid == above.st_gid &&
+    struct stat made, team;
+    if (stat(folder.c_str(), &made) == 0 && stat(above.c_str(), &team) == 0 &&
+        (team.st_mode & ofGroup) == ofGroup && made.st_gid == team.st_gid &&
         (made.st_mode & (readable | S_IWGRP)) == readable)
         chmod(folder.c_str(), (made.st_mode & 07777) | S_IWGRP);
 }
 
-bool vn_makeFolder(const std::string &path)
+bool vn_makeFolderFor(const std::string &above, const std::string &path)
 {
     if (mkdir(path.c_str(), 0777) != 0)
         return false;
-    openToGroup(path);
+    openToGroup(path, above);
     return true;
+}
+
+bool vn_makeFolder(const std::string &path)
+{
+    return vn_makeFolderFor(path + "/..", path);
 }
 
 bool vn_makeFolders(const std::string &path)

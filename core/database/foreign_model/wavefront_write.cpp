@@ -1,8 +1,10 @@
 #include "core/database/foreign_model/wavefront_writer.h"
 
+#include <errno.h>
 #include <stdio.h>
 #include <string.h>
 #include <time.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <charconv>
@@ -475,9 +477,17 @@ static bool cannotCreate(const std::string &file)
     return false;
 }
 
-static bool write(NewFile &file, const std::string &text)
+// Without its name, so that the older file still stands
+static bool write(const NewFile &file, const std::string &text)
 {
-    return file.file() && fwrite(text.data(), 1, text.size(), file.file()) == text.size() && file.keep();
+    return file.file() && fwrite(text.data(), 1, text.size(), file.file()) == text.size() &&
+           fflush(file.file()) == 0;
+}
+
+// Some disks of other machines tell only now that they are full.
+static bool isOnDisk(const NewFile &file)
+{
+    return fsync(fileno(file.file())) == 0 || errno == EINVAL || errno == EROFS; // no file, but a device
 }
 
 bool WavefrontWriter::open(const std::string &to)
@@ -503,14 +513,17 @@ bool WavefrontWriter::close()
         text += "o " + asWord(name.c_str()) + "\n\n";
 
     const std::string materials = vn_withoutModelSuffix(path, VN_MODEL_FILE_WAVEFRONT) + ".mtl";
-    const bool complete = library.empty() || [&] {
-        NewFile target(materials.c_str());
-        return write(target, library) || cannotCreate(materials);
-    }();
-    if (complete && !library.empty())
-        text += "mtllib " + std::string(VN_shortName(materials.c_str())) + "\n\n";
+    if (library.empty())
+        return (write(*file, text + statements) && file->keep()) || cannotCreate(path);
 
-    return (write(*file, text + statements) || cannotCreate(path)) && complete;
+    // An older model needs its older materials: both are replaced, or none.
+    text += "mtllib " + std::string(VN_shortName(materials.c_str())) + "\n\n";
+    NewFile target(materials.c_str());
+    if (!write(target, library) || !isOnDisk(target))
+        return cannotCreate(materials);
+    if (!write(*file, text + statements) || !file->keep())
+        return cannotCreate(path);
+    return target.keep() || cannotCreate(materials);
 }
 
 int vn_objectWriteWavefront(__VN_Model *root, const char *path)

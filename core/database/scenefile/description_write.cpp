@@ -7,6 +7,7 @@
 
 #include <initializer_list>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,6 +23,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/unread_parts.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -591,6 +593,9 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
                               int selectedOnly)
 {
     vn_schematicSettle();
+    std::optional<vn_WithUnreadParts> unread;
+    if (!VN_pipedFiles) // else the reader gets no files of theirs
+        unread.emplace(dict, db);
     VN_dbSetChapter(db, dict->chapters[VN_cid.id[VN_CHAP_SCENES]].name);
     VN_dbfilepathBuild(db);
     const std::string path = VN_diskPath(

@@ -17,8 +17,8 @@
 // Shared elements belong to others too, and the curves of an animation file go by what they move.
 static bool takesPart(const __VN_Elem *elem, int chapter)
 {
-    return elem->deleteState != VN_ELEM_FREE && !elem->shared && elem->listNode &&
-           (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
+    return elem->deleteState != VN_ELEM_FREE && elem->deleteState != VN_ELEM_UNREAD && !elem->shared &&
+           elem->listNode && (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
 }
 
 static std::string prefixed(const __VN_Elem *elem, const std::string &name)

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <stdint.h>
+
 #include <string>
 
+struct VN_Camera;
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_HierAnim;
@@ -29,6 +32,12 @@ __VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const c
 
 // "The model vase (MODELS/vase.1-0)", for messages
 std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem);
+
+// Its own points are as they were made for a missing file
+bool vn_isDefaultCube(const __VN_Model *model);
+
+// What a camera's file would say, as a number; never 0
+int32_t vn_cameraInNumbers(VN_Camera *camera);
 
 // The material, its textures and its shaders get the elements that they lack
 void vn_dbConvertMaterial2DB(__VN_Material *material);

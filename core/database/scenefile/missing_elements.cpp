@@ -9,15 +9,22 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/settings.h"
+#include "core/geometry/digest.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/material.h"
@@ -25,8 +32,11 @@
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/caught_files.h"
 #include "core/system/errors.h"
+#include "core/system/new_file.h"
 #include "core/system/status.h"
+#include "core/system/thread.h"
 
 // The new object takes the name that the element has.
 static void passName(__VN_Elem *elem, int chapter)
@@ -41,36 +51,42 @@ static void giveObject(__VN_Elem *elem, int chapter, void *object)
     passName(elem, chapter);
 }
 
-static __VN_Model *makeCube()
+static VN_Mesh *makeCube()
+{
+    return VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f});
+}
+
+static __VN_Model *makeModel()
 {
     __VN_Model *model = VN_modelAllocate(nullptr);
-    if (VN_Mesh *mesh = model ? VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f}) : nullptr)
+    if (VN_Mesh *mesh = model ? makeCube() : nullptr)
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     return model;
 }
 
+bool vn_isDefaultCube(const __VN_Model *model)
+{
+    VN_Mesh *cube = makeCube();
+    const bool isSame = cube && model->type == VN_MODELTYPE_MESH && model->nbdef == 1 &&
+                        vn_isSameMesh(*static_cast<const VN_Mesh *>(model->data[0]), *cube);
+    VN_meshDispose(&cube);
+    return isSame;
+}
+
 static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN_Elem *elem)
 {
-    // What shaped the missing geometry doesn't fit a cube.
-    static constexpr int shaping[] = {VN_REL_MODEL_PATH,
-                                      VN_REL_IK_GOAL,
-                                      VN_REL_IK_ORDER,
-                                      VN_REL_SHAPE_ANIMATION,
-                                      VN_REL_MODEL_CLUSTER,
-                                      VN_REL_NODE_CURVE_FITTING,
-                                      VN_REL_BRANCH_CURVE_FITTING,
-                                      VN_REL_NODE_SURFACE_FITTING,
-                                      VN_REL_BRANCH_SURFACE_FITTING,
-                                      240};
-
-    __VN_Model *model = makeCube();
+    __VN_Model *model = makeModel();
     if (!model)
         return;
     elem->data = model;
     if (parent && parent->data)
         VN_modelCreateParentship(static_cast<__VN_Model *>(parent->data), model);
-    for (const int id : shaping)
-        VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
+    // What shaped the missing geometry doesn't fit a cube.
+    vn_savedState(dict).unread.takeOutRelations(
+        dict, chapter, elem,
+        {VN_REL_MODEL_PATH, VN_REL_IK_GOAL, VN_REL_IK_ORDER, VN_REL_SHAPE_ANIMATION, VN_REL_MODEL_CLUSTER,
+         VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_REL_NODE_SURFACE_FITTING,
+         VN_REL_BRANCH_SURFACE_FITTING, 240});
     passName(elem, chapter);
 }
 
@@ -125,6 +141,29 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
         lightElem->data = made;
 }
 
+int32_t vn_cameraInNumbers(VN_Camera *camera)
+{
+    CaughtFiles written;
+    NewFile file("");
+    vn_Digest digest;
+    if (file.file() && VN_cameraBinaryWrite(file.file(), camera) && file.keep())
+        digest.add(written.bytes.data(), written.bytes.size());
+    return int32_t(digest.value()) | 1;
+}
+
+// A scene has one camera: that with which it works now stands for the missing one. False: a scene that is open has its own
+static bool replaceCamera(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    VN_Camera *camera = VN_glbSchem.loading ? VN_procData->camera : nullptr;
+    if (!camera || VN_elemdictFindElemByData(dict, chapter, camera) >= 0)
+        return false;
+    elem->data = camera;
+    if (__VN_Elem *companion = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR,
+                                                          chapter, nullptr, nullptr))
+        companion->data = camera;
+    return true;
+}
+
 std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     static const std::map<VN_ChapKind, const char *> words = {
@@ -148,7 +187,8 @@ static bool isOneOf(int chapter, std::initializer_list<VN_ChapKind> kinds)
     return false;
 }
 
-void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index)
+void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chapter, __VN_Elem *elem,
+                                      int index)
 {
     if (!elem || elem->data || !elem->listNode)
         return;
@@ -157,12 +197,22 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapte
     const char *state = isReadable        ? "is damaged"
                         : errno == EACCES ? "can't be read (Permission denied)"
                                           : "is missing";
-    const bool leaves = isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
-                                          VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP});
+    const bool isCamera = isOneOf(chapter, {VN_CHAP_CAMERAS}) && replaceCamera(dict, chapter, elem);
+    const bool leaves =
+        !isCamera && isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
+                                       VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP});
     vn_printMessage(VN_SEVERITY_ERROR, "%s %s: %s", vn_elementInWords(dict, chapter, elem).c_str(), state,
                     leaves ? "the scene goes without it" : "a default one takes its place");
 
-    if (leaves) {
+    if (leaves && db && VN_glbSchem.loading) {
+        // Shapes go with their curves: a model doesn't keep them without.
+        const int shapes = VN_cid.id[VN_CHAP_SHAPES];
+        __VN_Elem *shaped = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, VN_REL_SHP_ANIMATION,
+                                                       shapes, nullptr, nullptr);
+        vn_savedState(dict).unread.takeOut(dict, chapter, elem, db->path);
+        if (shaped)
+            vn_savedState(dict).unread.takeOut(dict, shapes, shaped, db->path);
+    } else if (leaves) {
         VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
     } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
         replaceModels(dict, chapter, elem);
@@ -177,5 +227,5 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapte
     } else if (isOneOf(chapter, {VN_CHAP_LIGHTS})) {
         replaceLight(dict, chapter, elem, index);
     }
-    elem->standIn = elem->data != nullptr;
+    elem->standIn = isCamera ? vn_cameraInNumbers(VN_procData->camera) : elem->data != nullptr;
 }

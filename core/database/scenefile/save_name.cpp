@@ -253,6 +253,7 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
     VN_ElemList *list = &dict->chapters[chapter];
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
+    VN_dbDatabaseCreateAChapter(dict, db, chapter, 1); // the database may lack it
     VN_dbInfoGetNbVersions(db, list->name, 1);
 
     return noNameCheck ||

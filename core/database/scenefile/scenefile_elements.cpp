@@ -7,6 +7,7 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <unordered_set>
@@ -14,6 +15,7 @@
 #include <vector>
 
 #include "core/anim/updlist/update_node.h"
+#include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
@@ -29,6 +31,7 @@
 #include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/save_steps.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -206,16 +209,37 @@ static bool isDefaultLight(light *lig)
     return bytesOf(lig) == bytesOf(&made);
 }
 
+// Of default models. What deforms them, or makes them anew from others, marks their geometry, too
+static uint32_t editsOf(VN_ElemDict *dict, __VN_Elem *root)
+{
+    uint32_t edits = 0;
+    for (const VN_TreeElem &node : vn_elemdictTree(dict, root)) {
+        auto *model = static_cast<__VN_Model *>(node.elem->data);
+        if (!model)
+            continue;
+        bool isShapedByOthers = VN_isModelDeformed(model) && vn_isDefaultCube(model);
+        for (const VN_ARelation &relation : vn_relations(node.elem->forward))
+            isShapedByOthers |= std::ranges::count(vn_madeFromOthers, relation.id) > 0;
+        edits |= model->changed & ~(isShapedByOthers ? VN_CHANGED_GEOMETRY : 0);
+    }
+    return edits;
+}
+
 // An element whose file is missing or damaged has a default object, which says nothing as long as nobody edits it: the scene
 // goes on naming the file.
 static bool isUntouchedStandIn(const Save &save, int chapter, __VN_Elem *elem)
 {
+    const bool hasMarks = chapter != VN_cid.id[VN_CHAP_LIGHTS] && chapter != VN_cid.id[VN_CHAP_CAMERAS];
+    if (elem->standIn && !hasMarks && save.before.of(chapter, elem->index) != 0) // what time moves is no edit
+        return !vn_elementDiffers(save.dict, chapter, elem, save.now, save.before);
     if (elem->standIn && chapter == VN_cid.id[VN_CHAP_LIGHTS])
         return elem->data && isDefaultLight(static_cast<light *>(elem->data));
+    if (elem->standIn && chapter == VN_cid.id[VN_CHAP_CAMERAS])
+        return elem->data && elem->standIn == vn_cameraInNumbers(static_cast<VN_Camera *>(elem->data));
     if (!elem->standIn || vn_edIsAlwaysDirty(chapter))
         return false;
     const uint32_t changes = chapter == VN_cid.id[VN_CHAP_MODELS]
-                                 ? changesOf(save.dict, elem)
+                                 ? editsOf(save.dict, elem)
                                  : uint32_t(elem->dirty & ~vn_dirtySinceLoad);
     return !(changes & ~onlyMoved);
 }
@@ -359,6 +383,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
             continue;
         Batch &batch = batches->emplace_back(Batch{chapter, {}});
         if (save.uses) {
+            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1); // the database may lack it
             if (!settleNames(save, chapter, elems, &batch.files))
                 return false;
             continue;
@@ -519,6 +544,8 @@ static void clearMarks(const Save &save)
             if (chapter != VN_cid.id[VN_CHAP_SCENES] && isSaved(save, chapter, list.elems[i])) {
                 list.elems[i]->dirty = 0;
                 list.elems[i]->isNew = VN_ELEM_SETTLED;
+                if (save.written.contains(list.elems[i]))
+                    list.elems[i]->standIn = 0; // it has a file of its own now
             }
     }
 }

@@ -130,9 +130,9 @@ static bool isOpen(VN_ElemDict *dict)
 
 // --- the description
 
-// Reading one changes the scene, so a name that was mistyped and a file that was cut must be known before. *states: of the files
-// of the scenes themselves
-static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, std::vector<uint64_t> *states)
+// Reading one changes the scene, so a name that was mistyped and a file that was cut must be known before. *files: those of the
+// scenes themselves
+static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles *files)
 {
     if (VN_pipedFiles || !db)
         return true;
@@ -151,7 +151,8 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, std::vector<ui
     forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
         const std::string path =
             VN_diskPath(folder + scene->listNode->subdir + scene->listNode->fullName + ".dsc");
-        states->push_back(vn_fileState(path));
+        files->add(path);
+        files->addContent(path);
         if (access(path.c_str(), R_OK) != 0) { // a colleague's save may have removed it since it was listed
             vn_printMessage(VN_SEVERITY_ERROR, "Scene %s can't be read: %s", scene->listNode->fullName,
                             strerror(errno));
@@ -176,6 +177,7 @@ static void dropNewElements(VN_ElemDict *dict)
         forEachNew(dict, chapter, [=](__VN_Elem *elem) {
             VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
         });
+    vn_savedState(dict).unread.remove(dict, true);
 
     VN_ElemList *scenes = &dict->chapters[VN_cid.id[VN_CHAP_SCENES]];
     if (VN_elemlistCountValidElems(scenes) == 0) {
@@ -519,7 +521,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     std::optional<Loading> loading(std::in_place, dict);
     const bool joinsOthers = !wholeScene || isOpen(dict);
     const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects send whole scenes back
-    std::vector<uint64_t> descriptions;
+    vn_KnownFiles descriptions;
     if (wholeScene && !canReadDescriptions(dict, db, &descriptions)) {
         VN_glbSchem.loading = 0;
         dropNewElements(dict);
@@ -547,8 +549,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
 
-    for (const uint64_t state : descriptions)
-        vn_savedState(dict).files.add(state);
+    vn_savedState(dict).files.add(descriptions);
 
     // What comes from another database is new in that of the open scene, which stays its own.
     const bool isGuest = joinsOthers && dict->db && dict->db != db;

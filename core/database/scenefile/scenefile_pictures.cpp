@@ -254,7 +254,11 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
     Namesakes asked;
     if (!vn_planUnderLock(db, [&] { return planCopies(dict, db, selectedOnly != 0, &outside, &asked); }))
         return 0;
-    const size_t failed = outside.pictures.empty() && outside.players.empty() ? 0 : copyPictures(outside);
+    size_t failed = 0;
+    if (!outside.pictures.empty() || !outside.players.empty()) {
+        VN_dbDatabaseCreateAChapter(dict, db, VN_cid.id[VN_CHAP_PICTURES], 1); // the database may lack it
+        failed = copyPictures(outside);
+    }
     LockWhenWriting::giveBack(); // more questions may come
     if (failed > 0) {
         const std::string line = "File transfer failed for " + std::to_string(failed) + " pictures!";

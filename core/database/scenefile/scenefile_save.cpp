@@ -287,7 +287,9 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     if (!backup)
         followed.tell(next.latest, expected, next.isNew);
     if (!backup && !selectedOnly) {
-        vn_savedState(dict).files.add(ElementPath(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode).full);
+        const ElementPath written(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode);
+        vn_savedState(dict).files.add(written.full);
+        vn_savedState(dict).files.addContent(written.full);
         vn_edResetDirtyFlags();
     }
     return 1;

@@ -560,6 +560,7 @@ void VN_sceneDeleteAllNotInHistory()
     if (vn_vantChn)
         vn_chnReset(*vn_vantChn);
     VN_particleSetupReset();
+    vn_savedState(dict).unread.remove(dict, false);
     vn_savedStateForget(dict);
 
     disposeMergedMaterials(vn_chapterOfKind(dict, VN_CHAP_MATERIALS));

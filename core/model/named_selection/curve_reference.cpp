@@ -43,6 +43,11 @@ static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int
 void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel)
 {
     const __VN_Elem *holder = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+    const auto *unread = static_cast<const VN_NSelFcvData *>(rel->data); // of a file that can't be read here
+    if (const __VN_Elem *animated =
+            unread ? vn_elemdictLiveElem(dict, unread->chapter, unread->element) : nullptr)
+        fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, unread->chapter),
+                animated->dscId, unread->fcvType, unread->occurrence);
     const auto *curve = holder && holder->hierLevel > 0 ? static_cast<const fcurve *>(holder->data) : nullptr;
     if (!curve)
         return;

@@ -80,7 +80,9 @@ int writeBytes(const char *path, const std::string &bytes)
     if (path[0] == '-') {
         const bool whole =
             fwrite(bytes.data(), 1, bytes.size(), stdout) == bytes.size() && fflush(stdout) == 0;
-        return whole ? 1 : tellAbout("Cannot finish writing %s\n", path);
+        if (!whole)
+            vn_tellUnfinished(path);
+        return whole;
     }
 
     NewFile target(path);
@@ -91,7 +93,8 @@ int writeBytes(const char *path, const std::string &bytes)
     if (fwrite(bytes.data(), 1, bytes.size(), target.file()) == bytes.size() && target.keep())
         return 1;
 
-    return tellAbout("Cannot finish writing %s\n", path);
+    vn_tellUnfinished(path);
+    return 0;
 }
 
 int readForeign(const char *name, const char *suffix, VN_Picture *picture, const PictureDecoder &decode,

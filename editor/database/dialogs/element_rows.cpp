@@ -218,6 +218,14 @@ static string fileLine(const VN_ListSettings &settings, const VN_DbListNode *nod
                   LINE);
 }
 
+// Where files of several folders stand in one list, only the folder tells those of one name apart. The end counts most.
+static string nameWithFolder(const VN_DbListNode *node, int width)
+{
+    const string prefix = textOf(node->prefix),
+                 name = textOf(node->subdir) + prefix + (prefix.empty() ? "" : "-") + textOf(node->name);
+    return column(name.substr(name.size() - std::min(name.size(), size_t(width))), width);
+}
+
 string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem *elem, bool isPicture,
                  VN_DbLine kind)
 {
@@ -243,9 +251,11 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
                       LINE);
 
     const int *widths = isScene ? scene[layout] : suffix.empty() ? own[layout] : foreign[layout];
+    const bool hasFolder = kind == VN_DbLine::flat && !isPicture && !textOf(node->subdir).empty();
     return column(string(1, elem->shared ? 'S' : ' ') + branch +
-                      column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
-                      column(textOf(isPicture ? node->fullName : node->name), widths[1]) +
+                      (hasFolder ? nameWithFolder(node, widths[0] + 1 + widths[1])
+                                 : column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
+                                       column(textOf(isPicture ? node->fullName : node->name), widths[1])) +
                       (isScene || suffix.empty() ? suffix : column(suffix, -6, 10)) + end,
                   LINE);
 }

@@ -368,6 +368,58 @@ TEST_F(Colleagues, KeepTheirWorkInSharedModels)
     }
 }
 
+// Some disks number their files anew whenever the system has forgotten them.
+TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
+{
+    namespace fs = std::filesystem;
+    shareFloor();
+    clearScene();
+    ASSERT_TRUE(load(db, "town.1-0"));
+    for (const char *since : {"the load", "a save"}) {
+        SCOPED_TRACE(since);
+        for (const auto &file : fs::recursive_directory_iterator(folder / "db"))
+            if (file.is_regular_file()) {
+                const fs::path copy = folder / "copy";
+                fs::copy_file(file, copy);
+                fs::last_write_time(copy, fs::last_write_time(file));
+                fs::rename(copy, file);
+            }
+        for (__VN_Model *model : models)
+            ++model->renderMode;
+        EXPECT_TRUE(saveHere());
+        EXPECT_TRUE(user.asked.empty()) << user.asked.size();
+    }
+}
+
+// Curves move the default lamp, too.
+TEST_F(Colleagues, KeepTheLampThatCouldNotBeReadHere)
+{
+    light *lamp = VN_newLight(VN_LIGHT_POINT);
+    const int index = VN_elemdictFindElemByData(dict, chapter(VN_CHAP_LIGHTS), lamp);
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
+    VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, VN_fkeyCreate(1, 1, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(curve, elem(VN_CHAP_LIGHTS, index), chapter(VN_CHAP_LIGHTS), index);
+    ASSERT_TRUE(saveHere());
+    const std::string file = filesOf("db/LIGHTS");
+    const std::filesystem::path path = folder / "db/LIGHTS" / file;
+    std::filesystem::remove(path);
+    std::filesystem::create_symlink(path, path); // leads nowhere
+
+    for (const bool isEdited : {false, true}) {
+        SCOPED_TRACE(isEdited);
+        clearScene();
+        ASSERT_EQ(1, load(db, isEdited ? "town.3-0" : "town.2-0"));
+        VN_sceneFrameUpdate(12);
+        ++models.at(0)->renderMode;
+        const std::set<void *> lamps = objectsOf(VN_CHAP_LIGHTS);
+        ASSERT_EQ(1u, lamps.size());
+        static_cast<light *>(*lamps.begin())->umbra -= 0.25f * float(isEdited);
+        EXPECT_TRUE(saveHere());
+        EXPECT_EQ(isEdited, file != filesOf("db/LIGHTS")) << filesOf("db/LIGHTS");
+    }
+}
+
 // It writes all that it has loaded, since nobody notes what programs change.
 TEST_F(Colleagues, KeepSharedModelsThatAProgramHasOnlyLoaded)
 {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -13,10 +14,10 @@ namespace
 
 struct ElementRows : DatabaseFolder {
     // Without the blanks between the columns
-    std::vector<std::string> rows(VN_ChapKind kind, int withParent = 0)
+    std::vector<std::string> rows(VN_ChapKind kind, int withParent = 0, int flat = 0)
     {
         VN_Textlist *list = nullptr;
-        vn_dbListPrepareElementsList(dict, chapter(kind), VN_cid.id[kind], withParent, &list, 0);
+        vn_dbListPrepareElementsList(dict, chapter(kind), VN_cid.id[kind], withParent, &list, flat);
         std::vector<std::string> texts;
         for (int i = 0; i < list->count; ++i) {
             std::string text;
@@ -49,6 +50,23 @@ TEST_F(ElementRows, ShowTheFilesOfTheCurrentFolder)
     EXPECT_EQ((Texts{"old/", "bus1-0", "car7-0"}), rows(VN_CHAP_MODELS)) << "version 9 lies elsewhere";
     VN_strSet(&chapter(VN_CHAP_MODELS)->outsideDir, "old/");
     EXPECT_EQ((Texts{"car9-0"}), rows(VN_CHAP_MODELS));
+}
+
+TEST_F(ElementRows, TellScenesOfOneNameApartByTheirFolders)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    const std::string far = "the_last_production/of_this_year/";
+    for (const std::string &file : {std::string("shot"), std::string("day/shot"), far + "shot"})
+        write("db/SCENES/" + file + ".1-0.dsc");
+    dict->isSceneDictionary = 0;
+    VN_dbListScenes(db, chapter(VN_CHAP_SCENES), 1);
+    const Texts all = rows(VN_CHAP_SCENES, 0, 1);
+    ASSERT_EQ(3u, all.size());
+    const auto isThere = [&](const std::string &name) {
+        return std::ranges::any_of(all, [&](const std::string &row) { return row.find(name) != row.npos; });
+    };
+    EXPECT_TRUE(isThere("-shot1-0") && isThere("-day/shot1-0") && isThere("of_this_year/shot1-0"))
+        << testing::PrintToString(all);
 }
 
 TEST_F(ElementRows, FoldPicturesIntoSequences)

@@ -230,6 +230,26 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     EXPECT_EQ("town-car1.1-0.hrc town-car1.3-0.hrc", filesOf("db/MODELS"));
 }
 
+TEST_F(SceneSave, GoesOnNamingWhatCannotBeReadButNotWhatIsGone)
+{
+    animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 5);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::filesystem::path file = folder / "db/ANIMATION" / filesOf("db/ANIMATION");
+    std::filesystem::remove(file);
+    std::filesystem::create_symlink(file, file); // leads nowhere, but it is there
+    const auto isNamedAfterSave = [&](const char *former, const char *next) {
+        clearScene();
+        EXPECT_EQ(1, load(db, former));
+        ++models.at(0)->renderMode;
+        EXPECT_EQ(1, save(db));
+        return read(next).find("ANIMATION") != std::string::npos;
+    };
+    EXPECT_TRUE(isNamedAfterSave("town.1-0", "db/SCENES/town.2-0.dsc"));
+    std::filesystem::remove(file);
+    EXPECT_FALSE(isNamedAfterSave("town.2-0", "db/SCENES/town.3-0.dsc"));
+}
+
 TEST_F(SceneSave, NeverPutsADefaultLightInPlaceOfAMissingFile)
 {
     VN_newLight(VN_LIGHT_SPOT)->colour.red = 0.5f;

@@ -1,0 +1,225 @@
+#include "core/database/scenefile/unread_parts.h"
+
+#include <errno.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/saved_state.h"
+#include "core/system/latin.h"
+
+vn_UnreadParts::~vn_UnreadParts()
+{
+    for (const Tie &tie : ties)
+        vn_relFreeData(tie.id, tie.dest.chapter, tie.dest.index, tie.data);
+}
+
+// --- out of the scene
+
+// The copy that the source has of a relation, with that data; null: with any
+VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const Tie &tie, const void *data)
+{
+    const __VN_Elem *source = VN_elemdictGetElem(dict, tie.source.chapter, tie.source.index);
+    if (source && tie.source.group < source->forward.nbGroups)
+        for (VN_ARelation &rel : vn_relations(source->forward.groups[tie.source.group]))
+            if (rel.id == tie.id && rel.serial == tie.serial && rel.group == tie.dest.group &&
+                tie.dest.isAt(rel.chapter, rel.elem) && rel.data && (!data || rel.data == data))
+                return &rel;
+    return nullptr;
+}
+
+// Notes the relations on one side of an element, and takes their data. They themselves are still there.
+template <class Meant>
+void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem, bool forward,
+                          const std::string &owner, Meant isMeant)
+{
+    const VN_Relations &side = forward ? elem->forward : elem->backward;
+    for (int group = 0; group < side.nbGroups; ++group)
+        for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
+            if (!isMeant(rel))
+                continue;
+            const End here = {chapter, elem->index, group}, there = {rel.chapter, rel.elem, rel.group};
+            Tie tie = {forward ? here : there,
+                       forward ? there : here,
+                       rel.id,
+                       rel.serial,
+                       rel.active,
+                       nullptr,
+                       owner};
+            if (VN_ARelation *copy = findCopy(dict, tie, nullptr))
+                tie.data = std::exchange(copy->data, nullptr);
+            ties.push_back(std::move(tie));
+        }
+}
+
+static void hide(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 0);
+    elem->deleteState = VN_ELEM_UNREAD;
+    elem->data = nullptr;
+}
+
+void vn_UnreadParts::takeOut(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *database)
+{
+    const auto isToItself = [=](const VN_ARelation &rel) {
+        return rel.chapter == chapter && rel.elem == elem->index;
+    };
+    take(dict, chapter, elem, true, "", [](const VN_ARelation &) { return true; });
+    take(dict, chapter, elem, false, "", [=](const VN_ARelation &rel) { return !isToItself(rel); });
+    hide(dict, chapter, elem);
+    parts.push_back({chapter, elem->index, database});
+}
+
+void vn_UnreadParts::takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem *elem,
+                                      std::initializer_list<int> ids)
+{
+    take(dict, chapter, elem, true, elem->listNode->fullName,
+         [=](const VN_ARelation &rel) { return std::ranges::find(ids, rel.id) != ids.end(); });
+    for (const int id : ids)
+        VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
+}
+
+void vn_UnreadParts::forget(int chapter, int index)
+{
+    std::erase_if(parts, [=](const Part &part) { return part.chapter == chapter && part.index == index; });
+    std::erase_if(ties, [=](const Tie &tie) {
+        if (!tie.source.isAt(chapter, index) && !tie.dest.isAt(chapter, index))
+            return false;
+        vn_relFreeData(tie.id, tie.dest.chapter, tie.dest.index, tie.data);
+        return true;
+    });
+}
+
+void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
+{
+    for (const Part &part : std::vector(parts)) {
+        __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
+        if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
+            VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // which calls forget
+    }
+}
+
+// --- into its description
+
+// Its source is there, and has got nothing else in its place.
+bool vn_WithUnreadParts::isFree(const Tie &tie) const
+{
+    __VN_Elem *source = vn_elemdictLiveElem(dict, tie.source.chapter, tie.source.index);
+    if (!source || (!tie.owner.empty() && tie.owner != source->listNode->fullName))
+        return false;
+    const bool isSingle =
+        !tie.owner.empty() || vn_isAnimFileRelation(tie.id) || tie.id == VN_REL_SHAPE_ANIMATION;
+    return !isSingle || !VN_elemdictRelationCheck(dict, source, 1, tie.id, tie.dest.chapter);
+}
+
+// One that is gone stays out. A scene that goes into another database leaves the file behind, and one of its name there is a
+// stranger's.
+bool vn_WithUnreadParts::hasFile(const Part &part, const VN_DbInfo *db) const
+{
+    const VN_DbListNode *node = VN_elemdictGetElem(dict, part.chapter, part.index)->listNode;
+    const std::string file = std::string("/") + dict->chapters[part.chapter].name + "/" +
+                             (node->subdir ? node->subdir : "") + node->fullName + "." +
+                             VN_edGetSuffixFromChapter(part.chapter);
+    const auto isIn = [&](const std::string &database) {
+        return access(VN_diskPath(database + file).c_str(), F_OK) == 0 || errno != ENOENT;
+    };
+    return part.database == db->path ? isIn(db->path) : isIn(part.database) != isIn(db->path);
+}
+
+bool vn_WithUnreadParts::isWanted(const Part &part, const VN_DbInfo *db) const
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
+    if (!elem || elem->deleteState != VN_ELEM_UNREAD || !hasFile(part, db))
+        return false;
+    const VN_ChapKind kind = vn_chapterKind(part.chapter);
+    const bool standsAlone = kind == VN_CHAP_WAVES || kind == VN_CHAP_SPREADSHEET_SETUP;
+    return standsAlone || std::ranges::any_of(unread->ties, [&](const Tie &tie) {
+               return tie.dest.isAt(part.chapter, part.index) && isFree(tie);
+           });
+}
+
+// Of numbers; they go as they are written
+static void *copyOf(int id, const void *data)
+{
+    int count = 0;
+    float *copy = data ? vn_elemdictGenericRelDataAllocate(id, &count) : nullptr;
+    if (copy)
+        memcpy(copy, data, size_t(count) * sizeof *copy);
+    return copy;
+}
+
+void vn_WithUnreadParts::show(Tie *tie)
+{
+    void *const copy = copyOf(tie->id, tie->data);
+    tie->isShown =
+        VN_elemdictAddSerialRelation(dict, &VN_RD, tie->source.chapter, tie->dest.chapter, tie->source.group,
+                                     tie->dest.group, tie->source.index, tie->dest.index, tie->id,
+                                     tie->serial, 1, 0, copy ? copy : tie->data, tie->active, 0) != 0;
+    if (!tie->isShown && copy)
+        vn_relFreeData(tie->id, tie->dest.chapter, tie->dest.index, copy);
+    else if (tie->isShown && !copy && !vn_UnreadParts::findCopy(dict, *tie, tie->data))
+        tie->data = nullptr; // there was no room for it, and it is freed
+}
+
+// With what it belongs to
+bool vn_WithUnreadParts::isSelected(const Part &part) const
+{
+    return std::ranges::any_of(unread->ties, [&](const Tie &tie) {
+        const __VN_Elem *source = vn_elemdictLiveElem(dict, tie.source.chapter, tie.source.index),
+                        *root =
+                            source ? VN_elemdictGetElem(dict, tie.source.chapter, source->hierRoot) : nullptr;
+        return tie.dest.isAt(part.chapter, part.index) && root && root->selected;
+    });
+}
+
+vn_WithUnreadParts::vn_WithUnreadParts(VN_ElemDict *sceneDict, const VN_DbInfo *db)
+    : dict(sceneDict), unread(sceneDict->savedState ? &sceneDict->savedState->unread : nullptr)
+{
+    if (!unread)
+        return;
+
+    // Some belong to others of them, which have to be there first.
+    for (bool isAnyNew = true; isAnyNew;) {
+        isAnyNew = false;
+        for (const Part &part : unread->parts)
+            if (isWanted(part, db)) {
+                __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
+                elem->deleteState = VN_ELEM_LIVE;
+                elem->selected = isSelected(part);
+                shown.push_back(part);
+                isAnyNew = true;
+            }
+    }
+    std::vector<Tie *> wanted; // a model may have several of one type
+    for (Tie &tie : unread->ties)
+        if (isFree(tie) && vn_elemdictLiveElem(dict, tie.dest.chapter, tie.dest.index))
+            wanted.push_back(&tie);
+    for (Tie *tie : wanted)
+        show(tie);
+}
+
+vn_WithUnreadParts::~vn_WithUnreadParts()
+{
+    if (!unread)
+        return;
+
+    for (const Tie &tie : unread->ties)
+        if (VN_ARelation *copy =
+                tie.isShown && tie.data ? vn_UnreadParts::findCopy(dict, tie, tie.data) : nullptr)
+            copy->data = nullptr; // it is still ours
+    for (Tie &tie : unread->ties)
+        if (std::exchange(tie.isShown, false) && !tie.owner.empty())
+            VN_elemdictRemoveRelationId(dict, &VN_RD, tie.source.index, tie.id);
+    for (const Part &part : shown)
+        hide(dict, part.chapter, VN_elemdictGetElem(dict, part.chapter, part.index));
+}
