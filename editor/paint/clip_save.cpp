@@ -37,7 +37,7 @@ enum Answer { SAVE, NEXT, STOP };
 
 struct Target {
     Answer answer;
-    std::string path;                            // without suffix
+    std::string path;                           // without suffix
     std::shared_ptr<LockWhenWriting> lock = {}; // see vn_ChosenFile
 };
 } // namespace

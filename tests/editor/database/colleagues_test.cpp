@@ -183,7 +183,8 @@ class Colleagues : public SavedScene
     void addScenes(const std::string &database, int count)
     {
         for (int i = 0; i < count; ++i)
-            std::ofstream(folder / database / "SCENES" / ("empty" + std::to_string(i) + ".1-0.dsc")) << "DSC ;";
+            std::ofstream(folder / database / "SCENES" / ("empty" + std::to_string(i) + ".1-0.dsc"))
+                << "DSC ;";
     }
 
     // Files that scenes of the database name, but that aren't there
@@ -559,7 +560,8 @@ TEST_F(Colleagues, AreLetInOnceForEachDatabaseOfManyScenes)
     addScenes("other", 12);
     for (int version = 1; version <= 20; ++version) // more than it keeps, so that it asks for their users
         std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
-                                   folder / ("other/MODELS/town-ball1." + std::to_string(version) + "-0.hrc"));
+                                   folder /
+                                       ("other/MODELS/town-ball1." + std::to_string(version) + "-0.hrc"));
     doHereWhile([] {}, [&] { removeScene("town.1-0.dsc", other); });
     EXPECT_TRUE(std::filesystem::exists(folder / "other/SCENES/town.1-0.dsc"));
     EXPECT_EQ("", missing("other"));
