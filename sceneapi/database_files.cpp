@@ -10,6 +10,8 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/scene_uses.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/listnode.h"
@@ -130,21 +132,30 @@ int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
         qln_setFileName(scene->listNode, name);
         scene->listNode->fullName = VN_dbFormatFullName(scene->listNode);
 
-        int ask = 1;
-        std::vector<std::string> superfluous;
-        if (!VN_dbCheckWriteDescriptionFile(db, VN_elemDicts[dict], &VN_RD, scene, force, &ask, &superfluous))
-            return VN_error(VN_ERR_WRITE_SCENE, "QLN_dbSceneWrite()", name);
-        rename.keep();
+        const auto write = [&] {
+            int ask = 1;
+            std::vector<std::string> superfluous;
+            if (!vn_planUnderLock(db, [&] {
+                    superfluous.clear();
+                    return VN_dbCheckWriteDescriptionFile(db, VN_elemDicts[dict], &VN_RD, scene, force, &ask,
+                                                          &superfluous) != 0;
+                }))
+                return false;
+            rename.keep();
 
-        AllOrNone files;
-        const Meanwhile deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
-        if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, &ask) ||
-            (!setupFile.empty() && !carrySetupFile(db, scene)))
-            return VN_error(VN_ERR_WRITE_SCENE, "QLN_dbSceneWrite()", name);
-        VN_dbfileRemoveVersions(superfluous);
-        files.keep();
-
-        return 0;
+            AllOrNone files;
+            const Meanwhile deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
+            if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, &ask) ||
+                (!setupFile.empty() && !carrySetupFile(db, scene)))
+                return false;
+            VN_dbfileRemoveVersions(superfluous);
+            files.keep(vn_isNamedIn(db));
+            return true;
+        };
+        LockWhenWriting lock(db);
+        const bool isWritten = write();
+        lock.end();
+        return isWritten ? 0 : VN_error(VN_ERR_WRITE_SCENE, "QLN_dbSceneWrite()", name);
     });
 }
 

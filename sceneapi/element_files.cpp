@@ -13,6 +13,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager_messages.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
@@ -231,10 +232,10 @@ int qln_writeElement(VN_ElemDict *dict, VN_DbInfo *db, const QLN_Elem *el, __VN_
     elem->selected = 1;
 
     int ask = 1;
-    if (!VN_elemdictSaveElements(dict, db, 1, 0, el->chapid, &ask))
-        return VN_error(VN_ERR_WRITE_ELEMENT, caller, elem->listNode->fullName);
-
-    return 0;
+    LockWhenWriting lock(db);
+    const int saved = VN_elemdictSaveElements(dict, db, 1, 0, el->chapid, &ask);
+    lock.end();
+    return saved ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, caller, elem->listNode->fullName);
 }
 
 int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el)
@@ -344,7 +345,9 @@ int QLN_elementDelete(const int *dbase, const char *name)
     node->mode = VN_dbGetFileAccess((db->curChapPath + std::string(name)).c_str());
     file.picked->entries[0].value = VN_elemlistAddElem(file.list, node, nullptr, nullptr, 0, -1, 1, 0);
 
+    LockWhenWriting lock(db);
     const int result = VN_dbMFilesDelete(db, &file.dict, file.list, chapter, file.picked, 0);
+    lock.end();
     return isOneOf(result, {VN_DBM_PICTURES_DELETED, VN_DBM_UNUSED_DELETED, VN_DBM_FILES_DELETED})
                ? 0
                : VN_error(VN_ERR_DELETE_ELEMENT, "QLN_elementDelete");
@@ -356,7 +359,9 @@ int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, c
     if (!VN_dbMBuildElemDictFromName(scene, db, &file.dict, file.list, file.chapter, 1))
         return VN_error(VN_ERR_DELETE_SCENE, caller, scene);
 
+    LockWhenWriting lock(db);
     const int result = VN_dbMSceneFilesMoveDel(db, nullptr, &file.dict, nullptr, file.list, nullptr,
                                                file.picked, 0, mode, 0, sceneOnly, 0, 0, 0, 0, nullptr);
+    lock.end();
     return isOneOf(result, {VN_DBM_SCENE_FILE_DELETED, VN_DBM_SCENE_DELETED}) ? 0 : VN_ERR_DELETE_SCENE;
 }

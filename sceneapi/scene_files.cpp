@@ -9,6 +9,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
@@ -117,7 +118,9 @@ static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
     vn_schematicPlaceMade(dict);
     VN_globalMapListBuild();
     vn_dbListPictures(dict);
+    LockWhenWriting lock(db);
     const int saved = VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck);
+    lock.end();
     vn_dbUnlistPictures(dict);
     if (saved)
         return 0;

@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <new>
 #include <vector>
 
 #include "core/system/caught_files.h"
@@ -72,8 +73,13 @@ CaughtFiles::~CaughtFiles()
 
 static FILE *openCaught()
 {
-    const auto take = [](void *into, const char *bytes, size_t count) {
-        static_cast<CaughtFiles *>(into)->bytes.append(bytes, count);
+    const auto take = [](void *into, const char *bytes, size_t count) -> ssize_t {
+        try {
+            static_cast<CaughtFiles *>(into)->bytes.append(bytes, count);
+        } catch (const std::bad_alloc &) { // nothing may pass through the C library
+            errno = ENOMEM;
+            return 0;
+        }
         return ssize_t(count);
     };
     return fopencookie(caught, "w", {nullptr, take, nullptr, nullptr});
@@ -92,9 +98,11 @@ AllOrNone::~AllOrNone()
     removeFiles(made);
 }
 
-void AllOrNone::keep()
+void AllOrNone::keep(const std::function<bool(const std::string &)> &isNeeded)
 {
     made.clear();
+    if (isNeeded)
+        std::erase_if(superfluous, isNeeded);
     removeFiles(superfluous);
     superfluous.clear();
 }

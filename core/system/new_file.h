@@ -2,6 +2,7 @@
 
 #include <stdio.h>
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -125,7 +126,7 @@ class AllOrNone
     AllOrNone(const AllOrNone &) = delete;
     AllOrNone &operator=(const AllOrNone &) = delete;
 
-    void keep();
+    void keep(const std::function<bool(const std::string &path)> &isNeeded = {}); // by others, meanwhile
 
     // At once where this thread has no AllOrNone
     static void removeSuperfluous(const std::vector<std::string> &paths);

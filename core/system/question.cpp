@@ -2,18 +2,75 @@
 
 #include <initializer_list>
 #include <string>
+#include <utility>
 
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
+#include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 
 using Texts = std::initializer_list<const char *>;
 
+class vn_KeptAnswers::Use
+{
+  public:
+    explicit Use(vn_KeptAnswers *kept) : former(std::exchange(current, kept)) {}
+    ~Use() { current = former; }
+    Use(const Use &) = delete;
+    Use &operator=(const Use &) = delete;
+
+  private:
+    vn_KeptAnswers *const former;
+};
+
+bool vn_KeptAnswers::during(const std::function<bool()> &work)
+{
+    const Use here(this);
+    return work();
+}
+
+int vn_KeptAnswers::ask(const std::string &about, const std::function<int()> &question, int changing)
+{
+    vn_KeptAnswers *const kept = current;
+    if (!kept || VN_standaloneRenderer) // nobody is there
+        return question();
+    if (const auto known = kept->answers.find(about); known != kept->answers.end())
+        return known->second;
+
+    kept->beforeEach();
+    const Use none(nullptr); // a dialog has questions of its own
+    const int answer = question();
+    if (answer != changing)
+        kept->answers[about] = answer;
+    return answer;
+}
+
+void vn_KeptAnswers::add(const std::string &about, int answer)
+{
+    if (current)
+        current->answers[about] = answer;
+}
+
+void vn_KeptAnswers::interrupt()
+{
+    if (current)
+        current->beforeEach();
+}
+
+static int ask(Texts buttons, Texts lines, bool returnCancels = false)
+{
+    std::string words;
+    for (const Texts &texts : {lines, buttons})
+        for (const char *text : texts)
+            words += (text ? text : "") + std::string("\n");
+    return vn_KeptAnswers::ask(words, [=] { return vn_ask(buttons, lines, returnCancels); });
+}
+
 // What nobody can be shown is told as a message.
 static void notice(const char *button, Texts lines)
 {
-    if (vn_ask({button}, lines) != -1)
+    if (ask({button}, lines) != -1)
         return;
     std::string sentence;
     for (const char *line : lines)
@@ -36,28 +93,28 @@ void VN_dialogRequestLong(const char *line1, const char *line2, const char *line
 int VN_dialogRequest2(const char *line1, const char *line2, const char *line3, const char *button1,
                       const char *button2)
 {
-    return vn_ask({button1, button2}, {line1, line2, line3});
+    return ask({button1, button2}, {line1, line2, line3});
 }
 
 int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, const char *button1,
                       const char *button2, const char *button3)
 {
-    return vn_ask({button1, button2, button3}, {line1, line2, line3});
+    return ask({button1, button2, button3}, {line1, line2, line3});
 }
 
 int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
                        const char *button2, const char *button3, const char *button4)
 {
-    return vn_ask({button1, button2, button3, button4}, {line1, line2, line3});
+    return ask({button1, button2, button3, button4}, {line1, line2, line3});
 }
 
 int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, const char *button1,
                      const char *button2, const char *button3, const char *button4)
 {
     const Texts lines = {line1, line2, line3};
-    return button4   ? vn_ask({button1, button2, button3, button4}, lines, true)
-           : button3 ? vn_ask({button1, button2, button3}, lines, true)
-                     : vn_ask({button1, button2}, lines, true);
+    return button4   ? ask({button1, button2, button3, button4}, lines, true)
+           : button3 ? ask({button1, button2, button3}, lines, true)
+                     : ask({button1, button2}, lines, true);
 }
 
 int request2states(const char *line1, const char *line2, const char *line3, const char *button1,

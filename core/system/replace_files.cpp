@@ -1,5 +1,6 @@
 #include "core/system/replace_files.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -12,22 +13,41 @@ static vn_NewFiles::const_iterator firstOld(const vn_NewFiles &files)
                                 [](const std::string &path) { return access(path.c_str(), F_OK) == 0; });
 }
 
+// Of those that exist, "" none. Colleagues may replace them while the user thinks: then it is another question.
+static std::string stateOf(const vn_NewFiles &files)
+{
+    std::string state;
+    for (const std::string &path : files)
+        if (struct stat status; stat(path.c_str(), &status) == 0)
+            state += path + " " + std::to_string(status.st_ino) + " " + std::to_string(status.st_size) + " " +
+                     std::to_string(status.st_mtim.tv_sec) + "." + std::to_string(status.st_mtim.tv_nsec) +
+                     "\n";
+    return state;
+}
+
 bool vn_askToReplace(std::vector<vn_NewFiles> *all)
 {
-    const auto isOld = [](const vn_NewFiles &files) { return firstOld(files) != files.end(); };
-    const auto nbOld = std::ranges::count_if(*all, isOld);
-    for (vn_NewFiles &files : *all) {
-        if (!isOld(files))
+    std::vector<std::string> old;
+    for (const vn_NewFiles &files : *all)
+        old.push_back(stateOf(files));
+    const auto nbOld = std::ranges::count_if(old, [](const std::string &state) { return !state.empty(); });
+    for (size_t i = 0; i < all->size(); ++i) {
+        vn_NewFiles &files = (*all)[i];
+        const auto first = firstOld(files);
+        if (old[i].empty() || first == files.end())
             continue;
         const char *what = files.size() > 1 ? "Files of this sequence exist:" : "The file named:",
-                   *path = firstOld(files)->c_str(),
-                   *question = files.size() > 1 ? "Overwrite them ?" : "already exists.  Overwrite ?";
+                   *words = files.size() > 1 ? "Overwrite them ?" : "already exists.  Overwrite ?";
         enum { CANCEL, YES, NO, ALL };
-        const int answer = nbOld == 1
-                               ? VN_dialogRequest2(what, path, question, "Cancel", "Ok")
-                               : VN_dialogRequest34(what, path, question, "Cancel", "Yes", "No", "All");
-        if (answer == ALL)
+        const int answer = vn_KeptAnswers::ask(old[i], [&] {
+            return nbOld == 1 ? VN_dialogRequest2(what, first->c_str(), words, "Cancel", "Ok")
+                              : VN_dialogRequest34(what, first->c_str(), words, "Cancel", "Yes", "No", "All");
+        });
+        if (answer == ALL) {
+            for (; i < all->size(); ++i)
+                vn_KeptAnswers::add(old[i], YES);
             return true;
+        }
         if (answer == NO)
             files.clear();
         else if (answer != YES)

@@ -155,10 +155,13 @@ void Temporary::remove()
 
     const int reason = errno; // who gives up has still to tell why
     const std::lock_guard lock(guard);
-    const std::string path = name;
-    forget(); // over a network, a file that is open stays
+    std::string path;
+    held.erase(name);
+    path.swap(name); // there may be no memory for another one
+    forget();        // over a network, a file that is open stays
     std::error_code ignored;
-    fs::remove_all(path, ignored);
+    if (unlink(path.c_str()) != 0)
+        fs::remove_all(path, ignored);
     errno = reason;
 }
 

@@ -31,9 +31,10 @@ std::optional<vn_ChosenFile> vn_placeElementFile(int chapter, const char *suffix
 {
     std::optional<vn_ChosenFile> file;
     char *placed = stringCopy(name.c_str());
-    const int answer = VN_dbSaveElement(chapter, &placed, suffix, stopsAll != nullptr);
+    std::shared_ptr<LockWhenWriting> lock;
+    const int answer = VN_dbSaveElement(chapter, &placed, suffix, stopsAll != nullptr, &lock);
     if (answer == 1)
-        file = {placed ? placed : "", "", VN_dBWorkFname, VN_dBWorkFnameExt};
+        file = {placed ? placed : "", "", VN_dBWorkFname, VN_dBWorkFnameExt, std::move(lock)};
     if (stopsAll)
         *stopsAll = answer == 2;
     free(placed);

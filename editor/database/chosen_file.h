@@ -1,10 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 
 #include "editor/database/dialogs/rows.h"
+
+class LockWhenWriting;
 
 // Files that the user chooses in the database browser, to be read or written: elements of a database, or any others beside
 // them. Nothing: he has cancelled.
@@ -14,6 +17,8 @@ struct vn_ChosenFile {
     std::string fullName; // with both; of a file beside the databases its name without folder and suffix
     std::string path;     // without suffix
     std::string file;     // the whole path
+
+    std::shared_ptr<LockWhenWriting> lock = {}; // of an element: its name is free for as long as this lives
 };
 
 // One element. chapter: its index; level: where the browser begins; suffix "all": any file

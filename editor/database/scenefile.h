@@ -2,6 +2,9 @@
 
 #include <stdint.h>
 
+#include <memory>
+
+class LockWhenWriting;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct VN_DbInfo;
@@ -43,7 +46,9 @@ int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); //
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,
                   int level, int mode, char **name, char **directory, char **suffix);
 
-// The name is replaced. 1 save, 0 cancel, 2 stop all
-int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several);
+// The name is replaced. 1 save, 0 cancel, 2 stop all. lock: keeps others from taking the same version until the caller has written
+// his file
+int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several,
+                     std::shared_ptr<LockWhenWriting> *lock = nullptr);
 int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
                   char **name, char **directory, char **suffix);

@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <memory>
 #include <set>
 #include <string>
 #include <utility>
@@ -10,6 +11,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/painted_files.h"
@@ -35,7 +37,8 @@ enum Answer { SAVE, NEXT, STOP };
 
 struct Target {
     Answer answer;
-    std::string path; // without suffix
+    std::string path;                           // without suffix
+    std::shared_ptr<LockWhenWriting> lock = {}; // see vn_ChosenFile
 };
 } // namespace
 
@@ -79,7 +82,7 @@ static Target askForPicture(const vn_PaintClip &clip)
     bool stopsAll;
     const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic", fileNameOf(clip), &stopsAll);
     vn_dropTypedAhead();
-    return file ? Target{SAVE, file->path} : Target{stopsAll ? STOP : NEXT, ""};
+    return file ? Target{SAVE, file->path, file->lock} : Target{stopsAll ? STOP : NEXT, ""};
 }
 
 // ---- What textures say of it
@@ -108,6 +111,7 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
     const bool isWritten = VN_pictureRGBAWrite(path.c_str(), &picture, name.c_str()) != 0;
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (!isWritten) { // the paint dialog hides the status area
+        LockWhenWriting::giveBack();
         const std::string why = troubles.texts.empty() ? path : troubles.texts[0];
         VN_statusNotice(VN_SEVERITY_ERROR, "Cannot save file", why.c_str(), "");
         return false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -37,6 +38,12 @@ static bool isAllowed()
     return (VN_cusDsoGetRefreshFlag() & 1) != 0;
 }
 
+// The emergency save is made by a copy of the process. It has no way to the screen, and would wait there for ever.
+static __VN_Dialog *shown()
+{
+    return VN_standaloneRenderer ? nullptr : dialog;
+}
+
 static bool isLine()
 {
     return VN_standaloneRenderer && VN_tellsProgress;
@@ -61,7 +68,7 @@ void VN_dialogInProgressOpen(const char *title)
 
 void VN_dialogInProgressSetTexts(const char *title, const char *label)
 {
-    if (!dialog)
+    if (!shown())
         return;
     VN_setItemTitle(dialog, TITLE, title);
     VN_setItemTitle(dialog, LABEL, label);
@@ -69,12 +76,12 @@ void VN_dialogInProgressSetTexts(const char *title, const char *label)
 
 int VN_dialogInProgressIsOpen()
 {
-    return dialog != nullptr;
+    return shown() != nullptr;
 }
 
 void VN_dialogInProgressRedraw()
 {
-    if (dialog)
+    if (shown())
         VN_dialDraw(dialog, 0);
 }
 
@@ -82,7 +89,7 @@ void VN_dialogInProgressSet(const char *label, float percent)
 {
     if (!isAllowed())
         return;
-    if (dialog && isShownNow(percent)) {
+    if (shown() && isShownNow(percent)) {
         VN_setItemTitle(dialog, LABEL, label);
         VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), 1);
         gl::gflush(); // the command may not ask for input until it has ended
@@ -104,9 +111,8 @@ void VN_dialogInProgressClose()
 {
     if (!isAllowed())
         return;
-    if (dialog)
-        VN_dialogClose(dialog);
-    dialog = nullptr;
+    if (shown())
+        VN_dialogClose(std::exchange(dialog, nullptr));
     if (isLine())
         fprintf(stderr, "%70s\n", " ");
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,9 @@ class PickedFiles
 
     // Drops those that some scene of the database uses. 0: none was left, and the user has seen the scenes
     int dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operation);
+
+    // The question of that code, which counts for the files as they are when it is asked
+    bool areConfirmed(const VN_DbInfo *db, int code) const;
 
     // Calls visit(entry, element) for each
     template <class Visit>
@@ -66,6 +70,9 @@ vn_dbFramesOf(const std::string &picture); // that exist; of other pictures the 
 
 // The question of that code: the user agrees, or there is nobody to ask
 bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);
+
+// vn_KeptAnswers::ask, unless there is nobody to ask
+int vn_dbAskAbout(const std::string &about, const std::function<int()> &question);
 
 // Of the files of a chapter, in this kind of database
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter);

@@ -4,20 +4,24 @@
 #include <memory>
 #include <set>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 #include <string>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/manager_messages.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/editor_calls.h"
 #include "core/system/new_file.h"
+#include "core/system/question.h"
 #include "core/system/replace_files.h"
 #include "core/system/text.h"
 
@@ -53,11 +57,12 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
         return VN_DBM_LOCKED_FOR_DELETE;
     files.dropLocked();
 
-    if (!pictures && !outside && files.dropUsed(db, dict, "Delete") == 0)
-        return VN_DBM_DELETE_CANCELLED;
-    if (!vn_dbMConfirmed(pictures  ? VN_DBM_ASK_DELETE_PICTURES
-                         : outside ? VN_DBM_ASK_DELETE_FILES
-                                   : VN_DBM_ASK_DELETE))
+    if (!vn_planUnderLock(db, [&] {
+            return (pictures || outside || files.dropUsed(db, dict, "Delete") > 0) &&
+                   files.areConfirmed(db, pictures  ? VN_DBM_ASK_DELETE_PICTURES
+                                          : outside ? VN_DBM_ASK_DELETE_FILES
+                                                    : VN_DBM_ASK_DELETE);
+        }))
         return VN_DBM_DELETE_CANCELLED;
 
     int result = pictures ? VN_DBM_PICTURES_DELETED : outside ? VN_DBM_FILES_DELETED : VN_DBM_UNUSED_DELETED;
@@ -109,7 +114,7 @@ struct Transfer {
 class Parcel
 {
   public:
-    Parcel(const Transfer &transfer, __VN_Elem *row)
+    Parcel(const Transfer &transfer, __VN_Elem *row) : row(row)
     {
         VN_elemdictInitElem(&elem);
         elem.listNode = VN_dbListNodeAllocate();
@@ -136,7 +141,7 @@ class Parcel
     bool isSequence() const { return sources.size() > 1; }
 
     // The frames of a sequence keep their names.
-    vn_NewFiles targets(const std::string &directory) const
+    vn_NewFiles targetsIn(const std::string &directory) const
     {
         if (!isSequence())
             return {directory + elem.listNode->fullName + ending};
@@ -146,8 +151,10 @@ class Parcel
         return files;
     }
 
+    const __VN_Elem *const row;
     std::vector<std::string> sources;
-    std::string ending; // of its new name
+    vn_NewFiles targets; // none: it stays
+    std::string ending;  // of its new name
     bool isPicture, keepsName, hasVersions;
     __VN_Elem elem;
 };
@@ -173,7 +180,8 @@ static int chooseName(const Transfer &transfer, Parcel &parcel)
         return vn_dbMConfirmed(VN_DBM_ASK_SEQUENCE_KEEPS_NAME) ? 0 : 39;
 
     if (transfer.rename) {
-        if (!vn_dialogGetName("Rename Element", &node->prefix, &node->name))
+        const auto question = [=] { return vn_dialogGetName("Rename Element", &node->prefix, &node->name); };
+        if (!vn_KeptAnswers::ask("Rename " + parcel.sources[0], question))
             return VN_DBM_MOVE_CANCELLED;
     } else if (transfer.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
@@ -189,69 +197,105 @@ static int chooseName(const Transfer &transfer, Parcel &parcel)
     return 0;
 }
 
-// 0 done, -1 failed, else a code at which the whole transfer ends
-static int transferParcel(Transfer &transfer, Parcel &parcel)
+static bool transferParcel(Transfer &transfer, const Parcel &parcel)
 {
-    // Each gets its version when those before it are there.
-    if (parcel.hasVersions && !transfer.keepNames && !transfer.remote &&
-        VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter, &parcel.elem,
-                          transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
-        return VN_DBM_MOVE_CANCELLED;
-
-    const vn_NewFiles targets = parcel.targets(transfer.to.directory);
-    if (parcel.hasVersions && transfer.ask && !VN_dbtStandalone && !vn_mayReplace(targets))
-        return VN_DBM_TRANSFER_CANCELLED;
+    const vn_NewFiles &targets = parcel.targets;
     // Outside databases two versions of an element have one name.
     for (const std::string &path : targets)
         if (!transfer.written.insert(path).second)
-            return -1;
+            return false;
     const auto isLocked = [](const std::string &path) {
         const int mode = VN_dbGetFileAccess(path.c_str());
         return mode != 0 && !(mode & 0200);
     };
     if (std::ranges::any_of(targets, isLocked)) // it can't come whole
-        return -1;
+        return false;
     const ReplaceColleagues also; // the user was asked
     bool done = true;
     for (size_t i = 0; i < targets.size(); ++i)
         done =
             VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote, 1) &&
             done;
-    if (!done)
-        return -1;
-    if (!parcel.isPicture) // pictures have theirs inside
+    if (done && !parcel.isPicture) // pictures have theirs inside
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
-
-    return 0;
+    return done;
 }
 
 using Parcels = std::vector<std::unique_ptr<Parcel>>;
 
-// Names them, and drops those that the user doesn't want to have replaced. 0, or the code of what he has refused
-static int prepare(const Transfer &transfer, PickedFiles &files, Parcels *parcels)
+// The user's names stay with them in a further plan.
+static int nameParcels(const Transfer &transfer, PickedFiles &files, Parcels *parcels)
 {
+    Parcels known = std::exchange(*parcels, {});
     int refused = 0;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
         if (refused)
             return;
-        Parcel &parcel = *parcels->emplace_back(std::make_unique<Parcel>(transfer, elem));
+        const auto its =
+            std::ranges::find_if(known, [=](const auto &one) { return one && one->row == elem; });
+        const bool isNew = its == known.end();
+        Parcel &parcel =
+            *parcels->emplace_back(isNew ? std::make_unique<Parcel>(transfer, elem) : std::move(*its));
         const auto isForeign = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
         const bool isFixed =
             vn_dbIsLocked(transfer.from.list, elem) || std::ranges::any_of(parcel.sources, isForeign);
-        refused = !transfer.copy && isFixed ? VN_DBM_NO_ACCESS_TO_SOURCE : chooseName(transfer, parcel);
+        refused = !transfer.copy && isFixed ? VN_DBM_NO_ACCESS_TO_SOURCE
+                  : isNew                   ? chooseName(transfer, parcel)
+                                            : 0;
     });
-    if (refused || !transfer.ask || VN_dbtStandalone)
-        return refused;
+    return refused;
+}
 
+// Settles where they go; those stay in whose place the user wants to keep another. 0, or the code of what he has refused
+static int findTargets(Transfer &transfer, const Parcels &parcels)
+{
     std::vector<vn_NewFiles> targets;
-    for (const auto &parcel : *parcels)
-        targets.push_back(parcel->hasVersions ? vn_NewFiles() : parcel->targets(transfer.to.directory));
-    if (!vn_askToReplace(&targets))
+    std::set<std::string> taken;
+    for (const auto &parcel : parcels) {
+        const bool getsVersion = parcel->hasVersions && !transfer.keepNames && !transfer.remote;
+        if (getsVersion &&
+            VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter, &parcel->elem,
+                              transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
+            return VN_DBM_MOVE_CANCELLED;
+        targets.push_back(parcel->targetsIn(transfer.to.directory));
+        while (getsVersion && !taken.insert(targets.back()[0]).second) { // by another version of it
+            VN_DbListNode *node = parcel->elem.listNode;
+            VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
+            setFullName(node, true);
+            targets.back() = parcel->targetsIn(transfer.to.directory);
+        }
+    }
+    if (transfer.ask && !VN_dbtStandalone && !vn_askToReplace(&targets))
         return VN_DBM_TRANSFER_CANCELLED;
-    for (size_t i = parcels->size(); i-- > 0;)
-        if (targets[i].empty() && !(*parcels)[i]->hasVersions)
-            parcels->erase(parcels->begin() + ptrdiff_t(i));
-    return parcels->empty() ? VN_DBM_TRANSFER_CANCELLED : 0;
+    for (size_t i = 0; i < parcels.size(); ++i)
+        parcels[i]->targets = std::move(targets[i]);
+    const auto stays = [](const auto &parcel) { return parcel->targets.empty(); };
+    return std::ranges::all_of(parcels, stays) ? VN_DBM_TRANSFER_CANCELLED : 0;
+}
+
+// Which files leave, and under which names they come. 0, or why none does
+static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
+{
+    const auto &[src, sd, sl, sc, directory] = transfer.from;
+    if (!transfer.copy && !transfer.from.isOutside() && !isPictures(sl, sc)) {
+        if (files.dropUsed(src, sd, "Move") == 0) {
+            if (!VN_dbtStandalone)
+                vn_dbMRequest(VN_DBM_MOVE_STILL_USED, 0, 0, nullptr);
+            return VN_DBM_MOVE_STILL_USED;
+        }
+        if (!files.areConfirmed(src, VN_DBM_ASK_MOVE))
+            return VN_DBM_MOVE_CANCELLED;
+    }
+    transfer.from.enter();
+    transfer.to.enter();
+    if (!transfer.to.isOutside()) {
+        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, 1);
+        if (!transfer.remote && !VN_dbChapterCheckAccess(transfer.to.db, W_OK))
+            return VN_DBM_NO_ACCESS_TO_CHAPTER;
+    }
+    transfer.suffix = "." + vn_dbFileSuffix(transfer.to.db, transfer.to.chapter);
+    const int refused = nameParcels(transfer, files, parcels);
+    return refused ? refused : findTargets(transfer, *parcels);
 }
 
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
@@ -279,44 +323,28 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
                          rename != 0,
                          name,
                          {}};
-    if (!copy && !transfer.from.isOutside() && !isPictures(sl, sc)) {
-        if (files.dropUsed(src, sd, "Move") == 0) {
-            if (!VN_dbtStandalone)
-                vn_dbMRequest(VN_DBM_MOVE_STILL_USED, 0, 0, nullptr);
-            return VN_DBM_MOVE_STILL_USED;
-        }
-        if (!vn_dbMConfirmed(VN_DBM_ASK_MOVE))
-            return VN_DBM_MOVE_CANCELLED;
-    }
-    transfer.from.enter();
-    transfer.to.enter();
-    if (!transfer.to.isOutside()) {
-        VN_dbInfoGetNbVersions(dst, dl->name, 1);
-        if (!remote && !VN_dbChapterCheckAccess(dst, W_OK))
-            return VN_DBM_NO_ACCESS_TO_CHAPTER;
-    }
-    transfer.suffix = "." + vn_dbFileSuffix(dst, dc);
-
     Parcels parcels;
-    int done = 0, failed = 0, refused = prepare(transfer, files, &parcels);
-    const size_t wanted = parcels.size();
+    int refused = VN_DBM_MOVE_CANCELLED;
+    if (!vn_planUnderLock(transfer.to.isOutside() ? src : dst,
+                          [&] { return (refused = plan(transfer, files, &parcels)) == 0; }))
+        return refused ? refused : VN_DBM_MOVE_CANCELLED;
+
+    const auto wanted = std::ranges::count_if(parcels, [](const auto &one) { return !one->targets.empty(); });
+    int done = 0, failed = 0;
     if (wanted > 5)
         VN_dialogInProgressOpen("Transfering files... Please wait");
-    for (size_t i = 0; i < wanted && !refused; ++i) {
-        const int result = transferParcel(transfer, *parcels[i]);
-        done += result == 0;
-        failed += result < 0;
-        refused = std::max(result, 0);
+    for (const auto &parcel : parcels) {
+        if (parcel->targets.empty())
+            continue;
+        (transferParcel(transfer, *parcel) ? done : failed) += 1;
         if (wanted > 5)
-            VN_dialogInProgressSet(parcels[i]->elem.listNode->fullName, float(done) * 100 / float(wanted));
+            VN_dialogInProgressSet(parcel->elem.listNode->fullName, float(done) * 100 / float(wanted));
     }
     if (wanted > 5)
         VN_dialogInProgressClose();
-    if (refused)
-        return refused;
 
     if (failed > 0 && !VN_dbtStandalone)
-        vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed, 0, nullptr);
+        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed, 0, nullptr); });
     if (done == 0)
         return VN_DBM_TRANSFER_FAILED;
     snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, sl->name, copy ? "copied" : "moved");

@@ -1,6 +1,7 @@
 // The lists of the database manager: files of a chapter, which of them the user has picked, and which scenes use them
 
 #include <algorithm>
+#include <optional>
 #include <stdio.h>
 #include <string.h>
 #include <string>
@@ -12,11 +13,13 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/editor_calls.h"
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"
 #include "core/system/latin.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 
@@ -89,6 +92,11 @@ bool vn_dbMConfirmed(int code, int number1, int number2)
     return VN_dbtStandalone || VN_dbMRequest2(code, number1, number2, 0) == ok;
 }
 
+int vn_dbAskAbout(const std::string &about, const std::function<int()> &question)
+{
+    return VN_dbtStandalone ? question() : vn_KeptAnswers::ask(about, question);
+}
+
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter)
 {
     return db->type == VN_DB_SHADER_LIBRARY ? VN_getCustomSuffix(chapter)
@@ -145,11 +153,31 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operatio
         node->selected = elem->workFlag != 0;
         left += node->selected;
     });
-    if (left == 0)
+    const auto showUsers = [&] {
         VN_dbMListElems(dict, &scenes, VN_DBM_ALL_STILL_USED, list->name, operation);
+        return 0;
+    };
+    if (left == 0)
+        vn_KeptAnswers::ask("ALL_STILL_USED", showUsers);
     VN_elemlistDispose(&scenes, 0);
 
     return left;
+}
+
+bool PickedFiles::areConfirmed(const VN_DbInfo *db, int code) const
+{
+    std::vector<std::string> states;
+    each([&](const __VN_Textnode *, __VN_Elem *row) {
+        for (const __VN_Elem *elem : vn_dbElementsOfRow(list, row)) {
+            const std::string path = vn_dbPathOf(db, list, elem);
+            if (const uint64_t state = vn_fileState(path)) // else a colleague was faster
+                states.push_back(std::to_string(code) + " " + path + " " + std::to_string(state));
+        }
+    });
+    std::optional<int> answer;
+    return std::ranges::all_of(states, [&](const std::string &state) {
+        return vn_dbAskAbout(state, [&] { return answer ? *answer : *(answer = vn_dbMConfirmed(code)); });
+    });
 }
 
 // --- lists

@@ -5,7 +5,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <map>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -14,9 +17,11 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/dbdir/picture_copies.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/file_name.h"
 #include "core/database/kept_frames.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -34,6 +39,9 @@
 
 namespace
 {
+
+// Prefixes and names that the user has given files on their way, by the paths at their source
+using GivenNames = std::map<std::string, std::pair<std::string, std::string>>;
 
 struct Operation {
     VN_DbInfo *src, *dst;
@@ -179,9 +187,12 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const De
         bool replaces = false;
         if (answer == COPY && copies->meetsStranger(node->subdir, true)) {
             constexpr int yes = 0;
-            snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
-                     (directory + VN_shortName(node->subdir)).c_str());
-            replaces = VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE, 0, 0, 0) == yes;
+            const auto question = [&] {
+                snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
+                         (directory + VN_shortName(node->subdir)).c_str());
+                return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE, 0, 0, 0);
+            };
+            replaces = vn_dbAskAbout(copies->namesakes(node->subdir, true), question) == yes;
         }
         copies->add(node->subdir, true, replaces);
     }
@@ -206,7 +217,7 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
     }
     VN_dialogInProgressClose();
     if (failed > 0 && !VN_dbtStandalone)
-        vn_dbMRequest(VN_DBM_PICTURES_FAILED, failed, count, nullptr);
+        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_PICTURES_FAILED, failed, count, nullptr); });
 }
 
 // --- questions
@@ -223,8 +234,28 @@ static int askHowMuch(const Operation &op, int movable, int kept)
     return answer == 0 || answer == 1 ? answer : -1;
 }
 
+// An answer counts for a file as it was when the question came.
+static std::string describeFile(const std::string &path)
+{
+    return path + " " + std::to_string(vn_fileState(path));
+}
+
+static void recallName(const GivenNames &names, const std::string &source, VN_DbListNode *node)
+{
+    const auto known = names.find(source);
+    if (known == names.end())
+        return;
+    VN_strSet(&node->prefix, known->second.first.c_str());
+    VN_strSet(&node->name, known->second.second.c_str());
+}
+
+static void noteName(GivenNames &names, const std::string &source, const VN_DbListNode *node)
+{
+    names[source] = {node->prefix ? node->prefix : "", node->name};
+}
+
 // The name of the copy: 0, or the code of what was refused
-static int nameScene(Operation &op, Description &description)
+static int nameScene(Operation &op, Description &description, const std::string &source, GivenNames &names)
 {
     VN_DbListNode *node = description.scene->listNode;
     const std::string oldName = node->name;
@@ -232,7 +263,8 @@ static int nameScene(Operation &op, Description &description)
     if (op.remote || strcmp(op.src->path, op.dst->path) == 0)
         VN_strSet(&node->subdir, "");
     if (op.rename) {
-        if (!vn_dialogGetName("Rename Scene", &node->prefix, &node->name))
+        const auto question = [=] { return vn_dialogGetName("Rename Scene", &node->prefix, &node->name); };
+        if (!vn_KeptAnswers::ask("Rename " + source, question))
             return VN_DBM_TRANSFER_CANCELLED;
     } else if (op.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
@@ -242,17 +274,22 @@ static int nameScene(Operation &op, Description &description)
         VN_strSet(&node->vers, vers);
         VN_strSet(&node->prec, prec);
     }
+    recallName(names, source, node);
     node->fullName = VN_dbFormatFullName(node);
 
     if (!op.noNameCheck && !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
                                                            description.scene, 0, &op.questions))
         return VN_DBM_MOVE_CANCELLED;
+    noteName(names, source, node);
     const std::string path =
         VN_diskPath(enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) +
                     vn_folderInChapter(node) + node->fullName + ".dsc");
     if (op.ask && VN_dbCheckFileExistence(path.c_str())) {
-        snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", path.c_str());
-        if (!vn_dbMConfirmed(VN_DBM_ASK_OVERWRITE_SCENE))
+        const auto question = [&] {
+            snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", path.c_str());
+            return vn_dbMConfirmed(VN_DBM_ASK_OVERWRITE_SCENE);
+        };
+        if (!vn_dbAskAbout("Overwrite " + describeFile(path), question))
             return VN_DBM_TRANSFER_CANCELLED;
     }
     VN_elemdictChangeDscName(&description.dict, 0, node->name, 0, 1, oldName.c_str());
@@ -263,14 +300,18 @@ static int nameScene(Operation &op, Description &description)
 // --- files
 
 // The other database may have another element of that name. False: the user gives up
-static bool nameElement(Operation &op, const File &file)
+static bool nameElement(Operation &op, const File &file, GivenNames &names)
 {
     VN_ElemList *list = &op.dstDict->chapters[file.chapter];
     enterChapter(op.dst, *list);
     VN_dbInfoGetNbVersions(op.dst, list->name, 1);
     file.elem->isNew = VN_ELEM_MADE; // there
-    return VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0, nullptr,
-                             nullptr) != VN_SAVE_CANCEL;
+    recallName(names, file.source, file.elem->listNode);
+    if (VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0, nullptr,
+                          nullptr) == VN_SAVE_CANCEL)
+        return false;
+    noteName(names, file.source, file.elem->listNode);
+    return true;
 }
 
 // A texture's file tells the path of its picture.
@@ -327,44 +368,83 @@ static int writeDescription(const Operation &op, Description &description, const
     return written;
 }
 
-static int processScene(Operation &op, const __VN_Elem *picked)
+namespace
 {
-    Description description(op.src, picked);
+
+// What is to become of a scene
+struct Plan {
+    Plan(VN_DbInfo *db, const __VN_Elem *picked) : description(db, picked) {}
+
+    int movable() const { return int(std::ranges::count(files, true, &File::movable)); }
+    int kept() const { return int(files.size()) - movable(); }
+
+    Description description;
+    std::vector<VN_DbListNode *> pictures = {}; // that come along
+    PictureCopies copies = PictureCopies();
+    std::vector<File> files = {};
+    bool sceneOnly = false;
+};
+
+} // namespace
+
+// Looks at the files as they are, and settles all with the user. 0, or the code of what he has refused
+static int settle(Operation &op, Plan &plan, GivenNames &names)
+{
+    Description &description = plan.description;
     if (!description.whole && !(op.del && op.sceneOnly))
         return VN_DBM_SCENE_FAILED; // which files are the scene's isn't known
 
-    PictureCopies copies;
-    const std::vector<VN_DbListNode *> pictures = choosePictures(op, description, &copies);
+    plan.pictures = choosePictures(op, description, &plan.copies);
     int missing = 0;
-    const std::vector<File> files = findFiles(op, description, &missing);
-    const int movable =
-        int(std::count_if(files.begin(), files.end(), [](const File &file) { return file.movable; }));
-    const int kept = int(files.size()) - movable;
+    plan.files = findFiles(op, description, &missing);
     if (missing > 0 && !vn_dbMConfirmed(VN_DBM_ASK_FILES_MISSING, missing))
         return op.cancelled();
 
-    bool sceneOnly = false;
+    const auto isOwn = [&](const File &file) { return file.elem == description.scene; };
+    const auto own = std::ranges::find_if(plan.files, isOwn);
+    const std::string source = own == plan.files.end() ? "" : own->source;
     if (!op.copy) {
+        const int movable = plan.movable(), kept = plan.kept();
         if (movable == 0 && !(VN_dbtStandalone && op.del && op.sceneOnly)) {
             if (!VN_dbtStandalone)
                 vn_dbMRequest(VN_DBM_SCENE_STILL_USED, 0, 0, nullptr);
             return op.cancelled();
         }
-        const int answer = op.del ? askHowMuch(op, movable, kept)
-                           : vn_dbMConfirmed(VN_DBM_ASK_MOVE_SCENE, movable, kept) ? 0
-                                                                                   : -1;
+        const auto question = [&] {
+            return op.del                                                  ? askHowMuch(op, movable, kept)
+                   : vn_dbMConfirmed(VN_DBM_ASK_MOVE_SCENE, movable, kept) ? 0
+                                                                           : -1;
+        };
+        const int answer = vn_dbAskAbout(
+            describeFile(source) + " " + std::to_string(movable) + " " + std::to_string(kept), question);
         if (answer < 0)
             return op.del ? VN_DBM_DELETE_CANCELLED : VN_DBM_TRANSFER_CANCELLED;
-        sceneOnly = answer == 1;
+        plan.sceneOnly = answer == 1;
     }
-    if (!op.del) {
-        if (const int refused = nameScene(op, description))
-            return refused;
-        for (const File &file : files) // before the first of them leaves
-            if (!op.remote && file.elem != description.scene && !nameElement(op, file))
-                return op.cancelled();
-    }
-    copyPictures(op, pictures, &copies); // nothing is cancelled any more
+    if (op.del)
+        return 0;
+    if (const int refused = nameScene(op, description, source, names))
+        return refused;
+    for (const File &file : plan.files) // before the first of them leaves
+        if (!op.remote && !isOwn(file) && !nameElement(op, file, names))
+            return op.cancelled();
+    return 0;
+}
+
+static int processScene(Operation &op, const __VN_Elem *picked)
+{
+    std::optional<Plan> plan;
+    GivenNames names;
+    int refused = 0;
+    if (!vn_planUnderLock(op.del ? op.src : op.dst, [&] {
+            refused = settle(op, plan.emplace(op.src, picked), names);
+            return refused == 0;
+        }))
+        return refused ? refused : op.cancelled();
+    auto &[description, pictures, copies, files, sceneOnly] = *plan;
+    const int movable = plan->movable(), kept = plan->kept();
+
+    copyPictures(op, pictures, &copies);
 
     int done = 0, failed = 0;
     const File *own = nullptr;
@@ -392,7 +472,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
-        vn_dbMRequest(VN_DBM_SCENE_FAILED, failed, 0, nullptr);
+        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_SCENE_FAILED, failed, 0, nullptr); });
     if (failed > 0)
         return VN_DBM_SCENE_FAILED;
     if (sceneOnly)

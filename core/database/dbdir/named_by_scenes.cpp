@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -11,6 +12,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/scene_uses.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/listnode.h"
 #include "core/editor_calls.h"
 #include "core/system/latin.h"
@@ -47,28 +49,36 @@ class KnownScenes
     explicit KnownScenes(std::string path) : database(std::move(path)) {}
 
     const std::string database;
-    std::map<std::string, int> named; // "MODELS/car-wheel.3-0": by how many scenes
-    bool whole = true;                // all could be read
-    int save = 0;                     // for which they were brought up to date: once is enough
+    std::map<std::string, int> named;            // "MODELS/car-wheel.3-0": by how many scenes
+    std::map<std::string, FileState> unreadable; // scenes by path, which are tried again each time
 
-    void update()
+    // besides: the scene of that path, which names nothing that is looked for
+    void update(const std::string &besides)
     {
-        const FileScan scan{
-            .root = database + "/SCENES/", .match = FileMatch::suffix, .argument = "dsc", .recurse = true};
-        std::map<std::string, Scene> before = std::exchange(scenes, {});
-        std::vector<std::pair<std::string, FileState>> others;
-        scanFiles(scan, [&](const FoundFile &file) {
-            if (S_ISDIR(file.status.st_mode))
-                return;
-            const auto known = before.find(file.path);
-            if (known != before.end() && known->second.state == FileState(file.status))
-                scenes.insert(before.extract(known));
-            else
-                others.emplace_back(file.path, file.status);
-        });
-        for (const auto &[path, scene] : before)
-            forget(scene);
+        Files others = findOthers(besides);
+        const auto isNews = [this](const auto &file) {
+            const auto tried = unreadable.find(file.first);
+            return tried == unreadable.end() || !(tried->second == file.second);
+        };
+        if (constexpr int soonRead = 10; std::ranges::count_if(others, isNews) > soonRead) {
+            LockWhenWriting::lend([&] { read(others); }); // colleagues needn't wait for that
+            others = findOthers(besides);
+        }
         read(others);
+    }
+
+    // Nothing: it isn't known
+    std::optional<SceneUses> usesOf(const std::string &path) const
+    {
+        const auto scene = scenes.find(path);
+        if (scene == scenes.end())
+            return {};
+        SceneUses uses{true, {}};
+        for (const auto use : scene->second.uses) {
+            const size_t slash = use->first.find('/');
+            uses.chapters[use->first.substr(0, slash)].push_back(use->first.substr(slash + 1));
+        }
+        return uses;
     }
 
   private:
@@ -77,6 +87,29 @@ class KnownScenes
         std::vector<std::map<std::string, int>::iterator> uses;
     };
 
+    using Files = std::vector<std::pair<std::string, FileState>>;
+
+    // Those that were replaced since, or couldn't be read
+    Files findOthers(const std::string &besides)
+    {
+        const FileScan scan{
+            .root = database + "/SCENES/", .match = FileMatch::suffix, .argument = "dsc", .recurse = true};
+        std::map<std::string, Scene> before = std::exchange(scenes, {});
+        Files others;
+        scanFiles(scan, [&](const FoundFile &file) {
+            if (S_ISDIR(file.status.st_mode))
+                return;
+            const auto known = before.find(file.path);
+            if (known != before.end() && known->second.state == FileState(file.status))
+                scenes.insert(before.extract(known));
+            else if (file.path != besides)
+                others.emplace_back(file.path, file.status);
+        });
+        for (const auto &[path, scene] : before)
+            forget(scene);
+        return others;
+    }
+
     void forget(const Scene &scene)
     {
         for (const auto use : scene.uses)
@@ -84,12 +117,12 @@ class KnownScenes
                 named.erase(use);
     }
 
-    void read(const std::vector<std::pair<std::string, FileState>> &files)
+    void read(const Files &files)
     {
         const bool isShown = files.size() > 10 && !VN_dialogInProgressIsOpen();
         if (isShown)
             VN_dialogInProgressOpen("Checking Scenes... Please wait");
-        whole = true;
+        unreadable.clear();
         for (size_t i = 0; i < files.size(); ++i) {
             const auto &[path, state] = files[i];
             const SceneUses uses = readSceneUses(path);
@@ -102,10 +135,9 @@ class KnownScenes
                 }
             if (uses.whole) {
                 scenes.emplace(path, std::move(scene));
-            } else { // it is tried again each time
-                reportUnreadable(VN_dbfilenameRemovePath(path.c_str()));
+            } else {
                 forget(scene);
-                whole = false;
+                unreadable.emplace(path, state);
             }
             if (isShown)
                 VN_dialogInProgressSet("", float(i) * 100 / float(files.size()));
@@ -117,27 +149,37 @@ class KnownScenes
     std::map<std::string, Scene> scenes; // by path
 };
 
-// The emergency save may come while they are brought up to date: then it finds none.
-static std::shared_ptr<KnownScenes> lastKnown;
+// By path of the database: a move looks at two in turns. The emergency save may come while they are brought up to date: then it
+// finds none.
+static std::map<std::string, std::shared_ptr<KnownScenes>> lastKnown;
 
 const KnownScenes &NamedByScenes::scenes()
 {
     if (!known) {
-        std::shared_ptr<KnownScenes> latest = std::exchange(lastKnown, nullptr);
-        if (!latest || latest->database != db->path)
+        std::shared_ptr<KnownScenes> latest = std::exchange(lastKnown[db->path], nullptr);
+        if (!latest)
             latest = std::make_shared<KnownScenes>(db->path);
-        if (!latest->save || latest->save != vn_saveUnderWay())
-            latest->update();
-        latest->save = vn_saveUnderWay();
-        known = lastKnown = latest;
+        latest->update(besides);
+        known = lastKnown[db->path] = latest;
     }
     return *known;
 }
 
+// Once for each save, which looks at them several times
+bool NamedByScenes::areWhole()
+{
+    static int told = 0;
+    const KnownScenes &all = scenes();
+    if (!all.unreadable.empty() &&
+        (!vn_saveUnderWay() || std::exchange(told, vn_saveUnderWay()) != vn_saveUnderWay()))
+        for (const auto &[path, state] : all.unreadable)
+            reportUnreadable(VN_dbfilenameRemovePath(path.c_str()));
+    return all.unreadable.empty();
+}
+
 bool NamedByScenes::contains(const char *chapter, const std::string &fullName)
 {
-    return !scenes().whole ||
-           scenes().named.contains(std::string(chapter) + "/" + VN_latinFromUtf8(fullName));
+    return !areWhole() || scenes().named.contains(std::string(chapter) + "/" + VN_latinFromUtf8(fullName));
 }
 
 bool NamedByScenes::beginningWith(const char *chapter, const std::string &beginning,
@@ -147,5 +189,23 @@ bool NamedByScenes::beginningWith(const char *chapter, const std::string &beginn
     const std::map<std::string, int> &named = scenes().named;
     for (auto at = named.lower_bound(first); at != named.end() && at->first.starts_with(first); ++at)
         names->push_back(at->first.substr(place.size()));
-    return scenes().whole;
+    return areWhole();
+}
+
+SceneUses NamedByScenes::usesOf(const std::string &path)
+{
+    std::optional<SceneUses> uses = scenes().usesOf(path);
+    return uses ? std::move(*uses) : readSceneUses(path);
+}
+
+std::function<bool(const std::string &)> vn_isNamedIn(VN_DbInfo *db, const std::string &besides)
+{
+    const std::string database = VN_diskPath(db->path) + "/";
+    return [database, uses = NamedByScenes(db, besides)](const std::string &path) mutable {
+        if (!path.starts_with(database))
+            return false;
+        const std::string inside = path.substr(database.size()), chapter = inside.substr(0, inside.find('/')),
+                          file = inside.substr(inside.rfind('/') + 1);
+        return uses.contains(chapter.c_str(), file.substr(0, file.rfind('.')));
+    };
 }

@@ -9,6 +9,7 @@
 
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
@@ -183,6 +184,21 @@ bool PictureCopies::meetsStranger(const std::string &picture, bool isSequence) c
            whatMeets(copyAs(picture, isSequence, 1), isSequence) == Meets::stranger;
 }
 
+std::string PictureCopies::namesakes(const std::string &picture, bool isSequence) const
+{
+    std::set<std::string> files;
+    for (const auto &[from, to] : copyAs(picture, isSequence, 1).files)
+        files.insert(to);
+    if (isSequence && !files.empty())
+        for (const std::string &frame : framesBeside(*files.begin()))
+            files.insert(frame);
+    std::string all = "Pictures";
+    for (const std::string &file : files)
+        if (const uint64_t state = vn_fileState(file))
+            all += " " + file + " " + std::to_string(state);
+    return all;
+}
+
 void PictureCopies::add(const std::string &picture, bool isSequence, bool replaces)
 {
     if (copies.contains(keyOf(picture, isSequence))) // by another frame
@@ -280,7 +296,7 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
             add(picture, false, false);
             if (copy(picture, false))
                 name = nameOf(picture, false);
-            else if (failed && VN_dbCheckFileExistence(path.c_str()))
+            else if (failed && isPicture(picture))
                 ++*failed;
         }
         text += name + "\n";

@@ -35,6 +35,9 @@ class PictureCopies
     // whichever is named
     bool meetsStranger(const std::string &picture, bool isSequence) const;
 
+    // The files that it would meet, and their states: what the answer of a user counts for
+    std::string namesakes(const std::string &picture, bool isSequence) const;
+
     // Settles its name. replaces: it takes the stranger's place
     void add(const std::string &picture, bool isSequence, bool replaces);
 

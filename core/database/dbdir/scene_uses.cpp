@@ -97,22 +97,14 @@ static bool isSameFile(const VN_DbInfo *db, const __VN_Elem *a, const __VN_Elem 
            std::filesystem::equivalent(x.parent_path(), y.parent_path(), missing);
 }
 
-// Lists the scenes and visits each with what it uses. Every file is read once.
-static void forEachScene(VN_DbInfo *db, VN_ElemList *scenes, bool cutSuffix, bool progress,
+// Lists the scenes and visits each with what it uses.
+static void forEachScene(VN_DbInfo *db, VN_ElemList *scenes, bool cutSuffix,
                          const std::function<void(__VN_Elem *, const SceneUses &)> &visit)
 {
     VN_dbListScenes(db, scenes, cutSuffix);
-
-    const bool shown = progress && scenes->nbElems > 10 && !VN_dialogInProgressIsOpen();
-    if (shown)
-        VN_dialogInProgressOpen("Checking Scenes... Please wait");
-    for (int i = 0; i < scenes->nbElems; ++i) {
-        visit(scenes->elems[i], readSceneUses(db, scenes->elems[i]));
-        if (shown)
-            VN_dialogInProgressSet("", i * 100.0f / scenes->nbElems);
-    }
-    if (shown)
-        VN_dialogInProgressClose();
+    NamedByScenes known(db);
+    for (int i = 0; i < scenes->nbElems; ++i)
+        visit(scenes->elems[i], known.usesOf(pathOf(db, scenes->elems[i])));
 }
 
 // "car-wheel.3-0" has the key "car_wheel", "wheel.3-0" the key "wheel".
@@ -129,11 +121,11 @@ static std::string keyWithoutVersion(std::string_view name)
 }
 
 int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, const char *elemName,
-                          int exact, int progress)
+                          int exact, int)
 {
     int count = 0;
     const std::string name = VN_latinFromUtf8(elemName), wanted = exact ? name : keyWithoutVersion(name);
-    forEachScene(db, scenes, false, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
+    forEachScene(db, scenes, false, [&](__VN_Elem *scene, const SceneUses &uses) {
         scene->hierLevel = 1;
         const auto chapter = uses.chapters.find(list->name);
         if (chapter == uses.chapters.end())
@@ -196,11 +188,11 @@ void reportUnreadable(const std::string &scene)
                     scene.c_str());
 }
 
-int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress)
+int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int)
 {
     int count = 0;
     MarkedElements marked(*list);
-    forEachScene(db, scenes, false, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
+    forEachScene(db, scenes, false, [&](__VN_Elem *scene, const SceneUses &uses) {
         const bool used = marked.clearUsed(uses, list->name) > 0;
         scene->hierLevel = !used;
         count += used;
@@ -215,7 +207,7 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
     return count;
 }
 
-int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int progress)
+int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int)
 {
     const int own = VN_elemdictFindListByName(dict, "SCENES");
     std::vector<MarkedElements> marked;
@@ -223,7 +215,7 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
         marked.emplace_back(dict->chapters[i]);
 
     int count = 0;
-    forEachScene(db, scenes, true, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
+    forEachScene(db, scenes, true, [&](__VN_Elem *scene, const SceneUses &uses) {
         // The dictionary's own comes first. Those that it includes are scenes like all others.
         const __VN_Elem *its = VN_elemdictGetElem(dict, own, 0);
         if (its && its->deleteState == VN_ELEM_LIVE && its->listNode && isSameFile(db, its, scene))

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 struct VN_DbInfo;
@@ -24,19 +26,30 @@ SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene);
 class KnownScenes;
 
 // What all scenes of a database name. They are looked at with the first question, and only those are read that are others
-// than at the last save: a database may have many
+// than at the last time: a database may have many
 class NamedByScenes
 {
   public:
-    explicit NamedByScenes(VN_DbInfo *database) : db(database) {}
+    // besides: path of a scene that names nothing that is asked for, as one that was just written
+    explicit NamedByScenes(VN_DbInfo *database, std::string besides = "")
+        : db(database), besides(std::move(besides))
+    {
+    }
     bool contains(const char *chapter, const std::string &fullName); // always, when a scene can't be read
 
     // Full names of a chapter's elements. False when a scene can't be read
     bool beginningWith(const char *chapter, const std::string &beginning, std::vector<std::string> *names);
 
+    SceneUses usesOf(const std::string &path); // of one scene
+
   private:
     const KnownScenes &scenes();
+    bool areWhole();
 
     VN_DbInfo *db;
+    std::string besides;
     std::shared_ptr<const KnownScenes> known;
 };
+
+// Whether some scene of the database names the file of that path, as they are when that is asked first
+std::function<bool(const std::string &path)> vn_isNamedIn(VN_DbInfo *db, const std::string &besides = "");

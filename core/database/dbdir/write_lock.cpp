@@ -1,38 +1,61 @@
 #include "core/database/dbdir/write_lock.h"
 
+#include <stdlib.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <time.h>
+
+#include <algorithm>
+#include <string>
 #include <utility>
 
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager_messages.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "platform/irix/clock.h"
 
-static bool takeLock(VN_DbInfo *db)
+bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
 {
-    // Most who have it save a scene, and are done in a moment.
-    constexpr float PATIENCE = 3, STEP = 0.05f; // seconds
-    for (float waited = 0; !VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE); waited += STEP) {
-        if (waited >= PATIENCE * VN_pauseFactor)
-            return VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) != 1 &&
-                   VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE);
-        irix::pause(STEP);
-    }
+    bool isCertain;
+    vn_KeptAnswers answers([&] {
+        LockWhenWriting::giveBack();
+        isCertain = false;
+    });
+    do {
+        isCertain = true;
+        if (!LockWhenWriting::take(db) || !answers.during(plan))
+            return false;
+    } while (!isCertain && !VN_standaloneRenderer); // whose warnings would come twice
     return true;
 }
 
-WriteLock::WriteLock(VN_DbInfo *database) : held(takeLock(database)), db(database) {}
+// ---- The lock
 
-WriteLock::~WriteLock()
+// One that is listed under two paths is one.
+static bool isSame(const VN_DbInfo *a, const VN_DbInfo *b)
 {
-    if (held)
-        VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
+    struct stat first, second;
+    return strcmp(a->path, b->path) == 0 || (stat(a->path, &first) == 0 && stat(b->path, &second) == 0 &&
+                                             first.st_dev == second.st_dev && first.st_ino == second.st_ino);
+}
+
+static uint64_t numberOf(const VN_DbInfo *db)
+{
+    struct stat status;
+    return stat(db->path, &status) == 0 ? status.st_ino : 0;
 }
 
 thread_local LockWhenWriting *LockWhenWriting::current = nullptr;
 
-LockWhenWriting::LockWhenWriting(VN_DbInfo *database) : db(database), outer(current)
+LockWhenWriting::LockWhenWriting(VN_DbInfo *database, VN_DbInfo *second) : outer(current)
 {
+    for (VN_DbInfo *db : {database, second})
+        if (db && std::ranges::none_of(databases, [db](const VN_DbInfo *its) { return isSame(its, db); }))
+            databases.push_back(db);
+    std::ranges::sort(databases, {}, numberOf);
     current = this;
 }
 
@@ -42,19 +65,99 @@ LockWhenWriting::~LockWhenWriting()
     current = outer;
 }
 
-bool LockWhenWriting::take()
+// An effect may save while the command that calls it does.
+bool LockWhenWriting::isHeldFurtherOut(const VN_DbInfo *db) const
 {
-    if (current && !current->held)
-        current->held = takeLock(current->db);
-    return !current || current->held;
+    for (const LockWhenWriting *other = outer; other; other = other->outer)
+        if (other->isHeld &&
+            std::ranges::any_of(other->databases, [db](const VN_DbInfo *its) { return isSame(its, db); }))
+            return true;
+    return false;
+}
+
+static uint64_t stateOfLock(const VN_DbInfo *db)
+{
+    return vn_fileState(std::string(db->path) + "/VN_DB_LOCK__");
+}
+
+// All or none. The one that somebody else has, or null
+VN_DbInfo *LockWhenWriting::tryAll(uint64_t overridden)
+{
+    for (VN_DbInfo *db : databases) {
+        if (isHeldFurtherOut(db))
+            continue;
+        const bool isOverridden = overridden && stateOfLock(db) == overridden;
+        if (!VN_dbSetDbWriteLock(db, isOverridden ? VN_DBLOCK_FORCE : VN_DBLOCK_TAKE)) {
+            letGo();
+            return db;
+        }
+        taken.push_back(db);
+    }
+    return nullptr;
+}
+
+// A lock that is older was left behind, or its holder works for so long that a program needn't wait for him.
+static bool isYoung(const VN_DbInfo *db)
+{
+    constexpr time_t LIMIT = 10;
+    struct stat status;
+    return stat((std::string(db->path) + "/VN_DB_LOCK__").c_str(), &status) != 0 ||
+           labs(time(nullptr) - status.st_mtime) < LIMIT;
+}
+
+// Nobody waits for one of two while he keeps others from the other one.
+bool LockWhenWriting::takeAll()
+{
+    // Most who have it save a scene, and are done in a moment.
+    constexpr float PATIENCE = 3, STEP = 0.05f; // seconds
+    float waited = 0;
+    uint64_t overridden = 0;
+    while (const VN_DbInfo *db = tryAll(overridden)) {
+        if (waited < PATIENCE * VN_pauseFactor && (!VN_standaloneRenderer || isYoung(db))) {
+            irix::pause(STEP);
+            waited += STEP;
+            continue;
+        }
+        if (VN_standaloneRenderer) // saves as if it were alone
+            return true;
+        const uint64_t asked = stateOfLock(db);
+        constexpr int no = 1;
+        if (asked && VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) == no)
+            return false;
+        overridden = asked; // and no other one that has come since
+        waited = 0;
+    }
+    return isHeld = true;
+}
+
+// A backup goes elsewhere, perhaps while the user thinks about a save.
+bool LockWhenWriting::take(const VN_DbInfo *db)
+{
+    return !current || current->isHeld ||
+           std::ranges::none_of(current->databases, [db](const VN_DbInfo *its) { return isSame(its, db); }) ||
+           current->takeAll();
+}
+
+void LockWhenWriting::letGo()
+{
+    for (VN_DbInfo *db : std::exchange(taken, {}))
+        VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
+    isHeld = false;
 }
 
 void LockWhenWriting::giveBack()
 {
-    if (current && current->held)
-        VN_dbSetDbWriteLock(current->db, VN_DBLOCK_GIVE_BACK);
     if (current)
-        current->held = false;
+        current->letGo();
+}
+
+void LockWhenWriting::lend(const std::function<void()> &work)
+{
+    const bool wasHeld = current && current->isHeld;
+    vn_KeptAnswers::interrupt();
+    work();
+    if (VN_standaloneRenderer && wasHeld && !current->isHeld)
+        current->takeAll();
 }
 
 void LockWhenWriting::tell(std::function<void()> notice)
@@ -67,7 +170,7 @@ void LockWhenWriting::tell(std::function<void()> notice)
 
 void LockWhenWriting::end()
 {
-    giveBack();
+    letGo();
     for (const auto &notice : std::exchange(notices, {}))
         notice();
 }

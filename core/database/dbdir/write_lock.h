@@ -1,48 +1,47 @@
 #pragma once
 
+#include <stdint.h>
+
 #include <functional>
 #include <vector>
 
 struct VN_DbInfo;
 
-// Keeps others from writing into a database for as long as it lives, unless they insist. Where somebody else holds the
-// lock already, the user is asked: `held` is false when he leaves it to them.
-class WriteLock
-{
-  public:
-    explicit WriteLock(VN_DbInfo *database);
-    ~WriteLock();
-    WriteLock(const WriteLock &) = delete;
-    WriteLock &operator=(const WriteLock &) = delete;
-
-    bool held;
-
-  private:
-    VN_DbInfo *db;
-};
-
-// The same for a save that has questions: while its user thinks, others go on. So it takes the lock when the first file is due,
-// and looks once more whether the answers still hold:
+// Several people write to one database, and go on while one of them is asked something. So whatever a command writes, moves or
+// removes there is planned under the lock, from the files that are there, and done under the same lock:
 //
-//     const LockWhenWriting lock(db);          // the command
-//     ... questions ...
-//     if (!LockWhenWriting::take())            // the save; somebody else has it, and the user leaves it to them
+//     LockWhenWriting lock(db);             // the command
+//     if (!vn_planUnderLock(db, [&] {       // what it calls
+//             ... which files are there, which of them scenes name, which version is free ...
+//             ... VN_dialogRequest2(...) ...
+//             return isWanted;
+//         }))
 //         return cancelled;
-//     if (... another file than was asked about ...)
-//         LockWhenWriting::giveBack(), ... ask again ...
+//     ... write, move, remove: the plan holds ...
+//     lock.end();
 //
-// Where there is none, as in programs, nobody is kept from writing.
+// A question gives the lock back. Once the user has no more of them to answer, the plan is made anew under the lock. It has his
+// answers (vn_KeptAnswers): he is asked again only about what has changed.
+
+// False: the plan says so, or the user leaves the lock to somebody else. Of a plan that begins anew, nothing may be left but what the
+// user has chosen. Where the command has no lock for that database, as for a folder, nobody is kept from writing
+bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan);
+
+// The databases that a command writes to, for as long as it lives. Null: a folder, which has no lock. Programs wait for a moment
+// where somebody else has it, and then write without: nobody can be asked
 class LockWhenWriting
 {
   public:
-    explicit LockWhenWriting(VN_DbInfo *database);
+    explicit LockWhenWriting(VN_DbInfo *database, VN_DbInfo *second = nullptr);
     ~LockWhenWriting();
     LockWhenWriting(const LockWhenWriting &) = delete;
     LockWhenWriting &operator=(const LockWhenWriting &) = delete;
 
-    static bool isWanted() { return current; }
-    static bool take(); // true also while it is held
-    static void giveBack();
+    static void giveBack(); // before dialogs that aren't part of a plan
+
+    // Others may write while a plan reads for long, and it begins anew. That of a program goes on, with the lock: what it finds out
+    // afterwards is certain
+    static void lend(const std::function<void()> &work);
 
     // What its user has to read, as that the disk is full, comes once the lock is free and what was half written is gone:
     // at the end, and where there is no lock at once
@@ -50,10 +49,18 @@ class LockWhenWriting
     void end();
 
   private:
+    friend bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan);
+    static bool take(const VN_DbInfo *db); // true also while it is held
+    bool takeAll();
+    VN_DbInfo *tryAll(uint64_t overridden);
+    bool isHeldFurtherOut(const VN_DbInfo *db) const;
+    void letGo();
+
     static thread_local LockWhenWriting *current;
 
-    VN_DbInfo *const db;
+    std::vector<VN_DbInfo *> databases; // in one order for all: two that begin at once don't meet half way
+    std::vector<VN_DbInfo *> taken;     // of these, while it is held
     LockWhenWriting *const outer;
-    bool held = false;
+    bool isHeld = false;
     std::vector<std::function<void()>> notices;
 };

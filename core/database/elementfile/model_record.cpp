@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 #include <set>
 #include <unordered_set>
 #include <utility>
@@ -545,6 +546,8 @@ class Recorder
   public:
     Recorder() : file(fopencookie(this, "w", {nullptr, append, nullptr, nullptr}))
     {
+        if (!file)
+            throw std::bad_alloc();
         setvbuf(file, buffer, _IOFBF, sizeof buffer);
         __fsetlocking(file, FSETLOCKING_BYCALLER);
     }
@@ -562,7 +565,8 @@ class Recorder
             fields[i].write ? fields[i].write(out, model) : vn_modelFieldWrite(out, fields[i].code, model);
             ends[i] = uint32_t(written.size() + __fpending(file) - sizeof ends);
         }
-        fflush(file);
+        if (fflush(file) != 0 || ferror(file)) // after one refused write all others may go well
+            throw std::bad_alloc();
         memcpy(written.data(), ends.data(), sizeof ends);
         return {written};
     }
@@ -570,7 +574,11 @@ class Recorder
   private:
     static ssize_t append(void *self, const char *bytes, size_t count)
     {
-        static_cast<Recorder *>(self)->written.append(bytes, count);
+        try {
+            static_cast<Recorder *>(self)->written.append(bytes, count);
+        } catch (const std::bad_alloc &) { // nothing may pass through the C library
+            return 0;
+        }
         return ssize_t(count);
     }
 

@@ -14,6 +14,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/file_name.h"
 #include "core/database/hieranim.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/painted_files.h"
 #include "core/database/saved_state.h"
@@ -63,11 +64,12 @@ VN_SaveAnswer askToReplace(const std::string &element, const std::string &path)
 {
     const std::string saved = vn_whoSaved(path);
     enum { CANCEL_ALL, SKIP };
-    const int answer =
-        VN_standaloneRenderer
-            ? -1
-            : vn_dialogAskLoss(element.c_str(), (saved + ", after you loaded it.").c_str(),
-                               "Skip it, or replace it by yours?", "Cancel All", "Skip", "Replace");
+    const auto question = [&] {
+        return vn_dialogAskLoss(element.c_str(), (saved + ", after you loaded it.").c_str(),
+                                "Skip it, or replace it by yours?", "Cancel All", "Skip", "Replace");
+    };
+    const std::string about = path + std::to_string(vn_fileState(path));
+    const int answer = VN_standaloneRenderer ? -1 : vn_KeptAnswers::ask(about, question);
     if (answer == -1)
         vn_printMessage(VN_SEVERITY_WARNING, "%s %s, after it was loaded: now it is replaced.",
                         element.c_str(), saved.c_str());
@@ -103,18 +105,28 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
                              : askToSkip(VN_DBM_ASK_SKIP_WITHOUT_SHARE,
                                          std::string(list->name) + " " + node->fullName, ask);
     }
-    // It may be replaced once more while the user thinks.
-    for (uint64_t asked = 0; isOthers && asked != vn_fileState(full);) {
-        asked = vn_fileState(full);
-        if (const VN_SaveAnswer answer = askToReplace(element, full); answer != VN_SAVE_ELEMENT)
-            return answer;
-    }
+    if (const VN_SaveAnswer answer = isOthers ? askToReplace(element, full) : VN_SAVE_ELEMENT;
+        answer != VN_SAVE_ELEMENT)
+        return answer;
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
     const ReplaceColleagues also;
     if (isNews) // else it would take the place of an older one
         VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
     return VN_SAVE_ELEMENT;
+}
+
+// What the question about a name is about: a new version harms none of the older ones, in whatever folder they lie, but a picture
+// is replaced.
+std::string namesakes(const VN_DbInfo *db, const VN_ElemList *list, VN_DbListNode *node, bool hasVersions)
+{
+    char prefixed[1024];
+    VN_dbfilenameSetPrefix(prefixed, node);
+    const std::string all = std::string(list->name) + " " + prefixed;
+    if (hasVersions)
+        return all;
+    const std::string picture = VN_diskPath(db->curChapPath + std::string(prefixed) + ".pic");
+    return all + " " + std::to_string(vn_fileState(picture));
 }
 
 struct NextVersion {
@@ -192,23 +204,29 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     const bool isNamed = vn_isFileOfScene(chapter) || isAnimationOfOwn(dict, chapter, elem);
     const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
     while (*ask && !isNamed && elem->isNew == VN_ELEM_MADE && next.major >= 0 && !VN_standaloneRenderer) {
+        enum { RENAME, SAVE, SAVE_ALL, CANCEL_ALL };
         const std::string line =
             std::string(first) + " " + list->name + " " + (hasVersions ? node->fullName : node->name);
-        const int answer = hasVersions
-                               ? VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
-                                                    "Rename", "Save", "Save All", "Cancel All")
-                               : VN_dialogRequest34(line.c_str(), second, "Change Name or Replace It?",
-                                                    "Rename", "Replace", "Replace All", "Cancel All");
-        if (answer == 3)
+        const auto question = [&] {
+            const int answer =
+                hasVersions ? VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
+                                                 "Rename", "Save", "Save All", "Cancel All")
+                            : VN_dialogRequest34(line.c_str(), second, "Change Name or Replace It?", "Rename",
+                                                 "Replace", "Replace All", "Cancel All");
+            if (answer == RENAME)
+                VN_dialogSaveElement(dict, db, chapter, elem, 0);
+            return answer;
+        };
+        const int answer = vn_KeptAnswers::ask(namesakes(db, list, node, hasVersions), question, RENAME);
+        if (answer == CANCEL_ALL)
             return VN_SAVE_CANCEL;
-        if (answer == 2)
+        if (answer == SAVE_ALL)
             *ask = 0;
-        if (answer != 0) // also when it can't be asked: a new version harms nothing
+        if (answer != RENAME) // also when it can't be asked: a new version harms nothing
             break;
 
         first = "Sorry,";
         second = "also exists in database...";
-        VN_dialogSaveElement(dict, db, chapter, elem, 0);
         next = findNext(db, list, elem, files);
     }
 

@@ -11,6 +11,7 @@
 #include <optional>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "core/anim/updlist/update_node.h"
@@ -45,6 +46,19 @@
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
 
+void FormerVersions::note(VN_DbListNode *node)
+{
+    versions.emplace_back(node, node->vers ? std::optional<std::string>(node->vers) : std::nullopt);
+}
+
+void FormerVersions::giveBack()
+{
+    for (const auto &[node, version] : std::exchange(versions, {})) {
+        VN_strSet(&node->vers, version ? version->c_str() : nullptr);
+        node->fullName = VN_dbFormatFullName(node);
+    }
+}
+
 // Their elements have no files here, or files that are written otherwise.
 static bool isWrittenElsewhere(int chapter)
 {
@@ -71,21 +85,25 @@ struct Save {
     int filter; // chapter, -1 all
     int *ask;
     std::optional<NamedByScenes> uses; // nothing while all goes into one stream
-    std::unordered_set<const __VN_Elem *> written;
-    vn_SceneDigest now, before;  // as it is, and as files say; both empty while nobody knows
-    int error = 0;               // errno of the file that failed
-    SceneSteps *scene = nullptr; // null: only elements are saved
+    FormerVersions former = {};
+    std::unordered_set<const __VN_Elem *> written = {};
+    vn_SceneDigest now = {}, before = {}; // as it is, and as files say; both empty while nobody knows
+    int error = 0;                        // errno of the file that failed
+    SceneSteps *scene = nullptr;          // null: only elements are saved
     std::unordered_set<const __VN_Elem *> ofFormerTime = {}; // of those written, see WhereGoalsAreReached
 };
 
-// What is to be written of a chapter, under names that are settled
+// Under the name that is settled
+struct NextFile {
+    __VN_Elem *elem;
+    int former = 0; // the version that it had until now, 0 none
+    std::vector<std::string> superfluous = {};
+};
+
+// What is to be written of a chapter
 struct Batch {
     int chapter;
-    std::vector<__VN_Elem *> elems;
-    std::vector<std::vector<std::string>> superfluous; // old versions, of each
-    std::vector<int> former;                           // the version that each had until now, 0 none
-    std::vector<uint64_t>
-        shared; // vn_fileState of the file that each shared one replaces, as the user was asked about it
+    std::vector<NextFile> files;
 };
 
 } // namespace
@@ -293,47 +311,30 @@ static void showNameCheck(const char *chapter)
     VN_dialogInProgressSet("Please wait...", 0);
 }
 
-static void noteSkipped(Save &save, int chapter, const __VN_Elem *elem)
-{
-    if (save.scene)
-        save.scene->skipped.emplace_back(chapter, elem);
-}
-
-static uint64_t sharedState(const Save &save, int chapter, const __VN_Elem *elem)
-{
-    return elem->shared ? vn_fileState(ElementPath(save.db, chapter, elem->listNode).full) : 0;
-}
-
 // False: the user cancels the save.
-static bool settleNames(Save &save, Batch &batch)
+static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> &elems,
+                        std::vector<NextFile> *files)
 {
-    const int chapter = batch.chapter;
     VN_ElemList *list = &save.dict->chapters[chapter];
     showNameCheck(list->name);
-    const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), batch.elems, &*save.uses);
-    std::vector<__VN_Elem *> kept;
-    for (__VN_Elem *elem : batch.elems) {
-        std::vector<std::string> superfluous;
+    const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), elems, &*save.uses);
+    for (__VN_Elem *elem : elems) {
         vn_provideFolder(save.db, elem->listNode);
+        save.former.note(elem->listNode);
         const bool hadFile = elem->isNew != VN_ELEM_MADE || vn_isFileOfScene(chapter);
-        const int former = hadFile && elem->listNode->vers ? atoi(elem->listNode->vers) : 0;
+        NextFile file = {elem, hadFile && elem->listNode->vers ? atoi(elem->listNode->vers) : 0};
         const VN_SaveAnswer answer = vn_isGivenUp()
                                          ? VN_SAVE_CANCEL
                                          : VN_dbFindSaveName(save.dict, list, chapter, elem, save.db,
-                                                             save.ask, 1, &versions, &superfluous);
+                                                             save.ask, 1, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
             return false;
         VN_dialogInProgressRedraw();
-        if (answer == VN_SAVE_SKIP || answer == VN_SAVE_SKIP_ALL) {
-            noteSkipped(save, chapter, elem);
-            continue;
-        }
-        kept.push_back(elem);
-        batch.shared.push_back(sharedState(save, chapter, elem));
-        batch.superfluous.push_back(std::move(superfluous));
-        batch.former.push_back(former);
+        if (answer == VN_SAVE_ELEMENT)
+            files->push_back(std::move(file));
+        else if (save.scene)
+            save.scene->skipped.emplace_back(chapter, elem);
     }
-    batch.elems = std::move(kept);
     return true;
 }
 
@@ -350,86 +351,51 @@ static std::vector<int> chaptersInOrder(const VN_ElemDict *dict)
     return chapters;
 }
 
-// All names are settled before the first file: a save that the user cancels here has changed nothing on disk.
-static Outcome prepare(Save &save, std::vector<Batch> *batches)
+// What the scene says is compared with what its files say.
+static void compare(Save &save)
 {
+    const std::optional<vn_SceneDigest> &saved = vn_savedState(save.dict).digest;
+    if (!saved || save.backup || save.dict != vn_currentDict())
+        return;
+    save.before = *saved;
+    save.now = vn_sceneDigest(save.dict);
+}
+
+// All names are settled before the first file: a save that the user cancels here has changed nothing on disk.
+static bool plan(Save &save, std::vector<Batch> *batches)
+{
+    batches->clear();
+    save.former.giveBack();
+    if (save.scene) {
+        save.scene->skipped.clear();
+        if (!save.scene->plan(save.former))
+            return false;
+    }
+    if (!VN_pipedFiles)
+        save.uses.emplace(save.db);
+    compare(save);
+    if (!VN_dialogInProgressIsOpen())
+        VN_dialogInProgressOpen("Save Elements");
     for (const int chapter : chaptersInOrder(save.dict)) {
         enterChapter(save.db, save.dict->chapters[chapter].name);
-        Batch batch = {chapter, choose(save, chapter), {}, {}, {}};
-        if (batch.elems.empty())
+        const std::vector<__VN_Elem *> elems = choose(save, chapter);
+        if (elems.empty())
             continue;
-        if (save.uses)
+        Batch &batch = batches->emplace_back(Batch{chapter, {}});
+        if (save.uses) {
             VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1); // the database may lack it
-        if (save.uses && !settleNames(save, batch))
-            return Outcome::cancelled;
-
-        // A reader finds the nodes of a hierarchy by the names of their elements.
-        if (!save.uses && !isAnimation(chapter))
-            for (__VN_Elem *elem : batch.elems)
-                vn_elemdictSetNamesFromHierarchy(save.dict, &save.dict->chapters[chapter], elem, chapter);
-        batch.superfluous.resize(batch.elems.size());
-        batch.former.resize(batch.elems.size());
-        batch.shared.resize(batch.elems.size());
-        batches->push_back(std::move(batch));
-    }
-    return Outcome::done;
-}
-
-// --- the lock
-
-// Shared files that somebody has replaced since the user was asked. asks: once more, and 0 are left unless he cancels
-static size_t countReplaced(Save &save, Batch &batch, bool asks)
-{
-    if (std::ranges::none_of(batch.elems, [](const __VN_Elem *elem) { return elem->shared != 0; }))
-        return 0;
-    VN_ElemList *list = &save.dict->chapters[batch.chapter];
-    enterChapter(save.db, list->name);
-    size_t replaced = 0;
-    for (size_t i = batch.elems.size(); i-- > 0;) {
-        __VN_Elem *elem = batch.elems[i];
-        if (sharedState(save, batch.chapter, elem) == batch.shared[i])
-            continue;
-        const VN_SaveAnswer answer = !asks ? VN_SAVE_CANCEL
-                                           : VN_dbFindSaveName(save.dict, list, batch.chapter, elem, save.db,
-                                                               save.ask, 1, nullptr, nullptr);
-        if (answer == VN_SAVE_CANCEL) {
-            ++replaced;
+            if (!settleNames(save, chapter, elems, &batch.files))
+                return false;
             continue;
         }
-        batch.shared[i] = sharedState(save, batch.chapter, elem);
-        if (answer == VN_SAVE_ELEMENT)
-            continue;
-        noteSkipped(save, batch.chapter, elem);
-        const auto drop = [i](auto &row) { row.erase(row.begin() + ptrdiff_t(i)); };
-        drop(batch.elems);
-        drop(batch.superfluous);
-        drop(batch.former);
-        drop(batch.shared);
+        for (__VN_Elem *elem : elems) {
+            // A reader finds the nodes of a hierarchy by the names of their elements.
+            if (!isAnimation(chapter))
+                vn_elemdictSetNamesFromHierarchy(save.dict, &save.dict->chapters[chapter], elem, chapter);
+            batch.files.push_back({elem});
+        }
     }
-    return replaced;
-}
-
-// While the user was asked, others may have saved.
-static bool answersHold(Save &save, std::vector<Batch> &batches, bool asks)
-{
-    for (Batch &batch : batches)
-        if (countReplaced(save, batch, asks) > 0)
-            return false;
-    return !save.scene || save.scene->isStillLatest(asks);
-}
-
-static Outcome beginWriting(Save &save, std::vector<Batch> &batches)
-{
-    if (save.backup) // goes elsewhere, perhaps while the user thinks about a save
-        return Outcome::done;
-    while (LockWhenWriting::take()) {
-        if (!LockWhenWriting::isWanted() || answersHold(save, batches, false))
-            return Outcome::done;
-        LockWhenWriting::giveBack();
-        if (!answersHold(save, batches, true))
-            break;
-    }
-    return Outcome::cancelled;
+    return true;
 }
 
 // --- files
@@ -485,9 +451,9 @@ class WhereGoalsAreReached
 };
 } // namespace
 
-static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem, int former,
-                            const std::vector<std::string> &superfluous)
+static Outcome writeElement(Save &save, int chapter, const NextFile &file)
 {
+    __VN_Elem *const elem = file.elem;
     const WhereGoalsAreReached reached(save.dict, chapter, elem);
 
     // It may have been written only to be sure, or a scene comes back to a database that has it.
@@ -500,7 +466,7 @@ static Outcome writeElement(Save &save, int chapter, __VN_Elem *elem, int former
         same.emplace(ElementPath(save.db, chapter, elem->listNode).full);
     }
     errno = 0;
-    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, former, superfluous,
+    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, file.former, file.superfluous,
                          [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, elem); })) {
         save.error = errno;
         return Outcome::failed;
@@ -524,14 +490,13 @@ static Outcome writeBatch(Save &save, const Batch &batch)
                               (isAnimation(batch.chapter) ? " for " : " ");
     enterChapter(save.db, save.dict->chapters[batch.chapter].name);
     VN_dialogInProgressSetTexts(isAnimation(batch.chapter) ? "Save Elements" : "Saving Elements", "");
-    for (size_t i = 0; i < batch.elems.size(); ++i) {
+    size_t done = 0;
+    for (const NextFile &file : batch.files) {
         if (vn_isGivenUp())
             return Outcome::cancelled;
-        VN_dialogInProgressSet((label + batch.elems[i]->listNode->fullName).c_str(),
-                               float(i + 1) * 100 / float(batch.elems.size()));
-        const Outcome outcome =
-            writeElement(save, batch.chapter, batch.elems[i], batch.former[i], batch.superfluous[i]);
-        if (outcome != Outcome::done)
+        VN_dialogInProgressSet((label + file.elem->listNode->fullName).c_str(),
+                               float(++done) * 100 / float(batch.files.size()));
+        if (const Outcome outcome = writeElement(save, batch.chapter, file); outcome != Outcome::done)
             return outcome;
     }
     return Outcome::done;
@@ -540,9 +505,9 @@ static Outcome writeBatch(Save &save, const Batch &batch)
 static Outcome saveAll(Save &save)
 {
     std::vector<Batch> batches;
-    Outcome outcome = prepare(save, &batches);
-    if (outcome == Outcome::done)
-        outcome = beginWriting(save, batches);
+    if (!vn_planUnderLock(save.db, [&] { return plan(save, &batches); }))
+        return Outcome::cancelled;
+    Outcome outcome = Outcome::done;
     for (size_t i = 0; i < batches.size() && outcome == Outcome::done; ++i)
         outcome = writeBatch(save, batches[i]);
     return outcome;
@@ -633,17 +598,8 @@ void vn_tellSaveFailure(int reason)
 static int saveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter, int *ask,
                         SceneSteps *scene)
 {
-    Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt, {}, {}, {}};
+    Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt};
     save.scene = scene;
-    if (!VN_pipedFiles)
-        save.uses.emplace(db);
-    const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
-    if (saved && !backup && dict == vn_currentDict()) {
-        save.before = *saved;
-        save.now = vn_sceneDigest(dict);
-    }
-
-    VN_dialogInProgressOpen("Save Elements");
     const Outcome outcome = saveAll(save);
     // What is selected may go into a scene of its own, or into another database: the open one still needs its files.
     const bool isCopy = selectedOnly && (chapter == -1 || (dict->db && dict->db != db));

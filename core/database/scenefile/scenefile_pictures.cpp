@@ -2,6 +2,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -12,7 +13,6 @@
 #include "core/database/dbdir/picture_copies.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
-#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -23,6 +23,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
+#include "core/system/frame_file.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
@@ -48,14 +49,23 @@ struct Picture {
     std::string name;
     std::vector<__VN_Elem *> textures; // that show it
     bool isSequence;
-    uint64_t replaced = 0; // vn_fileState of the one whose place it takes when the user wants that
 };
+
+// What a save copies
+struct OutsidePictures {
+    std::vector<Picture> pictures;
+    std::vector<__VN_Elem *> players; // see playersOfLists
+    PictureCopies copies;
+};
+
+// By name of a picture: the files in whose place it may come, as the user was asked about them
+using Namesakes = std::map<std::string, std::string>;
 
 } // namespace
 
 static Picture describe(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    Picture picture = {elem, elem->listNode->subdir, {}, false, 0};
+    Picture picture = {elem, elem->listNode->subdir, {}, false};
     for (__VN_Elem *user : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D)))
         if (const auto *texture = static_cast<__VN_LclMap *>(user->data); shows(texture, picture.name)) {
             picture.textures.push_back(user);
@@ -90,7 +100,7 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
 {
     const auto isOutside = [db](const std::string &path) { return !isIn(db, path) && !isInLibrary(path); };
     const auto isPictureOutside = [&](const std::string &picture) {
-        const std::string path = vn_picturePath(picture) + ".pic";
+        const std::string path = vn_frameFile(vn_picturePath(picture) + ".pic");
         return !picture.empty() && isOutside(path) && VN_dbCheckFileExistence(path.c_str());
     };
     std::vector<__VN_Elem *> players;
@@ -107,29 +117,28 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
     return players;
 }
 
-static uint64_t stateOfNamesake(const std::string &folder, const Picture &picture)
-{
-    const std::string name = picture.name.substr(picture.name.rfind('/') + 1);
-    return vn_fileState(VN_diskPath(folder + name) + ".pic");
-}
-
 // False: the user cancels the save.
-static bool chooseNames(const std::string &folder, std::vector<Picture> *pictures, PictureCopies copies)
+static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
 {
-    for (Picture &picture : *pictures) {
-        if (copies.meetsStranger(picture.name, picture.isSequence)) {
+    PictureCopies &copies = outside->copies;
+    for (const Picture &picture : outside->pictures) {
+        bool replaces = false;
+        if (asks && copies.meetsStranger(picture.name, picture.isSequence)) {
             enum { YES, NO, CANCEL_ALL };
-            const uint64_t there = stateOfNamesake(folder, picture);
-            const std::string line =
-                "Picture \"" + std::string(picture.elem->listNode->fullName) + "\" already exist";
-            const int answer =
-                vn_dialogAskLoss(line.c_str(), "in the write database... Overwrite it?",
-                                 "\"No\" copies yours under a free name.", "Yes", "No", "Cancel All");
+            const std::string there = copies.namesakes(picture.name, picture.isSequence),
+                              line = "Picture \"" + std::string(picture.elem->listNode->fullName) +
+                                     "\" already exist";
+            asked->try_emplace(picture.name, there);
+            const int answer = vn_KeptAnswers::ask(picture.name, [&] {
+                return vn_dialogAskLoss(line.c_str(), "in the write database... Overwrite it?",
+                                        "\"No\" copies yours under a free name.", "Yes", "No", "Cancel All");
+            });
             if (answer == CANCEL_ALL)
                 return false;
-            picture.replaced = answer == YES ? there : 0;
+            // What came while the user was asked stays: then the copy gets a free name.
+            replaces = answer == YES && asked->at(picture.name) == there;
         }
-        copies.add(picture.name, picture.isSequence, picture.replaced != 0);
+        copies.add(picture.name, picture.isSequence, replaces);
     }
     return true;
 }
@@ -153,9 +162,9 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
 }
 
 // How many couldn't be copied
-static size_t copyPictures(const std::vector<Picture> &pictures, const std::vector<__VN_Elem *> &players,
-                           PictureCopies copies)
+static size_t copyPictures(OutsidePictures &outside)
 {
+    auto &[pictures, players, copies] = outside;
     const ReplaceColleagues also; // the user was asked
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
     size_t done = 0, failed = 0;
@@ -195,56 +204,61 @@ void vn_dbUnlistPictures(VN_ElemDict *dict)
     VN_globalMapListBuild();
 }
 
-int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
+// False: the user cancels the save.
+static bool planCopies(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, OutsidePictures *outside,
+                       Namesakes *asked)
 {
-    vn_dbListPictures(dict);
-    std::optional<SelectedScene> selection;
-    if (selectedOnly)
-        selection.emplace(dict);
-    const std::string folder = picturesPath(db);
-    PictureCopies copies(folder);
-    int count = 0;
-    std::vector<Picture> outside;
-    const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_PICTURES);
-    for (__VN_Elem *elem : vn_liveElements(list)) {
-        if (selectedOnly && !elem->selected)
-            continue;
-        ++count;
-        const Picture picture = describe(dict, elem);
-        const std::string path = vn_picturePath(picture.name) + ".pic";
-        if (isIn(db, path))
-            copies.keep(picture.name);
-        else if (!isInLibrary(path))
-            outside.push_back(picture);
+    *outside = {{}, {}, PictureCopies(picturesPath(db))};
+    size_t count = 0;
+    {
+        std::optional<SelectedScene> selection;
+        if (selectedOnly)
+            selection.emplace(dict);
+        for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_PICTURES))) {
+            if (selectedOnly && !elem->selected)
+                continue;
+            ++count;
+            const Picture picture = describe(dict, elem);
+            const std::string path = vn_picturePath(picture.name) + ".pic";
+            if (isIn(db, path))
+                outside->copies.keep(picture.name);
+            else if (!isInLibrary(path))
+                outside->pictures.push_back(picture);
+        }
+        outside->players = playersOfLists(dict, db, selectedOnly);
     }
-    const std::vector<__VN_Elem *> players = playersOfLists(dict, db, selectedOnly);
-    const size_t nbOutside = outside.size() + players.size();
+    const size_t nbOutside = outside->pictures.size() + outside->players.size();
     if (nbOutside == 0)
-        return 1;
+        return true;
 
     enum { COPY, COPY_ALL, LEAVE, CANCEL_ALL };
     int answer = COPY_ALL;
     if (!VN_standaloneRenderer) {
-        const std::string line = "There are " + std::to_string(size_t(count) + players.size()) +
+        const std::string line = "There are " + std::to_string(count + outside->players.size()) +
                                  " pict. in this scene, " + std::to_string(nbOutside) + " of which are";
         answer = VN_dialogRequest34(line.c_str(), "stored outside databases (current + libraries)",
                                     "Copy them in the database or leave them ?", "Copy", "Copy All", "Leave",
                                     "Cancel All");
     }
-    if (answer == CANCEL_ALL)
+    if (answer == COPY || answer == COPY_ALL)
+        return chooseNames(outside, answer == COPY, asked);
+    outside->pictures.clear();
+    outside->players.clear();
+    return answer != CANCEL_ALL;
+}
+
+int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
+{
+    vn_dbListPictures(dict);
+    OutsidePictures outside;
+    Namesakes asked;
+    if (!vn_planUnderLock(db, [&] { return planCopies(dict, db, selectedOnly != 0, &outside, &asked); }))
         return 0;
-    if (answer != COPY && answer != COPY_ALL)
-        return 1;
-    if (answer == COPY && !chooseNames(folder, &outside, copies))
-        return 0;
-    if (!LockWhenWriting::take())
-        return 0;
-    VN_dbDatabaseCreateAChapter(dict, db, VN_cid.id[VN_CHAP_PICTURES], 1); // the database may lack it
-    // What came while the user was asked stays: then the copy gets a free name.
-    for (const Picture &picture : outside)
-        copies.add(picture.name, picture.isSequence,
-                   picture.replaced && picture.replaced == stateOfNamesake(folder, picture));
-    const size_t failed = copyPictures(outside, players, copies);
+    size_t failed = 0;
+    if (!outside.pictures.empty() || !outside.players.empty()) {
+        VN_dbDatabaseCreateAChapter(dict, db, VN_cid.id[VN_CHAP_PICTURES], 1); // the database may lack it
+        failed = copyPictures(outside);
+    }
     LockWhenWriting::giveBack(); // more questions may come
     if (failed > 0) {
         const std::string line = "File transfer failed for " + std::to_string(failed) + " pictures!";

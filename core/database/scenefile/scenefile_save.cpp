@@ -8,8 +8,10 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <map>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/anim/expression.h"
@@ -17,6 +19,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/scene_uses.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
@@ -140,30 +143,35 @@ class FollowedVersion
     // oldName: from before the user gave the scene another. False: he cancels the save
     bool ask(const char *oldName);
 
-    // The one that is there now, for which there was another question
-    void accept() { accepted = stateOf(latestFile(db, scene)); }
-
-    // While the user was asked, others may have saved. asks: about that, too
-    bool isStillLatest(bool asks);
+    // A new scene has another question, which tells that there is one of its name
+    void acceptNamesake()
+    {
+        if (const uint64_t state = stateOf(latestFile(db, scene)))
+            accepted.try_emplace(name(), state);
+    }
 
     // Another process may have saved meanwhile, which only the number tells that the save got. expected: the one that it was to
     // get. isNew: the scene was made here; that the same user has made one of that name before is no news
     void tell(const std::string &latest, int expected, bool isNew) const;
 
   private:
+    std::string name() const { return VN_sceneOfFile(scene->listNode->fullName); }
     uint64_t stateOf(const std::string &file) const
     {
         return file.empty() ? 0 : vn_fileState(pathOfScene(db, file));
     }
     bool isOthers(const std::string &file) const
     {
-        return stateOf(file) != accepted && vn_savedState(dict).files.areOthers(pathOfScene(db, file));
+        const auto known = accepted.find(name());
+        return (known == accepted.end() || stateOf(file) != known->second) &&
+               vn_savedState(dict).files.areOthers(pathOfScene(db, file));
     }
 
     VN_ElemDict *const dict;
     VN_DbInfo *const db;
     __VN_Elem *const scene;
-    uint64_t accepted = 0; // vn_fileState of the one that the user follows; 0 none
+    // vn_fileState of the version that the user follows, by name of the scene
+    std::map<std::string, uint64_t> accepted;
 };
 
 } // namespace
@@ -172,36 +180,26 @@ bool FollowedVersion::ask(const char *oldName)
 {
     enum { CANCEL, NEW_NAME, SAVE };
     for (std::string latest; latest = latestFile(db, scene), !latest.empty() && isOthers(latest);) {
-        if (scene->isNew == VN_ELEM_MADE) // and has its question already
+        if (scene->isNew == VN_ELEM_MADE && !accepted.contains(name()))
             return true;
         const uint64_t asked = stateOf(latest);
         const bool isOpen = !oldName || !*oldName || strcmp(scene->listNode->name, oldName) == 0;
-        const std::string line = VN_sceneOfFile(scene->listNode->fullName) + " " +
-                                 vn_whoSaved(pathOfScene(db, latest)) +
-                                 (isOpen ? ", after your version." : ".");
-        const int answer =
-            vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "New Name...", "Save");
+        const std::string line =
+            name() + " " + vn_whoSaved(pathOfScene(db, latest)) + (isOpen ? ", after your version." : ".");
+        const auto question = [&] {
+            const int answer =
+                vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "New Name...", "Save");
+            if (answer == NEW_NAME)
+                VN_dialogSaveElement(dict, db, VN_cid.id[VN_CHAP_SCENES], scene, 0);
+            return answer;
+        };
+        const int answer = vn_KeptAnswers::ask(latest + std::to_string(asked), question, NEW_NAME);
         if (answer == CANCEL)
             return false;
-        if (answer == NEW_NAME)
-            VN_dialogSaveElement(dict, db, VN_cid.id[VN_CHAP_SCENES], scene, 0);
-        else if (answer == SAVE)
-            accepted = asked;
-        else
+        if (answer == SAVE)
+            accepted[name()] = asked;
+        else if (answer != NEW_NAME)
             return true; // nobody is there, and a new version harms nothing
-    }
-    return true;
-}
-
-bool FollowedVersion::isStillLatest(bool asks)
-{
-    for (std::string latest; latest = latestFile(db, scene), !latest.empty() && isOthers(latest);) {
-        const uint64_t asked = stateOf(latest);
-        const std::string line = VN_sceneOfFile(scene->listNode->fullName) + " " +
-                                 vn_whoSaved(pathOfScene(db, latest)) + ", just now.";
-        if (!asks || vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "Save") != 1)
-            return false;
-        accepted = asked;
     }
     return true;
 }
@@ -224,27 +222,50 @@ void FollowedVersion::tell(const std::string &latest, int expected, bool isNew) 
 
 // --- the scene
 
+namespace
+{
+
+// Under which name and version a save writes the scene
+struct NextScene {
+    std::string latest; // file of the version that was there before
+    int former = 0;     // see versionIfLatest
+    bool isNew = false;
+    std::vector<std::string> superfluous;
+};
+
+} // namespace
+
 static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
                       const char *oldName, int noNameCheck, SceneSteps *steps)
 {
     int ask = 1; // until the user wants no more questions
     const bool isAsked = !VN_standaloneRenderer && !backup;
     FollowedVersion followed(dict, db, scene);
-    if (isAsked && !followed.ask(oldName))
-        return 0;
-    const std::string latest = latestFile(db, scene);
-    const int former = versionIfLatest(scene, latest);
-    const bool isNew = scene->isNew == VN_ELEM_MADE;
-    std::vector<std::string> superfluous;
-    if (!VN_dbCheckWriteDescriptionFile(db, dict, &VN_RD, scene, noNameCheck, &ask, &superfluous))
-        return 0;
-    if (isAsked && isNew)
-        followed.accept();
+    NextScene next;
+    std::string prefix = oldName ? oldName : ""; // of the elements that are named after the scene
+    int fillsEmpty = 1;                          // but not those that the user has then called otherwise
+    steps->plan = [&](FormerVersions &versions) {
+        if (isAsked && !followed.ask(oldName))
+            return false;
+        versions.note(scene->listNode);
+        next = {};
+        next.latest = latestFile(db, scene);
+        next.former = versionIfLatest(scene, next.latest);
+        next.isNew = scene->isNew == VN_ELEM_MADE;
+        if (isAsked && next.isNew)
+            followed.acceptNamesake();
+        if (!VN_dbCheckWriteDescriptionFile(db, dict, &VN_RD, scene, noNameCheck, &ask, &next.superfluous))
+            return false;
+        if (isAsked && next.isNew) // which may have another name by now
+            followed.acceptNamesake();
 
-    VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, oldName != nullptr, oldName);
-    VN_dbCheckDuplicateNames(dict);
-    VN_elemdictCheckSetupElem(dict);
-    steps->isStillLatest = [&](bool asks) { return followed.isStillLatest(asks); };
+        VN_elemdictChangeDscName(dict, 0, scene->listNode->name, std::exchange(fillsEmpty, 0),
+                                 oldName != nullptr, prefix.c_str());
+        prefix = scene->listNode->name;
+        VN_dbCheckDuplicateNames(dict);
+        VN_elemdictCheckSetupElem(dict);
+        return true;
+    };
     if (!vn_saveElementsOfScene(dict, db, selectedOnly, backup, &ask, steps))
         return 0;
 
@@ -255,14 +276,16 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
                                 : VERSION_COMPARED,
               expected = atoi(scene->listNode->vers);
     errno = 0;
-    if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, former, superfluous, [=] {
-            return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
-        })) {
+    const auto write = [=] {
+        return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
+    };
+    if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, next.former, next.superfluous,
+                         write)) {
         vn_tellSaveFailure(errno);
         return 0;
     }
     if (!backup)
-        followed.tell(latest, expected, isNew);
+        followed.tell(next.latest, expected, next.isNew);
     if (!backup && !selectedOnly) {
         const ElementPath written(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode);
         vn_savedState(dict).files.add(written.full);
@@ -309,19 +332,47 @@ int vn_saveUnderWay()
     return savesUnderWay > 0 ? nbSaves : 0;
 }
 
+namespace
+{
+
+class UnderWay
+{
+  public:
+    UnderWay()
+    {
+        ++savesUnderWay;
+        ++nbSaves;
+    }
+    ~UnderWay() { --savesUnderWay; }
+    UnderWay(const UnderWay &) = delete;
+    UnderWay &operator=(const UnderWay &) = delete;
+};
+
+} // namespace
+
+// A rescue may come while the save of a selection asks something, which leaves formulas out.
+static void takeAllFormulas(VN_ElemDict *dict)
+{
+    const VN_ElemList &formulas = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    for (int i = 0; i < formulas.nbElems; ++i)
+        if (formulas.elems[i]->deleteState == VN_ELEM_UNWRITTEN)
+            formulas.elems[i]->deleteState = VN_ELEM_LIVE;
+}
+
 int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
                    int noNameCheck)
 {
     if (!db || !dict)
         return 0;
 
+    if (VN_emergencySaving())
+        takeAllFormulas(dict);
     if (dict == vn_currentDict())
         vn_endEditedRelations();
     const vn_UsersValues values(dict);
     int saved;
     SceneSteps steps;
-    ++savesUnderWay;
-    ++nbSaves;
+    const UnderWay save;
     {
         const HybridIcons hybrids(dict);
         const vn_WithoutMergedMaterials unmerged(dict);
@@ -337,7 +388,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
             selection.emplace(dict);
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck, &steps);
         if (saved)
-            files.keep();
+            files.keep(vn_isNamedIn(db, ElementPath(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode).full));
         if (selectedOnly)
             names.restore(true); // the open scene isn't that of the selection
         else if (saved && !backup)
@@ -348,7 +399,6 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
             tellBrokenFormulas(selection->broken);
     }
     tellEffects(VN_CUS_STATE_POST_SAVE);
-    --savesUnderWay;
     if (saved && !backup && !selectedOnly && dict == vn_currentDict())
         noteSave(dict, steps);
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,7 +14,9 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager_messages.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/scene_files.h"
 #include "core/dialog/dialog.h"
@@ -256,11 +259,17 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
         pane.tell(VN_DBM_NO_ACCESS_TO_DELETE_DATABASE);
         return false;
     }
-    const size_t scenes = VN_latestSceneFiles(db->path).size();
+    const std::map<string, string> scenes = VN_latestSceneFiles(db->path);
     const string question = string("Delete the database ") + db->name + "?",
-                 content =
-                     scenes == 1 ? "It holds 1 scene." : "It holds " + std::to_string(scenes) + " scenes.";
-    if (vn_dialogAskLoss(question.c_str(), db->path, content.c_str(), "Cancel", "Delete") == 1)
+                 content = scenes.size() == 1 ? "It holds 1 scene."
+                                              : "It holds " + std::to_string(scenes.size()) + " scenes.";
+    string about = db->path; // a scene that is saved meanwhile is asked about, too
+    for (const auto &[scene, file] : scenes)
+        about += " " + file + " " + std::to_string(vn_fileState(db->path + string("/SCENES/") + file));
+    const int answer = vn_KeptAnswers::ask(about, [&] {
+        return vn_dialogAskLoss(question.c_str(), db->path, content.c_str(), "Cancel", "Delete");
+    });
+    if (answer == 1)
         return true;
     pane.tell(VN_DBM_DELETE_CANCELLED);
     return false;
@@ -270,9 +279,13 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
 static void removeSelected(VN_DbPane &pane, bool withFiles)
 {
     for (VN_DbInfo *db : selectedDatabases(pane)) {
-        if (withFiles && !mayDelete(pane, db))
+        LockWhenWriting lock(withFiles ? db : nullptr);
+        if (withFiles && !vn_planUnderLock(db, [&] { return mayDelete(pane, db); }))
             break;
         const int code = VN_dbDatabaseDelete(&VN_dbdir, db, withFiles, 0, 1, VN_cwd);
+        lock.end();
+        if (withFiles)
+            rmdir(db->path); // the lock lay there until now
         if (pane.db == db && VN_dbDirGetDatabaseIndex(&VN_dbdir, db) < 0)
             pane.db = VN_pDbiin;
         pane.tell(code);

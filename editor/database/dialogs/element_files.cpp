@@ -16,6 +16,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/manager_messages.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
@@ -216,7 +217,9 @@ void vn_dbShowUsers(VN_DbPane &pane)
 
 void vn_dbDeleteFiles(VN_DbPane &pane)
 {
+    LockWhenWriting lock(pane.showsFiles() ? nullptr : pane.db);
     const int code = VN_dbMFilesDelete(pane.db, pane.dict, pane.list(), pane.chapter, pane.rows, 0);
+    lock.end();
     pane.show(true, true);
     pane.tell(code);
 }

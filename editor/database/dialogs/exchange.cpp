@@ -1,7 +1,6 @@
 // Two places side by side: elements, scenes and files are copied or moved from the left one to the right one, and get
 // other names on the way if the user wants it.
 
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -143,10 +142,10 @@ int Exchange::transferFiles(bool copies)
 
 void Exchange::transfer(bool copies)
 {
-    std::optional<WriteLock> lock;
-    if (!right.showsFiles() && !lock.emplace(right.db).held)
-        return;
+    LockWhenWriting lock(right.showsFiles() ? nullptr : right.db,
+                         copies || left.showsFiles() ? nullptr : left.db);
     const int code = transferFiles(copies);
+    lock.end();
     left.show(true, true);
     right.show(true, true);
     showPlaces();

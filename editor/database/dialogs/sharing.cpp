@@ -9,6 +9,7 @@
 
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
@@ -114,10 +115,14 @@ void vn_dbShare(VN_DbPane &pane)
     if (!choice)
         return;
 
+    LockWhenWriting lock(db);
+    if (!vn_planUnderLock(db, [] { return true; })) // all is settled, and files that have gone are told
+        return;
     string failed;
     for (__VN_Elem *elem : elems)
         if ((elem->shared != 0) != (choice == SHARE) && !apply(pane, db, elem, choice))
             failed = elem->listNode->fullName;
+    lock.end();
     pane.takeSelection();
     pane.show(true, true);
     pane.tell(failed.empty() ? "Done." : failed + " : NOT done. Check permissions, and names in both places");

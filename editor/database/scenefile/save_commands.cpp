@@ -1,5 +1,6 @@
 // The save commands of the menus, and saves of single files by other modules. They ask where and under which name.
 
+#include <memory>
 #include <stdio.h>
 #include <string>
 #include <unistd.h>
@@ -8,6 +9,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/scene_uses.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -102,7 +104,7 @@ static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCo
     VN_edGetSelectedElements(dict);
     const int saved = VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask);
     if (saved)
-        files.keep();
+        files.keep(vn_isNamedIn(db));
     if (!saved || isCopy) {
         names.restore(true);
         return saved;
@@ -240,7 +242,7 @@ static void setPath(VN_ElemDict *dict, int chapter, VN_DbListNode *node, const c
 }
 
 static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **name, const char *suffix,
-                       int several)
+                       int several, std::shared_ptr<LockWhenWriting> *lock)
 {
     int answer;
     do {
@@ -255,15 +257,23 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
     VN_dbInfoGetNbVersions(VN_pDbiout, list->name, 1);
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
     int ask = 1;
-    if (VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, 1, nullptr, nullptr) == VN_SAVE_CANCEL)
+    auto taken = std::make_shared<LockWhenWriting>(VN_pDbiout);
+    if (!vn_planUnderLock(VN_pDbiout, [&] {
+            return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, 1, nullptr, nullptr) !=
+                   VN_SAVE_CANCEL;
+        }))
         return several ? 2 : 0;
 
+    if (lock)
+        *lock = std::move(taken);
+    taken.reset(); // uses the work names as well
     setPath(dict, chapter, elem->listNode, suffix);
     VN_strSet(name, elem->listNode->name);
     return 1;
 }
 
-int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several)
+int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several,
+                     std::shared_ptr<LockWhenWriting> *lock)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!provideDatabase(dict))
@@ -272,7 +282,7 @@ int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several)
     __VN_Elem elem;
     VN_elemdictInitElem(&elem);
     elem.listNode = vn_dbListNodeNamed(nullptr, *name);
-    const int answer = elem.listNode ? saveElement(dict, chapter, &elem, name, suffix, several) : 0;
+    const int answer = elem.listNode ? saveElement(dict, chapter, &elem, name, suffix, several, lock) : 0;
     VN_dbListNodeFree(elem.listNode);
     return answer;
 }

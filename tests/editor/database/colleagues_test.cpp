@@ -5,21 +5,26 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <functional>
-#include <optional>
 
+#include "core/anim/expression_parse.h"
 #include "core/database/autosave.h"
+#include "core/database/dbdir/scene_uses.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
 #include "core/picture/picture.h"
 #include "core/system/question.h"
+#include "core/system/replace_files.h"
 #include "core/system/status.h"
+#include "core/system/textlist.h"
 #include "dialogs/question_of_three.h"
 #include "dialogs/save.h"
 #include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
 #include "editor/paint/clips.h"
+#include "editor/paint/session.h"
 #include "editor/ui/dialog.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
@@ -68,26 +73,137 @@ class Colleagues : public SavedScene
         return filesOf("db/SCENES") != before;
     }
 
-    // By the command; others act at each question and notice, whose last button he presses then.
-    void saveHereWhile(const std::function<void()> &othersAct)
+    // Others act at each question and notice. He goes on then: by the last button, unless that gives up or does less.
+    void doHereWhile(const std::function<void()> &othersAct, const std::function<void()> &command)
     {
         const auto act = [&]() -> std::vector<gl::Step> {
             const __VN_Dialog &shown = *vn_dialogsShown().back();
-            int button = dialogs::save_scene::SAVE;
+            int button = shown.number == dialogs::save_scene::DIALOG ? saveButton : 1;
             if (vn_isQuestion(shown.number)) {
                 EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
                 othersAct();
                 button = 0;
                 while (shown.items[button].type == VN_ITEM_BUTTON)
                     ++button;
+                const auto goesOn = [&] {
+                    const std::string text = DialogUser::textOf(shown.items[button - 1]);
+                    return !text.starts_with("Cancel") && text != "Scn Only";
+                };
+                while (button > 1 && !goesOn())
+                    --button;
             }
             const VN_Scroll &item = shown.items[button - 1];
             return {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2), gl::press(gl::LEFTMOUSE),
                     gl::release(gl::LEFTMOUSE)};
         };
         gl::seat(gl::Person{[] { return true; }, act});
-        VN_dialogSaveInDatabase(1, -1);
+        command();
     }
+    void saveHereWhile(const std::function<void()> &othersAct)
+    {
+        doHereWhile(othersAct, [] { VN_dialogSaveInDatabase(1, -1); });
+    }
+
+    // The same while one question stands. How many there were
+    int doWhileColleague(const std::function<void()> &acts, int question,
+                         const std::function<void()> &command, const std::function<void()> &afterwards)
+    {
+        // He comes before the command, as one who is born at its question had its dialogs.
+        int word[2], questions = 0, status = 1;
+        EXPECT_EQ(0, pipe(word));
+        const pid_t colleague = fork();
+        if (colleague == 0) {
+            const bool hadFailure = HasFailure();
+            char go;
+            if (::read(word[0], &go, 1) == 1)
+                acts();
+            _exit(HasFailure() && !hadFailure);
+        }
+        doHereWhile(
+            [&] {
+                if (++questions != question)
+                    return;
+                EXPECT_EQ(1, ::write(word[1], "!", 1));
+                waitpid(colleague, &status, 0);
+                afterwards();
+            },
+            command);
+        EXPECT_EQ(0, status);
+        close(word[0]);
+        close(word[1]);
+        return questions;
+    }
+
+    // By the database manager: to another database, or away
+    void removeScene(const std::string &scene, VN_DbInfo *to)
+    {
+        VN_ElemDict files;
+        VN_ChapIds ids;
+        VN_elemdictInit(&files);
+        VN_elemdictLoadChapters(&files, &ids, 0);
+        const int scenes = chapter(VN_CHAP_SCENES);
+        VN_ElemList *list = &files.chapters[scenes];
+        VN_dbSetChapter(db, "SCENES");
+        VN_dbfilepathBuild(db);
+        VN_Textlist *picked = VN_dbMBuildTextlistFromName(scene.c_str());
+        LockWhenWriting lock(db, to);
+        if (VN_dbMBuildElemDictFromName(scene.c_str(), db, &files, list, scenes, 1))
+            VN_dbMSceneFilesMoveDel(db, to, &files, dict, list, to ? &dict->chapters[scenes] : nullptr,
+                                    picked, 0, !to, 0, 0, 0, to != nullptr, 0, 0, nullptr);
+        lock.end();
+        VN_textListDispose(&picked);
+        VN_elemdictDispose(&files, 0);
+    }
+
+    // A model that no scene names
+    void removeTree(VN_DbInfo *to)
+    {
+        VN_ElemDict files;
+        VN_ChapIds ids;
+        VN_elemdictInit(&files);
+        VN_elemdictLoadChapters(&files, &ids, 0);
+        const int models = chapter(VN_CHAP_MODELS);
+        VN_dbMElemHeadersGet(db, &files, models, 0);
+        VN_ElemList *list = &files.chapters[models];
+        VN_Textlist *picked = VN_dbMBuildTextlistFromName("park-tree1.1-0");
+        while (std::string(list->elems[picked->entries[0].value]->listNode->fullName) != "park-tree1.1-0")
+            ++picked->entries[0].value;
+        LockWhenWriting lock(db, to);
+        if (to)
+            VN_dbMFilesMove(db, to, &files, dict, list, &dict->chapters[models], models, models, picked, 0, 0,
+                            1, 0, 0, nullptr);
+        else
+            VN_dbMFilesDelete(db, &files, list, models, picked, 0);
+        lock.end();
+        VN_textListDispose(&picked);
+        VN_elemdictDispose(&files, 0);
+    }
+
+    // Which name nothing
+    void addScenes(const std::string &database, int count)
+    {
+        for (int i = 0; i < count; ++i)
+            std::ofstream(folder / database / "SCENES" / ("empty" + std::to_string(i) + ".1-0.dsc"))
+                << "DSC ;";
+    }
+
+    // Files that scenes of the database name, but that aren't there
+    std::string missing(const std::string &database)
+    {
+        std::set<std::string> there;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(folder / database))
+            there.insert(file.path().stem());
+        std::string lacking;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(folder / database / "SCENES"))
+            if (file.path().extension() == ".dsc")
+                for (const auto &[chapter, names] : readSceneUses(file.path()).chapters)
+                    for (const std::string &name : names)
+                        if (!there.contains(name))
+                            lacking += file.path().stem().string() + " lacks " + chapter + "/" + name + " ";
+        return lacking;
+    }
+
+    std::string latest() const { return VN_findSceneFile(db->path, "town"); }
 
     bool saveByProgram()
     {
@@ -97,26 +213,38 @@ class Colleagues : public SavedScene
         return saved == 1;
     }
 
-    // He opens the latest version, changes that model as nobody did before, and saves.
-    void colleagueChanges(const std::string &name, bool byProgram = false)
+    // Opens the latest version, or another one, changes that model as nobody did before, and saves.
+    bool change(const std::string &name, bool byProgram, std::string scene = "")
     {
         ++changes;
+        if (scene.empty())
+            scene = latest();
+        VN_standaloneRenderer = 1;
+        clearScene();
+        bool isChanged = false;
+        if (load(db, scene.substr(0, scene.rfind(".dsc")).c_str()))
+            for (__VN_Model *model : models)
+                if (elemOf(model)->listNode->name == name + "1") {
+                    model->renderMode += 10 * changes;
+                    isChanged = true;
+                }
+        VN_standaloneRenderer = byProgram;
+        return isChanged && save(db);
+    }
+
+    void colleagueChanges(const std::string &name, bool byProgram = false)
+    {
+        colleagueDoes([&] { return change(name, byProgram); });
+        ++changes;
+    }
+
+    void colleagueDoes(const std::function<bool()> &work)
+    {
         const pid_t colleague = fork();
         if (colleague == 0) {
-            VN_standaloneRenderer = 1;
-            clearScene();
-            const std::string latest = VN_findSceneFile(db->path, "town");
-            bool isChanged = false;
-            if (load(db, latest.substr(0, latest.rfind('.')).c_str()))
-                for (__VN_Model *model : models)
-                    if (elemOf(model)->listNode->name == name + "1") {
-                        model->renderMode += 10 * changes;
-                        isChanged = true;
-                    }
-            VN_standaloneRenderer = byProgram;
-            const bool isSaved = isChanged && save(db);
+            const bool isDone = work();
             LockWhenWriting::giveBack(); // of the save in which this process began
-            _exit(isSaved ? 0 : 7);
+            _exit(isDone ? 0 : 7);
         }
         int status = 1;
         waitpid(colleague, &status, 0);
@@ -150,6 +278,8 @@ class Colleagues : public SavedScene
     }
 
     DatabaseUser user;
+    int saveButton = dialogs::save_scene::SAVE;
+    std::string first; // version of the scene
     int changes = 0;
     __VN_Model *ball = nullptr, *bowl = nullptr, *floor = nullptr;
 };
@@ -326,13 +456,237 @@ TEST_F(Colleagues, SaveWhileOneIsAsked)
     EXPECT_EQ("town.1-0.dsc town.2-0.dsc town.3-0.dsc town.4-0.dsc", filesOf("db/SCENES"));
 }
 
+// Whatever they do meanwhile, no scene lacks a file afterwards, and nobody's latest version is gone or behind an older one.
+TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
+{
+    VN_DbInfo *other = makeDatabase("other");
+    first = latest();
+    for (int i = 0; i < 3; ++i)
+        colleagueChanges("ball");
+    colleagueDoes([&] {
+        clearScene();
+        show("tree");
+        nameScene("park");
+        return saveByProgram();
+    });
+    namespace fs = std::filesystem;
+    fs::rename(folder / "db/SCENES/park.1-0.dsc", folder / "park"); // so that no scene names the tree
+    ++ball->renderMode;
+    show("tree"); // is another one's, too
+    fs::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc", folder / "db/MODELS/town-tree1.1-0.hrc");
+
+    const auto removeAll = [&](VN_DbInfo *to) {
+        VN_dbtStandalone = VN_standaloneRenderer = 1; // no screen
+        for (std::string scene; scene = latest(), !scene.empty();) {
+            removeScene(scene, to);
+            ASSERT_NE(scene, latest());
+        }
+    };
+    const struct {
+        const char *what;
+        std::function<void()> act;
+        bool saves, ofTree = false;
+    } events[] = {
+        {"does nothing", [] {}, false},
+        {"saves once", [&] { EXPECT_TRUE(change("ball", true)); }, true},
+        {"saves five times",
+         [&] {
+             for (int i = 0; i < 5; ++i)
+                 EXPECT_TRUE(change("ball", true));
+         },
+         true},
+        {"goes on with the first version", [&] { EXPECT_TRUE(change("bowl", true, first)); }, true},
+        {"shows the tree, too", [&] { fs::copy_file(folder / "park", folder / "db/SCENES/park.1-0.dsc"); },
+         false, true},
+        {"moves all versions", [&] { removeAll(other); }, false},
+        {"deletes all versions", [&] { removeAll(nullptr); }, false},
+    };
+    const struct {
+        const char *what;
+        std::function<void()> act;
+        int question; // that stands meanwhile: the last one
+        const char *leaves;
+        bool ofTree = false;
+    } commands[] = {
+        {"saves the scene", [] { VN_dialogSaveInDatabase(1, -1); }, 2, nullptr},
+        {"deletes the first version", [&] { removeScene(first, nullptr); }, 1, "SCENES/town.1-0.dsc"},
+        {"moves the first version", [&] { removeScene(first, other); }, 1, "SCENES/town.1-0.dsc"},
+        {"deletes the tree", [&] { removeTree(nullptr); }, 1, "MODELS/park-tree1.1-0.hrc", true},
+        {"moves the tree", [&] { removeTree(other); }, 1, "MODELS/park-tree1.1-0.hrc", true},
+    };
+    const auto linkAll = [&](const char *from, const char *to) { // each file stays what it is
+        fs::remove_all(folder / to);
+        fs::copy(folder / from, folder / to,
+                 fs::copy_options::recursive | fs::copy_options::create_hard_links);
+    };
+    linkAll("db", "before");
+    for (const auto &[command, act, question, leaves, isTree] : commands)
+        for (const auto &[event, othersAct, saves, isOfTree] : events) {
+            if (isTree != isOfTree)
+                continue;
+            SCOPED_TRACE(std::string("one ") + command + " while another one " + event);
+            colleagueDoes([&, act = act, question = question, leaves = leaves, othersAct = othersAct,
+                           saves = saves] {
+                const bool hadFailure = HasFailure();
+                std::string his;
+                const int questions = doWhileColleague(othersAct, question, act, [&] {
+                    if (saves)
+                        his = latest();
+                });
+                EXPECT_LE(question, questions);
+                EXPECT_EQ("", missing("db"));
+                EXPECT_EQ("", missing("other"));
+                EXPECT_TRUE(his.empty() || fs::exists(folder / "db/SCENES" / his)) << his;
+                if (!leaves) {
+                    EXPECT_EQ(latest(),
+                              VN_elemdictCreateDefaultDsc(dict)->listNode->fullName + std::string(".dsc"));
+                } else if (!fs::exists(folder / "db/SCENES/park.1-0.dsc")) {
+                    EXPECT_FALSE(fs::exists(folder / "db" / leaves));
+                }
+                return hadFailure || !HasFailure();
+            });
+            linkAll("before", "db");
+            for (const auto &file : fs::recursive_directory_iterator(folder / "other"))
+                if (file.is_regular_file() && file.path().filename() != "Chapter.rsrc")
+                    fs::remove(file.path());
+        }
+}
+
+// Colleagues go on while many scenes are looked at for the first time, and the plan begins anew.
+TEST_F(Colleagues, AreLetInOnceForEachDatabaseOfManyScenes)
+{
+    VN_DbInfo *other = makeDatabase("other");
+    addScenes("db", 12);
+    addScenes("other", 12);
+    for (int version = 1; version <= 20; ++version) // more than it keeps, so that it asks for their users
+        std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
+                                   folder /
+                                       ("other/MODELS/town-ball1." + std::to_string(version) + "-0.hrc"));
+    doHereWhile([] {}, [&] { removeScene("town.1-0.dsc", other); });
+    EXPECT_TRUE(std::filesystem::exists(folder / "other/SCENES/town.1-0.dsc"));
+    EXPECT_EQ("", missing("other"));
+}
+
+// What he writes then counts for all that the program does afterwards.
+TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
+{
+    VN_standaloneRenderer = 1;
+    LockWhenWriting own(db);
+    bool isWritten = false;
+    const auto letIn = [&] {
+        const pid_t colleague = fork();
+        if (colleague == 0) {
+            VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE);
+            std::ofstream(folder / "begun");
+            usleep(300'000);
+            std::ofstream(folder / "written");
+            VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
+            _exit(0);
+        }
+        while (!std::filesystem::exists(folder / "begun"))
+            usleep(1000);
+    };
+    EXPECT_TRUE(vn_planUnderLock(db, [&] {
+        LockWhenWriting::lend(letIn);
+        isWritten = std::filesystem::exists(folder / "written");
+        return true;
+    }));
+    EXPECT_TRUE(isWritten);
+    EXPECT_TRUE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
+    own.end();
+    EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
+    VN_standaloneRenderer = 0;
+    while (wait(nullptr) > 0)
+        ;
+}
+
+// "Yes" and "All" are said about the files that are there then.
+TEST_F(Colleagues, KeepFilesThatCameAfterTheAnswer)
+{
+    const auto write = [this](const char *name) {
+        std::ofstream(folder / name) << std::string(++changes, '.');
+    };
+    const struct {
+        const char *what;
+        std::vector<const char *> there, written;
+        size_t questions;
+    } cases[] = {
+        {"nothing has changed", {"a", "b"}, {}, 1},
+        {"one was replaced", {"a", "b"}, {"b"}, 2},
+        {"one is new", {"a", "b"}, {"c"}, 2},
+        {"the only one was replaced", {"a"}, {"a"}, 2},
+    };
+    for (const auto &[what, there, written, questions] : cases) {
+        SCOPED_TRACE(what);
+        for (const char *name : {"a", "b", "c"})
+            std::filesystem::remove(folder / name);
+        for (const char *name : there)
+            write(name);
+        size_t asked = 0;
+        doHereWhile(
+            [&, written = written] {
+                if (++asked == 1)
+                    for (const char *name : written)
+                        write(name);
+            },
+            [&] {
+                LockWhenWriting lock(db);
+                EXPECT_TRUE(vn_planUnderLock(db, [&] {
+                    std::vector<vn_NewFiles> files = {{folder / "a"}, {folder / "b"}, {folder / "c"}};
+                    return vn_askToReplace(&files);
+                }));
+            });
+        EXPECT_EQ(questions, asked);
+    }
+}
+
+TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    vn_paintClipDummy();
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintTaken(VN_PictureRGBAAllocate(2, 2)), "wall");
+    clip->picture.pixels[0] = 0xFF123456;
+    std::filesystem::create_directories(folder / "db/PICTURES/wall.pic/inside");
+    int questions = 0;
+    doHereWhile([&] { ++questions; }, [] { EXPECT_FALSE(vn_paintClipsSave()); });
+    EXPECT_EQ(1, questions) << "the notice";
+    vn_paintSession = nullptr;
+}
+
+// A selection leaves formulas out that read others.
+TEST_F(Colleagues, AreRescuedWithAllFormulasWhileASelectionIsSaved)
+{
+    VN_DbInfo *rescued = makeDatabase("rescued");
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree("MOD ball1.etrnz = 5 + bowl1.etrnx", nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
+                               folder / "db/MODELS/town-tree1.1-0.hrc"); // another one's
+    for (const __VN_Model *model : {ball, show("tree")})
+        VN_findGlData(list, const_cast<__VN_Model *>(model), VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    saveButton = dialogs::save_scene::SAVE_SELECTED;
+    int questions = 0;
+    saveHereWhile([&] {
+        if (++questions == 1)
+            colleagueDoes([&] {
+                vn_emergencySavingNow = VN_standaloneRenderer = 1;
+                return VN_dbSaveScene(rescued, dict, 1, 0, nullptr, 0) == 1;
+            });
+    });
+    EXPECT_EQ(2, questions) << "about the name and the formula";
+    clearScene();
+    ASSERT_EQ(1, load(rescued, "town.1-0"));
+    EXPECT_EQ(2, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS)));
+}
+
 TEST_F(Colleagues, SaveAtTheSameMoment)
 {
     const pid_t colleague = fork();
     if (colleague == 0) {
-        std::optional<WriteLock> lock(db);
+        VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE);
         usleep(300'000);
-        lock.reset();
+        VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
         _exit(0);
     }
     while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__"))
@@ -341,6 +695,53 @@ TEST_F(Colleagues, SaveAtTheSameMoment)
     EXPECT_TRUE(saveHere());
     EXPECT_TRUE(user.asked.empty()) << "he only waits";
     waitpid(colleague, nullptr, 0);
+}
+
+// Another one has an object of that name.
+TEST_F(Colleagues, GetAroundANameWithoutItsPrefix)
+{
+    using namespace dialogs;
+    std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
+                               folder / "db/MODELS/town-tree1.1-0.hrc");
+    show("tree");
+    user.dialogs = {
+        {{save_scene::SAVE}},
+        {DialogUser::typed(save::PREFIX, ""), DialogUser::typed(save::NAME, "oak"), {save::SAVE}}};
+    user.answers = {0}; // "Rename"
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ(1u, user.asked.size());
+    EXPECT_TRUE(std::filesystem::exists(folder / "db/MODELS/oak.1-0.hrc")) << filesOf("db/MODELS");
+}
+
+// They can't ask. A lock that was left behind slows nobody down, and stays for whoever can.
+TEST_F(Colleagues, WaitAsProgramsOnlyForALockThatIsNew)
+{
+    VN_standaloneRenderer = 1;
+    const std::filesystem::path lock = folder / "db/VN_DB_LOCK__";
+    for (const bool isNew : {true, false}) {
+        std::ofstream(lock) << "somebody";
+        if (!isNew)
+            std::filesystem::last_write_time(lock, std::filesystem::file_time_type::clock::now() -
+                                                       std::chrono::minutes(1));
+        const pid_t colleague = fork();
+        if (colleague == 0) {
+            usleep(300'000);
+            if (isNew)
+                std::filesystem::remove(lock);
+            _exit(0);
+        }
+        LockWhenWriting own(db);
+        std::string holder;
+        EXPECT_TRUE(vn_planUnderLock(db, [&] {
+            holder = read("db/VN_DB_LOCK__");
+            return true;
+        }));
+        own.end();
+        EXPECT_EQ(isNew, holder != "somebody") << holder;
+        EXPECT_EQ(!isNew, std::filesystem::exists(lock));
+        waitpid(colleague, nullptr, 0);
+    }
+    VN_standaloneRenderer = 0;
 }
 
 TEST_F(Colleagues, SaveWhileOneReadsThatTheDiskIsFull)

@@ -285,6 +285,7 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     for (const int answer : {0, 1}) {
         manage(0, {{{ROWS, 1}, {DELETE_DB}, {CANCEL}}}, {answer});
         EXPECT_EQ(answer == 0, exists("one/MODELS/bus.1-0.hrc"));
+        EXPECT_FALSE(exists("one/VN_DB_LOCK__"));
     }
     EXPECT_EQ("two ", databases());
     EXPECT_EQ(listed + theirs, read("DatabaseDir.rsrc"));

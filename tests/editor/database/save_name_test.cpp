@@ -226,9 +226,11 @@ TEST_F(RestrictedSave, KeepsTexturesWithTheirMaterialAndBackwards)
     __VN_LclMap picture = {};
     __VN_Material material = {};
     material.texture2D = &picture;
+    addModel("model");
     add(VN_CHAP_MATERIALS, "material", &material);
     add(VN_CHAP_TEXTURES2D, "picture", &picture);
     add(VN_CHAP_TEXTURES3D, "solid");
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MATERIALS, 0, VN_REL_MODEL_MATERIAL);
     relate(VN_CHAP_MATERIALS, 0, VN_CHAP_TEXTURES2D, 0, VN_REL_LOCAL_TEXTURE2D);
     relate(VN_CHAP_MATERIALS, 0, VN_CHAP_TEXTURES3D, 0, VN_REL_LOCAL_TEXTURE3D);
     EXPECT_TRUE(leftOut(VN_CHAP_MATERIALS, 0));

@@ -262,6 +262,20 @@ TEST_F(ScenePictures, OfALongListComeFast)
     EXPECT_TRUE(exists("db/PICTURES/walk.999.pic"));
 }
 
+// The command-line host gives frames four digits.
+TEST_F(ScenePictures, OfAListInTheDatabaseComeAsFramesToo)
+{
+    write("db/PICTURES/inside.pic");
+    write("outside/board.0007.pic", "7");
+    write("db/PICTURES/shots.txt", path("outside/board.7") + "\n");
+    const __VN_LclMap *texture = addTexture("db/PICTURES/shots.txt", VN_T2D_SCRIPT, "db/PICTURES/inside");
+    user.answers = {1}; // "Copy All"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(path("db/PICTURES/shots_2.txt"), texture->picName);
+    EXPECT_EQ(path("db/PICTURES/board.7") + "\n", read("db/PICTURES/shots_2.txt"));
+    EXPECT_EQ("7", read("db/PICTURES/board.7.pic"));
+}
+
 TEST_F(ScenePictures, OfAListAreToldWhenTheyCantCome)
 {
     write("outside/folder.pic/file", "no picture");
@@ -302,6 +316,20 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     EXPECT_EQ(1, copy());
     EXPECT_EQ("old", read("db/PICTURES/wall.pic"));
     EXPECT_EQ(path("db/PICTURES/wall_2"), wall->picName);
+}
+
+// The database may lack the very frame that the texture names.
+TEST_F(ScenePictures, OfASequenceReplaceAllOfItsName)
+{
+    write("outside/walk.1.pic", "new");
+    write("outside/walk.2.pic", "new");
+    write("db/PICTURES/walk.2.pic", "old");
+    const __VN_LclMap *walk = addTexture("outside/walk.1", VN_T2D_NUMBERED);
+    user.answers = {0, 0}; // "Copy", "Yes"
+    EXPECT_EQ(1, copy());
+    EXPECT_EQ(path("db/PICTURES/walk.1"), walk->picName);
+    EXPECT_EQ("new", read("db/PICTURES/walk.2.pic"));
+    EXPECT_EQ("walk.1.pic walk.2.pic", framesOf("db/PICTURES", "walk"));
 }
 
 // A colleague saves another one just then: the answer was about the one before.
