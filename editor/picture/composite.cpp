@@ -118,7 +118,11 @@ class Composition
 
     // ---- Layers that are replaced on the way: all pictures show them as they were
 
-    static fs::path folderOf(const std::string &name) { return fs::absolute(name).parent_path(); }
+    static fs::path folderOf(const std::string &name)
+    {
+        std::error_code none;
+        return fs::absolute(name, none).parent_path();
+    }
 
     bool isReplaced(const vn_Layer &layer) const
     {
