@@ -24,6 +24,7 @@
 #include "core/model/transform.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
+#include "core/system/frame_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "samples/shapes.h"
@@ -79,8 +80,10 @@ inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shin
 inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method,
                                int repeats = 1)
 {
-    const std::string own = vn_ownPicture(picture, false);
-    if (own.empty() || !fs::exists(vn_picturePath(own) + ".pic"))
+    std::string own = vn_ownPicture(picture, false);
+    if (own.ends_with(".pic")) // textures name their pictures without it
+        own.resize(own.size() - 4);
+    if (own.empty() || !fs::exists(vn_frameFile(vn_picturePath(own) + ".pic")))
         throw std::runtime_error("can't take the picture " + picture);
     __VN_LclMap *texture = VN_textureAllocate();
     VN_strSet(&texture->name, fs::path(own).filename().c_str());

@@ -27,7 +27,8 @@ bool vn_framesHaveFourDigits(const std::string &stem, const std::string &ending)
 {
     const std::string start = fs::path(stem).filename().string() + ".0";
     std::error_code none;
-    for (const fs::directory_entry &file : fs::directory_iterator(fs::absolute(stem).parent_path(), none)) {
+    for (const fs::directory_entry &file :
+         fs::directory_iterator(fs::absolute(stem, none).parent_path(), none)) {
         const std::string name = file.path().filename();
         if (name.size() == start.size() + 3 + ending.size() && name.starts_with(start) &&
             name.ends_with(ending) &&

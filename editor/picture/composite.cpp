@@ -107,15 +107,22 @@ class Composition
     {
         if (job.isSequence) {
             const std::string its = std::to_string(job.first + number * job.step);
-            const size_t missing = hasFourDigits && its.size() < 4 ? 4 - its.size() : 0;
-            return job.name + "." + std::string(missing, '0') + its;
+            const std::string plain = job.name + "." + its;
+            // Where both are there, the shorter name is the one that is shown.
+            if (!hasFourDigits || its.size() >= 4 || access((plain + ".pic").c_str(), F_OK) == 0)
+                return plain;
+            return job.name + "." + std::string(4 - its.size(), '0') + its;
         }
         return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
     }
 
     // ---- Layers that are replaced on the way: all pictures show them as they were
 
-    static fs::path folderOf(const std::string &name) { return fs::absolute(name).parent_path(); }
+    static fs::path folderOf(const std::string &name)
+    {
+        std::error_code none;
+        return fs::absolute(name, none).parent_path();
+    }
 
     bool isReplaced(const vn_Layer &layer) const
     {
@@ -137,7 +144,8 @@ class Composition
             return false;
         for (const fs::directory_entry &file : fs::directory_iterator(folder, error)) {
             const std::string name = file.path().filename();
-            if (!name.starts_with(start) || !file.is_regular_file(error))
+            if (!name.starts_with(start) || !file.is_regular_file(error) ||
+                access(file.path().c_str(), R_OK) != 0) // a layer that needs it is told
                 continue;
             const fs::path kept = fs::path(former.path()) / name, whole = fs::canonical(file.path(), error);
             fs::create_hard_link(whole, kept, error);

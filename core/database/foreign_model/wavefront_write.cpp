@@ -99,14 +99,14 @@ void WavefrontWriter::group(const __VN_Model *model)
 
 // --- materials
 
-static bool looksLike(const __VN_Material &a, const __VN_Material &b)
+static bool looksLike(const __VN_Material &a, const __VN_Material &b, bool withOpacity)
 {
     const auto same = [](const VN_RGBA &x, const VN_RGBA &y) {
         return x.red == y.red && x.green == y.green && x.blue == y.blue;
     };
 
     return same(a.ambient, b.ambient) && same(a.diffuse, b.diffuse) && same(a.specular, b.specular) &&
-           a.exponent == b.exponent && a.refraction == b.refraction && a.transp == b.transp;
+           a.exponent == b.exponent && a.refraction == b.refraction && (!withOpacity || a.transp == b.transp);
 }
 
 static std::string describe(const std::string &name, const __VN_Material &material, bool withOpacity)
@@ -143,7 +143,7 @@ void WavefrontWriter::material(const __VN_Material *material)
                                 [&](const Written &one) { return one.name == name; });
         };
         auto same = known();
-        for (; same != written.end() && !looksLike(*same->material, *material); same = known())
+        for (; same != written.end() && !looksLike(*same->material, *material, !root); same = known())
             name += "*";
         if (same == written.end()) {
             written.push_back({name, material});

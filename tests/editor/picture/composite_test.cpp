@@ -81,10 +81,10 @@ TEST_F(Composite, LaysEachLayerWhereItBelongs)
 TEST_F(Composite, RefusesWhatCantBeCounted)
 {
     job.layers = {put("layer", "cd|ef")};
+    job.isSequence = true;
     job.name = "";
     EXPECT_FALSE(vn_compositePictures(job));
     job.name = path("made");
-    job.isSequence = true;
     job.first = INT_MIN;
     job.last = INT_MAX;
     EXPECT_FALSE(vn_compositePictures(job));
@@ -195,6 +195,9 @@ TEST_F(Composite, ReplacesFramesOfFourDigits)
     ASSERT_TRUE(vn_compositePictures(job));
     EXPECT_EQ('b', made("shot.0002")[1]);
     EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic")));
+
+    put("shot.1", "a|a"); // which is shown in place of the other one
+    EXPECT_EQ((std::vector{path("shot.1.pic"), path("shot.0002.pic")}), vn_compositeFiles(job));
 }
 
 // The nearer is in front, in whatever order they are laid.
