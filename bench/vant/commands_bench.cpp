@@ -1,5 +1,5 @@
-// Commands on many loose cubes with a material each, their undo and redo, in seconds of the processor: with four times the
-// objects they may take little more than four times as long.
+// Commands on many cubes with a material each, their undo and redo, in seconds of the processor: with four times the objects
+// they may take little more than four times as long.
 
 #include <benchmark/benchmark.h>
 
@@ -40,6 +40,7 @@
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/view/framing.h"
+#include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -59,12 +60,15 @@ static void seatPerson(int item)
     gl::seat({[] { return true; }, press});
 }
 
-static void fillWithCubes(int count)
+enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC }; // which a view shows
+
+static void fillWithCubes(int count, Scene scene)
 {
     VN_sceneDeleteAllNotInHistory();
     vn_historyEndOfScene(VN_procData->dictIndex);
     VN_GrafList *list = vn_currentGrafList();
     const int across = int(std::sqrt(count));
+    __VN_Model *father = scene == BELOW_A_NULL ? VN_modelAllocate("father") : nullptr;
     for (int i = 0; i < count; ++i) {
         __VN_Model *model = VN_modelAllocate("cube");
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
@@ -72,15 +76,28 @@ static void fillWithCubes(int count)
                                  0};
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
         VN_modelSetState(model, &one, &none, &place);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        if (father)
+            VN_modelCreateParentship(father, model);
+        else
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    }
+    if (father)
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    std::vector<__VN_Model *> cubes;
+    for (const __VN_GrafNode *node : vn_nodes(list))
+        if (__VN_Model *model = vn_grafnodeModel(node); model && model != father)
+            cubes.push_back(model);
+    for (__VN_Model *model : cubes) {
         __VN_Material *material = VN_materialAllocate();
         VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
         VN_materialAssociate(model, material, 1, 0, 0);
     }
+    vn_windowCameraMenuSet(&VN_template.views[1],
+                           scene == BESIDE_SCHEMATIC ? VN_SLOT_SCHEMATIC : VN_SLOT_PERSPECTIVE);
     VN_elemdictChangeDscName(vn_currentDict(), 0, "shot", 1, 0, nullptr); // as after a save
     VN_autozoom(nullptr, nullptr, 0, 1, 1);
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (vn_grafnodeModel(node))
+        if (vn_grafnodeModel(node) && vn_grafnodeModel(node) != father)
             node->selected = VN_SELECTED_NODE;
     vn_refreshChanged();
 }
@@ -154,7 +171,7 @@ static void Run(benchmark::State &state)
     state.SetLabel(command.name);
     VN_glbDuplic.nbCopies = 1;
     for (auto _ : state) {
-        fillWithCubes(int(state.range(1)));
+        fillWithCubes(int(state.range(1)), Scene(state.range(2)));
         secondsOf([] {}); // the first command finds the whole scene new
         double done = 1e9, undone = 1e9, doneAgain = 1e9;
         for (int round = 0; round < 3; ++round) { // the fastest, for the machine has other work, too
@@ -174,8 +191,10 @@ static void Run(benchmark::State &state)
     gl::play({});
 }
 BENCHMARK(Run)
-    ->ArgNames({"command", "cubes"})
-    ->ArgsProduct({benchmark::CreateDenseRange(0, int(commands().size()) - 1, 1), {1000, 2000, 4000, 8000}})
+    ->ArgNames({"command", "cubes", "scene"})
+    ->ArgsProduct({benchmark::CreateDenseRange(0, int(commands().size()) - 1, 1),
+                   {2000, 8000},
+                   {LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC}})
     ->Iterations(1)
     ->UseManualTime()
     ->Unit(benchmark::kSecond);

@@ -160,9 +160,10 @@ static TrimPtr projected(VN_NurbsSrf *result, const __VN_Model *source, const Cu
 static VN_NurbsSrf *trimmedBy(const std::vector<Cutter> &cutters, const __VN_Model *source)
 {
     VN_NurbsSrf *result = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(source->definition));
+    vn_KnownOutlines known;
     for (const Cutter &cutter : cutters)
         if (const TrimPtr trim = result ? projected(result, source, cutter) : nullptr)
-            VN_nurbsTrimTrim(trim.get());
+            vn_nurbsTrimNext(trim.get(), &known);
     return result;
 }
 

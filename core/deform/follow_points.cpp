@@ -4,8 +4,10 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
+#include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
@@ -357,16 +359,32 @@ static bool mayCarry(const __VN_Model *model)
             model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE);
 }
 
+// Of the models in a space only branch deformers let others have a part.
+static std::vector<__VN_Model *> modelsIn(__VN_Model *space)
+{
+    std::vector<__VN_Model *> models = {space};
+    for (size_t i = 0; i < models.size(); ++i)
+        for (__VN_Model *son = models[i]->son; son; son = son->brother)
+            if (son->latdep == space)
+                models.push_back(son);
+    return models;
+}
+
 // Those that lie on curves and surfaces in the space of this model: visit(model, branch, its fitting, carrier)
 template <class Visit>
-static void eachOn(const __VN_Model *space, const Visit &visit)
+static void eachOn(__VN_Model *space, const Visit &visit)
 {
+    VN_ElemDict *dict = vn_currentDict();
+    std::map<int, __VN_Model *> riders; // one has several relations
+    for (__VN_Model *carrier : modelsIn(space))
+        if (const __VN_Elem *elem = dict ? VN_edGetElemFromModel(carrier, nullptr) : nullptr)
+            for (const VN_ARelation &rel : vn_relations(elem->backward))
+                if (rel.id >= VN_REL_NODE_CURVE_FITTING && rel.id <= VN_REL_BRANCH_SURFACE_FITTING)
+                    if (const __VN_Elem *rider = vn_elemdictLiveElem(dict, rel.chapter, rel.elem))
+                        riders[rel.elem] = static_cast<__VN_Model *>(rider->data);
+
     const auto isThere = [=](const __VN_Model *carrier) { return carrier && carrier->latdep == space; };
-    const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
-        if (!model)
-            continue;
+    for (const auto &[index, model] : riders)
         for (const int branch : {0, 1}) {
             if (VN_SplFitting *fitting = branch ? model->branchSplFit : model->nodeSplFit;
                 fitting && isThere(fitting->curve))
@@ -375,7 +393,6 @@ static void eachOn(const __VN_Model *space, const Visit &visit)
                 fitting && isThere(fitting->surface))
                 visit(model, branch, fitting, fitting->surface);
         }
-    }
 }
 
 static Matrix wayOn(const __VN_Model *carrier, const VN_SplFitting *, const Matrix &change, float size)

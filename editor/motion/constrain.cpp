@@ -1,10 +1,12 @@
 // Constraints of the selected objects, whose references the user picks.
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/many_followers.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -12,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
@@ -188,11 +191,37 @@ void vn_tellConstrained(int relation)
     VN_displayStatus((name + more + what).c_str());
 }
 
+// What constraints to some references lead to: these, and the active clusters that hold or are held. Lights and cameras have
+// an element for their interest, too.
+static std::vector<const __VN_Elem *> followedElems(const std::vector<__VN_GrafNode *> &references,
+                                                    const std::vector<__VN_GrafNode *> &nodes)
+{
+    std::vector<const __VN_Elem *> elems;
+    const auto add = [&](const __VN_Elem *elem) {
+        if (elem)
+            elems.push_back(elem);
+    };
+    for (__VN_GrafNode *reference : references) {
+        add(VN_elemdictFindElemFromGrafNode(reference, nullptr, nullptr));
+        add(VN_elemdictFindTrueElemFromGrafNode(reference, nullptr, nullptr));
+    }
+    for (const auto *some : {&references, &nodes})
+        for (const __VN_GrafNode *node : *some)
+            if (kluster *active =
+                    vn_grafnodeModel(node) ? VN_klusterGetActive(vn_grafnodeModel(node)) : nullptr)
+                add(VN_edGetElemFromCluster(active, nullptr));
+    return elems;
+}
+
 // Those that it could be set for
 static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNode *> &nodes,
                                                   __VN_GrafNode *reference, int relation)
 {
     const vn_LongWork work("Constraining the selection");
+    std::optional<vn_ManyFollowers> followers;
+    const bool isPlane = relation == VN_REL_BOUND_PLANE || relation == VN_REL_PIVOT_PLANE;
+    if (!isPlane) // there models wait for their own parts, too
+        followers.emplace(vn_currentDict(), followedElems({reference}, nodes));
     std::vector<__VN_GrafNode *> constrained;
     for (__VN_GrafNode *node : nodes) {
         if (node == reference || !node->data)
@@ -361,6 +390,7 @@ static std::vector<__VN_Model *> selectedBeside(const std::vector<__VN_GrafNode 
 static void constrainAll(const std::vector<__VN_Model *> &models, const std::vector<__VN_GrafNode *> &points,
                          int relation, const char *refusal)
 {
+    const vn_ManyFollowers followers(vn_currentDict(), followedElems(points, {}));
     for (__VN_Model *model : models) {
         if (vn_modelIsSkeletonPart(model))
             displayStatusWarning(refusal);

@@ -2,9 +2,12 @@
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
 
+#include <algorithm>
+#include <random>
 #include <set>
 #include <string>
 
+#include "core/anim/updlist/many_followers.h"
 #include "core/database/reldata.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
@@ -166,6 +169,61 @@ TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
         relate(track, side, relation);
         EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(track))) << relation;
     }
+}
+
+// Whether one look is done for all followers of an element, or one for each of them, the same circles are found: in random
+// scenes of hierarchies, some with joints or on planes.
+TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
+{
+    std::mt19937 random(7);
+    const auto below = [&](int end) { return int(random() % unsigned(end)); };
+    const int chapterOfModels = chapter(VN_CHAP_MODELS);
+    const auto closes = [&](__VN_Model *follower, __VN_Model *leader, int id) {
+        const int from = elemOf(follower)->index;
+        relate(follower, leader, id, 1000);
+        const bool found = vn_elemdictClosesCycle(&VN_RD, dict, elemOf(follower));
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapterOfModels, from, id, 1000);
+        return found;
+    };
+    int circles = 0, others = 0;
+    for (int scene = 0; scene < 60; ++scene) {
+        std::vector<__VN_Model *> all;
+        for (int i = 0; i < 12; ++i) {
+            __VN_Model *father = i > 0 && below(3) ? all[size_t(below(i))] : nullptr;
+            all.push_back(addModel("m", father));
+            if (father)
+                link(all.back(), father);
+            else if (below(4) == 0 && i > 0)
+                relate(all.back(), all[0], VN_REL_PIVOT_PLANE);
+            if (below(12) == 0)
+                all.back()->type = VN_MODELTYPE_JOINT;
+        }
+        constexpr int ids[] = {VN_REL_POSITION_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT,
+                               VN_REL_DIRECTION_CONSTRAINT};
+        for (int i = 0; i < 8; ++i) {
+            __VN_Model *from = all[size_t(below(12))], *to = all[size_t(below(12))];
+            const int id = ids[below(3)];
+            if (from != to && !closes(from, to, id))
+                relate(from, to, id);
+        }
+        __VN_Model *leader = all[size_t(below(12))];
+        std::vector<bool> expected, found;
+        for (__VN_Model *follower : all)
+            expected.push_back(follower != leader && closes(follower, leader, ids[0]));
+        {
+            const vn_ManyFollowers followers(dict, {elemOf(leader)});
+            for (__VN_Model *follower : all)
+                found.push_back(follower != leader && closes(follower, leader, ids[0]));
+            for (__VN_Model *follower : all)
+                others += !followers.mayCloseCycle(elemOf(follower));
+        }
+        EXPECT_EQ(expected, found) << scene;
+        circles += int(std::count(expected.begin(), expected.end(), true));
+        for (__VN_Model *model : all)
+            elemOf(model)->deleteState = 1;
+    }
+    EXPECT_GT(circles, 50);
+    EXPECT_GT(others, 50);
 }
 
 // A chain of constraints may be a hundred long; fathers don't count.

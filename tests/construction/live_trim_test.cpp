@@ -92,6 +92,52 @@ TEST_F(LiveTrim, ACurveCutsTwiceFromTwoDirections)
     expectNear(holes(), {{2, 0, 2}, {-2, 0, 2}}, 1e-3f);
 }
 
+// Each cut finds what those before it have left: holes that stay, grow together or are filled again.
+TEST_F(LiveTrim, ManyCutsGiveWhatTheyGiveOneByOne)
+{
+    std::vector<std::pair<__VN_Model *, __VN_TrimmingData *>> cuts;
+    const struct {
+        float x, z;
+        trimOpType operation = trimOpHole;
+    } windows[] = {{2, 2},
+                   {-3, -3},
+                   {2.5f, 2.5f},
+                   {-3, 2},
+                   {3, -3, trimOpUnion},
+                   {-3, 3.5f},
+                   {0, 0},
+                   {2.2f, 1.5f, trimOpUnion},
+                   {1, 1},
+                   {-2.5f, -2.5f}};
+    for (const auto &[x, z, operation] : windows) {
+        __VN_Model *window = addWindow(x, z);
+        cuts.emplace_back(window, cutBy(window));
+        cuts.back().second->trimRegion = operation;
+    }
+    at(0);
+
+    VN_NurbsSrf *expected = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(source->definition));
+    for (const auto &[window, data] : cuts) {
+        Trim *trim = vn_trimFrom(*data, expected, source, window);
+        VN_nurbsTrimTrim(trim);
+        VN_nurbsTrimDestroy(&trim);
+    }
+    auto *found = static_cast<VN_NurbsSrf *>(trimmed->definition);
+    EXPECT_GT(expected->noTrims, 3);
+    ASSERT_EQ(expected->noTrims, found->noTrims);
+    for (int i = 0; i < found->noTrims; ++i) {
+        std::vector<double> numbers[2];
+        for (const VN_NurbsSrf *srf : {expected, found})
+            for (int k = 0; k < srf->trims[i]->count; ++k)
+                for (int p = 0; p < srf->trims[i]->curves[k]->dir.noPoints; ++p) {
+                    const auto &point = srf->trims[i]->curves[k]->points[p];
+                    numbers[srf == found].insert(numbers[srf == found].end(), {point.x, point.y});
+                }
+        EXPECT_EQ(numbers[0], numbers[1]) << i;
+    }
+    VN_nurbsSrfDispose(&expected);
+}
+
 TEST_F(LiveTrim, ImagesThatWereExcludedStayAway)
 {
     __VN_TrimmingData *data = cutBy(addWindow(2, 2));

@@ -170,6 +170,46 @@ TEST_F(ForeignModels, MayBeLarge)
     ASSERT_TRUE(read(text));
     EXPECT_EQ((side - 1) * (side - 1), mesh(model)->nbPolygons);
     EXPECT_GT(mesh(model)->nbPolygons, VN_nbPolMax);
+
+    const std::string name = folder + "/large";
+    ASSERT_EQ(1, vn_writeVertigoModel(model, mesh(model), name.c_str()));
+    VN_Mesh *back = vn_readVertigoModel(name.c_str());
+    ASSERT_TRUE(back);
+    EXPECT_EQ(mesh(model)->nbVertices, back->nbVertices);
+    ASSERT_EQ(mesh(model)->nbPolygons, back->nbPolygons);
+    const VN_Polygon &last = back->polygons[back->nbPolygons - 1];
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(mesh(model)->polygons[back->nbPolygons - 1].nodes[i].vertex, last.nodes[i].vertex);
+    VN_meshDispose(&back);
+}
+
+// A plate with so many corners, and as many round its hole
+TEST_F(ForeignModels, OfVertigoMayHaveManyCorners)
+{
+    const struct {
+        int corners;
+        bool isRead;
+    } cases[] = {{300, true}, {2000, true}, {16384, false}}; // model files hold 32767 of a polygon
+    for (const auto &[corners, isRead] : cases) {
+        std::string text = "object polygon\n vertices";
+        for (const int size : {2, 1})
+            for (int i = 0; i < corners; ++i) {
+                const double angle = 2 * M_PI * i / corners * (size == 1 ? -1 : 1);
+                text += " (" + std::to_string(size * cos(angle)) + " " + std::to_string(size * sin(angle)) +
+                        " 0)";
+            }
+        for (const int first : {1, corners + 1}) {
+            text += first == 1 ? "\n face" : "\n hole";
+            for (int i = 0; i < corners; ++i)
+                text += " " + std::to_string(first + i);
+        }
+        write("plate.pol", text + "\nendobject\n");
+        VN_Mesh *plate = vn_readVertigoModel((folder + "/plate").c_str());
+        ASSERT_EQ(isRead, plate != nullptr) << corners;
+        if (plate)
+            EXPECT_EQ(2 * corners + 1, plate->polygons[0].nbNodes);
+        VN_meshDispose(&plate);
+    }
 }
 
 TEST_F(ForeignModels, TakeMaterialsFromLibraries)

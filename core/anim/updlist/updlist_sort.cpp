@@ -2,6 +2,7 @@
 // relations lead to, then the group itself becomes nodes, so that a node stands behind all that it reads.
 
 #include <algorithm>
+#include <iterator>
 #include <stdlib.h>
 #include <unordered_set>
 #include <utility>
@@ -9,6 +10,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression/expression_update.h"
+#include "core/anim/updlist/many_followers.h"
 #include "core/anim/updlist/symmetry_order.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/chapters.h"
@@ -562,11 +564,29 @@ static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
     return false;
 }
 
-// What may be evaluated from an element. In a hierarchy with such a model anything may depend on anything.
-static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, const __VN_Elem *first)
+// All of a hierarchy that has such a model; of others nothing
+static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
 {
-    std::unordered_set<const __VN_Elem *> found = {first};
-    std::vector<const __VN_Elem *> open = {first};
+    std::vector<const __VN_Elem *> tree;
+    bool isOrdered = false;
+    for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(node, nullptr);
+        isOrdered |= ordersHierarchy(elem, node);
+        if (elem)
+            tree.push_back(elem);
+    }
+    return isOrdered ? tree : std::vector<const __VN_Elem *>();
+}
+
+using ElemSet = std::unordered_set<const __VN_Elem *>;
+
+// What may be evaluated from some elements, through their backward relations, or what they may be evaluated from. In a
+// hierarchy with such a model anything may depend on anything.
+static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open,
+                          VN_Relations __VN_Elem::*side)
+{
+    ElemSet found(open.begin(), open.end());
+    std::unordered_set<const __VN_Model *> seenRoots;
     const auto add = [&](const __VN_Elem *elem) {
         if (elem && found.insert(elem).second)
             open.push_back(elem);
@@ -574,22 +594,16 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
     while (!open.empty()) {
         const __VN_Elem *elem = open.back();
         open.pop_back();
-        for (VN_ARelation &relation : vn_relations(elem->backward))
+        for (VN_ARelation &relation : vn_relations(elem->*side))
             add(liveTarget(dict, &relation));
 
         const bool isModel = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->index) == elem;
         auto *model = isModel ? static_cast<__VN_Model *>(elem->data) : nullptr;
         if (!model || (!model->father && !model->son))
             continue;
-        std::vector<const __VN_Elem *> tree;
-        bool isOrdered = false;
         __VN_Model *root = VN_modelRoot(model);
-        for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
-            tree.push_back(VN_edGetElemFromModel(node, nullptr));
-            isOrdered |= ordersHierarchy(tree.back(), node);
-        }
-        if (isOrdered)
-            std::for_each(tree.begin(), tree.end(), add);
+        if (seenRoots.insert(root).second)
+            std::ranges::for_each(orderedTree(root), add);
     }
     return found;
 }
@@ -636,6 +650,25 @@ static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
     return false;
 }
 
+static thread_local const vn_ManyFollowers *manyFollowers = nullptr;
+
+// A constraint may also change what a hierarchy with such a model depends on, so all of these are looked at.
+vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Elem *> followed)
+{
+    if (!VN_elemdictCheckCycle(&VN_RD, dict)) {
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]]))
+            if (auto *model = static_cast<__VN_Model *>(elem->data); model && model->son && !model->father)
+                std::ranges::copy(orderedTree(model), std::back_inserter(followed));
+        sources = listLinked(dict, std::move(followed), &__VN_Elem::forward);
+    }
+    manyFollowers = this;
+}
+
+vn_ManyFollowers::~vn_ManyFollowers()
+{
+    manyFollowers = nullptr;
+}
+
 // A model that rests on a plane waits for all that hangs on it, from where the sort of a scene lets each way back pass. That
 // these follow each other in a circle is seen by the stored relations alone.
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
@@ -648,7 +681,9 @@ static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
-    const std::unordered_set<const __VN_Elem *> dependants = listDependants(dict, changed);
+    if (manyFollowers && !manyFollowers->mayCloseCycle(changed))
+        return 0;
+    const ElemSet dependants = listLinked(dict, {changed}, &__VN_Elem::backward);
     for (VN_ARelation &relation : vn_relations(changed->forward)) {
         const __VN_Elem *read = liveTarget(dict, &relation);
         if (read && read != changed && dependants.contains(read))

@@ -1,3 +1,4 @@
+#include <stdint.h>
 #include <stdio.h>
 
 #include <vector>
@@ -19,7 +20,7 @@
 // Vertigo polygon files: the word "vertices" and places in parentheses, then "face" and "hole" with numbers of vertices
 // from 1.
 
-constexpr size_t mostVertices = 32767, mostCorners = 255;
+constexpr size_t mostCorners = INT16_MAX; // that model files hold of a polygon, with its holes
 
 static VN_Mesh *refuse(const char *reason)
 {
@@ -62,8 +63,6 @@ VN_Mesh *vn_readVertigoModel(const char *path)
     std::vector<VN_Vector> places;
     if (!readPlaces(words, &places) || places.empty())
         return refuse("Invalid file");
-    if (places.size() > mostVertices)
-        return refuse("The Vertigo model is too big!");
 
     std::vector<std::vector<int>> faces; // corners, -1 before each hole
     while (!words.atEnd()) {
@@ -83,7 +82,8 @@ VN_Mesh *vn_readVertigoModel(const char *path)
                 return refuse("Invalid file");
             corners.push_back(number - 1);
         }
-        if (corners.size() > mostCorners)
+        const size_t before = hole && !faces.empty() ? faces.back().size() + 1 : 0;
+        if (before + corners.size() > mostCorners)
             return refuse(hole ? "Too many vertices in polygon hole!" : "Too many vertices in polygon!");
         if (corners.size() < 3 || (hole && faces.empty())) // no polygon
             continue;
@@ -93,10 +93,6 @@ VN_Mesh *vn_readVertigoModel(const char *path)
         } else {
             faces.push_back(std::move(corners));
         }
-    }
-    if (faces.size() > size_t(VN_nbPolMax)) {
-        VN_maxNbPolWarning();
-        return refuse("The Vertigo model is too big!");
     }
 
     vn_MeshPtr made(vn_allocated(VN_meshAllocate()));

@@ -46,10 +46,21 @@ vn_Outline vn_wholeSurface(int source)
     return {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}, source, false};
 }
 
-std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles)
+static vn_Outline knownOutline(const VN_NurbsSrf &srf, int trim, vn_KnownOutlines *known)
+{
+    const auto found = known->find(srf.trims[trim]);
+    if (found == known->end())
+        return vn_trimOutline(srf, *srf.trims[trim], trim);
+    found->second.source = trim;
+    return std::move(found->second);
+}
+
+std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles,
+                                           vn_KnownOutlines *known)
 {
     constexpr vn_CurveStyle STRAIGHT = {2, 1};
     std::vector<vn_Outline> outlines;
+    vn_KnownOutlines none, found; // a new trim may lie where one was that is gone
     for (int i = 0; i < srf.noTrims; ++i) {
         const VN_NurbsCompCrv &trim = *srf.trims[i];
         vn_CurveStyle style = STRAIGHT;
@@ -57,8 +68,13 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
             style = {std::max(style.order, trim.curves[k]->dir.order),
                      std::max(style.steps, trim.curves[k]->noStep), &trim};
         styles->push_back(style);
-        outlines.push_back(i == 0 && srf.autoBorder ? vn_wholeSurface(0) : vn_trimOutline(srf, trim, i));
+        const bool isBorder = i == 0 && srf.autoBorder;
+        outlines.push_back(isBorder ? vn_wholeSurface(0) : knownOutline(srf, i, known ? known : &none));
+        if (known && !isBorder)
+            found.emplace(&trim, outlines.back());
     }
+    if (known)
+        known->swap(found);
     if (outlines.empty())
         outlines.push_back(vn_wholeSurface(srf.noTrims));
     styles->push_back(STRAIGHT);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "core/geometry/trim/loop_curves.h"
@@ -17,8 +18,14 @@ vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, i
 vn_Outline vn_wholeSurface(int source);
 
 // What the trims leave of the surface. Their numbers are the sources; `styles` gets an entry for each, and one for the
-// border
-std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles);
+// border. known: the outlines that the call before has found, or null. Between the two only vn_replaceTrims may change the
+// surface, once: it keeps most trims, and to sample them takes long
+using vn_KnownOutlines = std::unordered_map<const VN_NurbsCompCrv *, vn_Outline>;
+std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles,
+                                           vn_KnownOutlines *known = nullptr);
+
+// VN_nurbsTrimTrim as one of many cuts into the same surface
+int vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known);
 
 // Sources beyond the trims have their styles behind those of vn_surfaceOutlines. Loops that are a whole trim keep its
 // curves; the border alone is no trim. 0 without memory: the surface is as it was

@@ -274,10 +274,10 @@ static std::vector<vn_Outline> cuttingOutlines(const VN_NurbsSrf &srf,
 }
 
 static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images, vn_CurveStyle style,
-               trimOpType operation)
+               trimOpType operation, vn_KnownOutlines *known = nullptr)
 {
     std::vector<vn_CurveStyle> styles;
-    const std::vector<vn_Outline> kept = vn_surfaceOutlines(*srf, &styles);
+    const std::vector<vn_Outline> kept = vn_surfaceOutlines(*srf, &styles, known);
     const std::vector<vn_Outline> inside = cuttingOutlines(*srf, images, int(styles.size()));
     styles.push_back(style);
     if (inside.empty()) // missed, when there was nothing to refuse
@@ -387,11 +387,16 @@ int vn_intersectTrimLines(VN_TrimStatus *status)
     return !done;
 }
 
-int VN_nurbsTrimTrim(Trim *trim)
+int vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known)
 {
     if (!trim || (!trim->orientList && !vn_nurbsTrimPreview(trim)))
         return 0;
     return trim->surfaceOp == surfaceOpProject
                ? project(trim)
-               : cut(trim->srf, includedImages(*trim), styleOf(*trim), trim->trimOp);
+               : cut(trim->srf, includedImages(*trim), styleOf(*trim), trim->trimOp, known);
+}
+
+int VN_nurbsTrimTrim(Trim *trim)
+{
+    return vn_nurbsTrimNext(trim, nullptr);
 }

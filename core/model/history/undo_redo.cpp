@@ -19,6 +19,7 @@
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
 #include "core/model/history/step.h"
@@ -78,6 +79,7 @@ static int replayNext(int redo)
     Changes changes;
     VN_historyActive = 1;
     vn_SchematicPlaces places = vn_schematicPlaces();
+    const int32_t slides = std::exchange(VN_schemSlideItem, 0); // all boxes get their places together, below
     bool replayed;
     {
         const vn_UsersValues values(vn_currentDict());
@@ -93,6 +95,7 @@ static int replayNext(int redo)
         std::swap(places, step->places);
     }
     vn_schematicSetPlaces(places);
+    VN_schemSlideItem = slides;
     if (replayed) {
         if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
             selected->restore();

@@ -30,6 +30,7 @@
 #include "core/system/vector.h"
 #include "editor/model/instance_edit.h"
 #include "editor/schematic/draw.h"
+#include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
 #include "tests/database/current_scene.h"
@@ -240,6 +241,43 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     EXPECT_EQ(x(last), start + 2.5f);
     models.erase(models.begin() + 1); // the history had it
     models.push_back(vn_grafnodeModel(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
+}
+
+// While a view shows it, too
+TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
+{
+    const auto places = [] {
+        std::vector<std::vector<float>> all;
+        for (const vn_SchematicPlace &place : vn_schematicPlaces().boxes)
+            all.push_back({float(place.chapter), float(place.elem), place.x, place.y, place.width,
+                           place.box[0], place.box[1], place.box[2], place.box[3], float(place.flags)});
+        return all;
+    };
+    view.active = view.visible = 1;
+    const int views = std::exchange(VN_template.nbViews, 1);
+    __VN_Grafport *former = std::exchange(VN_template.views, &view);
+
+    __VN_GrafNode *car = make("car"), *ball = make("ball");
+    make("wheel", car);
+    elemOf(ball)->schemX += 0.3f; // where a user has put it
+    elemOf(ball)->schemFlags |= VN_SCHEM_USER_PLACED;
+    vn_historyBeginCommand("");
+    vn_historyEndCommand();
+    const auto before = places();
+
+    vn_historyBeginCommand("more");
+    for (int i = 0; i < 5; ++i)
+        make("new", i % 2 ? car : nullptr);
+    vn_historyEndCommand();
+    const auto after = places();
+    for (int round = 0; round < 2; ++round) {
+        vn_historyUndoCommand();
+        EXPECT_EQ(before, places()) << round;
+        vn_historyRedoCommand();
+        EXPECT_EQ(after.size(), places().size()) << round;
+    }
+    VN_template.views = former;
+    VN_template.nbViews = views;
 }
 
 // Whatever makes room because of it. But those that are hung elsewhere go, and the view stays for the next click.
