@@ -94,17 +94,9 @@ static void wear(__VN_Model *model, __VN_Texture3D *solid)
 {
     if (model->txt3D)
         VN_texture3Dgdisassociate(model, model->txt3D, 1);
+    if (model->nbMtrl == 0) // without any it can't have one
+        wear(model, materialsOf(lenderOf(model, MATERIALS)));
     vn_texture3Dgassociate(model, solid);
-}
-
-static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
-{
-    if (kind == MATERIALS)
-        wear(model, materialsOf(lender));
-    else if (kind == PICTURES)
-        wear(model, picturesOf(lender));
-    else
-        wear(model, lender->txt3D);
 }
 
 static void wearCopies(__VN_Model *model, const __VN_Model *lender, Worn kind, bool moves)
@@ -122,6 +114,17 @@ static void wearCopies(__VN_Model *model, const __VN_Model *lender, Worn kind, b
     } else {
         wear(model, vn_textureCopyInScene(lender->txt3D, moves));
     }
+}
+
+// Pictures are copied all the same: a chain of them has one owner.
+static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
+{
+    if (kind == MATERIALS)
+        wear(model, materialsOf(lender));
+    else if (kind == SOLID)
+        wear(model, lender->txt3D);
+    else
+        wearCopies(model, lender, kind, true);
 }
 
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)

@@ -15,8 +15,9 @@ struct VN_Mesh;
 // One of the materials that a model shows, null: the default one. It may inherit that, and what lies over all materials
 struct vn_Look {
     __VN_Material *material;
-    __VN_Model *shown;                     // the model
-    __VN_Model *wearer, *painted, *filled; // who has the material, the pictures over it, the solid texture; null: nobody
+    __VN_Model *shown; // the model
+    __VN_Model *wearer, *painted,
+        *filled; // who has the material, the pictures over it, the solid texture; null: nobody
 
     bool operator==(const vn_Look &other) const; // copies of one can serve both
 };

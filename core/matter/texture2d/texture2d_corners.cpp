@@ -65,14 +65,15 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
     centre = vn_txtMovedCentre(texture, centre);
 
+    const auto *rest = static_cast<const VN_Mesh *>(vn_restGeometry(model)); // as renders project it
     __VN_Tcoord *pair = pairs;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         int sides = 0;
         for (int k = 0; k < polygon.nbNodes; ++k) {
-            if (!vn_meshHasVertex(mesh, polygon.nodes[k].vertex))
+            if (!vn_meshHasVertex(rest, polygon.nodes[k].vertex))
                 continue;
-            const VN_Vector &position = mesh->vertices[polygon.nodes[k].vertex].position;
+            const VN_Vector &position = rest->vertices[polygon.nodes[k].vertex].position;
             sides |= VN_mapTcoordCompute(texture, position, &pair[k], &bound, &size, &centre);
             VN_txtApplyTransform(texture, &pair[k]);
         }

@@ -14,7 +14,9 @@
 #include "core/deform/metaball/balls.h"
 #include "core/geometry/boolean.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
@@ -77,11 +79,18 @@ struct OwnLooks : RenderedScene {
         VN_historySetActive(0);
         for (__VN_Model *model : models) // the scene frees the textures
             model->txt = nullptr;
+        std::vector<__VN_Texture3D *> solids;
         for (const __VN_GrafNode *node : vn_nodes(list)) // with the copies, which have nodes
             if (node->type == VN_GRAF_MATERIAL)
                 materials.push_back(static_cast<__VN_Material *>(node->data));
             else if (node->type == VN_GRAF_TEXTURE2D)
                 textures.push_back(static_cast<__VN_LclMap *>(node->data));
+            else if (node->type == VN_GRAF_TEXTURE3D)
+                solids.push_back(static_cast<__VN_Texture3D *>(node->data));
+        for (__VN_Material *material : materials)
+            material->texture3D = nullptr;
+        for (__VN_Texture3D *solid : solids)
+            VN_txt3dFree(nullptr, solid);
         Pointer::under = nullptr;
         user = {};
         person.end();
@@ -192,20 +201,30 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
         const char *what;
         bool isPlain;
         VN_Vector angles;
-        int copies; // materials and textures
-    } cases[] = {
-        {"turned", false, {0, 0, 0.5f}, 2}, {"moved", false, {}, 0}, {"plain", true, {0, 0, 0.5f}, 0}};
+        bool together;
+        int more; // materials and textures
+    } cases[] = {{"all that wear it", false, {0, 0, 0.5f}, true, 0},
+                 {"turned", false, {0, 0, 0.5f}, false, 2},
+                 {"moved", false, {}, false, 0},
+                 {"plain", true, {0, 0, 0.5f}, false, 0}};
     for (const auto &test : cases) {
         SCOPED_TRACE(test.what);
-        __VN_Model *first = place(box(test.what), {1, 0, 0}, test.angles), *second = box("other");
-        for (__VN_Model *each : {first, second}) {
+        __VN_Model *first = place(box(test.what), {1, 0, 0}, test.angles),
+                   *second = place(box("other"), {}, test.angles);
+        for (__VN_Model *each : {first, second})
             VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
-            VN_materialAssociate(each, test.isPlain ? materials.back() : materials[PLANAR], 1, 0, 0);
-        }
+        __VN_Material *material = vn_materialCopyWithTextures(
+            test.isPlain ? materials.back() : materials[PLANAR], first, first, false);
+        for (__VN_Model *each : {first, second})
+            VN_materialAssociate(each, material, 1, 0, 0);
         const size_t before = list->byData.size();
-        select({first});
+        select(test.together ? std::vector{first, second} : std::vector{first});
+        vn_historyBeginCommand("freeze");
         vn_freezeSelection(VN_FREEZE_ALL);
-        EXPECT_EQ(int(list->byData.size() - before), test.copies);
+        vn_historyEndCommand();
+        EXPECT_EQ(int(list->byData.size() - before), test.more);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(list->byData.size(), before);
     }
 }
 
@@ -264,6 +283,17 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     vn_textureLink(&poster->txt, &poster->gTxt, &poster->nbTxt, print);
     VN_edModelSetGTexture2D(poster, print);
 
+    // One cut out of marble, and one with another shape
+    __VN_Model *pillar = place(box("pillar"), {5, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {0.6f, 0.6f, 0.6f});
+    VN_graflistAddData(list, pillar, VN_GRAF_MODEL, 0);
+    VN_materialAssociate(pillar, paint("stone", 1, 1, 1), 1, 0, 0);
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    marble->rotation = {0, 0.4f, 0.2f};
+    VN_updTxt3dTurb(marble);
+    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    vn_texture3Dlassociate(pillar->mtrl[0], marble);
+    VN_modelAddDefinition(leaning, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(leaning->data[0])));
+
     const struct {
         const char *what;
         std::vector<__VN_Model *> selected;
@@ -279,8 +309,9 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         {"of a round one that is stretched", {egg}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
         {"a lattice is frozen", {leaning}, [] { vn_freezeLattice(0); }},
         {"of a round one", {drop}, [] { vn_freezeLattice(0); }},
+        {"of a solid texture", {pillar}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
         {"merged",
-         {plank, shelf, globe, brick, drop, poster},
+         {plank, shelf, globe, brick, drop, poster, pillar},
          [&] {
              person.dialogs = {{{dialogs::merge_options::OK}}};
              VN_mergePerform();
