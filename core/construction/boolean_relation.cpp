@@ -38,6 +38,11 @@ VN_RelAnimBoolData *VN_animBoolAllocate()
 
 // ---- Looks
 
+__VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode)
+{
+    return mode == VN_BOOLEAN_MATERIAL_MASTER ? first : mode == VN_BOOLEAN_MATERIAL_SLAVE ? second : operand;
+}
+
 std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits)
 {
     std::vector<vn_Look> looks;
@@ -132,14 +137,14 @@ struct BooleanOperand {
     }
 
     // By which the result's copies lie
-    void takeProjections()
+    void takeProjections(__VN_Model *shown)
     {
         if (!mesh)
             return;
         if (!converted)
             converted.reset(VN_meshCopy(mesh));
         mesh = converted.get();
-        vn_meshTakeProjections(mesh, model);
+        vn_meshTakeProjections(mesh, model, shown);
     }
 
     void addTo(vn_Digest &digest) const
@@ -235,8 +240,9 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
         return;
 
     if (data->carriesTextures) {
-        first.takeProjections();
-        second.takeProjections();
+        for (BooleanOperand *each : {&first, &second})
+            each->takeProjections(
+                vn_shownByBoolean(each->model, first.model, second.model, data->materialMode));
     }
     if (VN_Mesh *mesh = computeResult(setup, first, second, data))
         vn_modelTakeSurface(&result, "", VN_MODELTYPE_MESH, mesh);

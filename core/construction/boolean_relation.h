@@ -12,4 +12,5 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
 
 // What the result of two models shows by the mode, a VN_BooleanMaterial: the looks of one, or of both one after the other.
 // Not `inherits`: only their own
+__VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode); // on its part
 std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits = true);

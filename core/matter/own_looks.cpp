@@ -351,12 +351,16 @@ static Pictures picturesOf(const vn_Look &look)
     return chainOf(look.material ? look.material->texture2D : nullptr) + picturesOf(look.painted);
 }
 
-void vn_meshTakeProjections(VN_Mesh *part, __VN_Model *model)
+void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown)
 {
-    const std::vector<vn_Look> looks = vn_looksOf(model);
+    float into[4][4];
+    vn_intoPlacement(shown->gmat, into);
+    VN_matrixMultiply(model->gmat, into, into);
+    const std::vector<vn_Look> looks = vn_looksOf(shown);
     for (size_t i = 0; i < looks.size(); ++i)
         if (const Pictures fit = fitForCorners(picturesOf(looks[i])); !fit.empty())
-            vn_meshTakeProjection(part, model, fit[0], looks.size() == 1 ? -1 : int(i));
+            vn_meshTakeProjection(part, shown, fit[0], looks.size() == 1 ? -1 : int(i),
+                                  model == shown ? nullptr : into);
 }
 
 // What lay over all materials of a part lies on this one now.

@@ -32,9 +32,9 @@ enum vn_LookCopy {
 };
 
 // The model, in its place, gets copies of them. BY_CORNERS: what was projected lies by coordinates that each part of a mesh was
-// given before, in the axes and with the points of its model
+// given before, in the axes and with the points of `model`, by the looks of the one that it will show
 void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCopy how);
-void vn_meshTakeProjections(VN_Mesh *part, __VN_Model *model);
+void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown);
 
 // Of its pictures that lie by own coordinates, a piece of a surface shows the part from first to last (0 to 1) along u or v. They
 // are its own. Beyond 1: the surface was closed

@@ -301,8 +301,10 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
 void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material);
 
 // As the renderer projects it on `source`, without the placement, which the texture keeps. Corners with that material (-1 all)
-// of a mesh with the source's points, or of all shapes of a model
-void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material);
+// of a mesh with the source's points, or of all shapes of a model. With `into`, which leads to the source's axes, the mesh has
+// points of its own
+void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material,
+                           const float (*into)[4] = nullptr);
 void vn_modelTakeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *texture, int material);
 
 void VN_meshInitializeUv(__VN_Model *model, int recursive, int material); // sets them to 0

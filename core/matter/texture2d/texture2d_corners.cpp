@@ -144,7 +144,8 @@ static float roundOf(const __VN_LclMap &texture, const __VN_Tcoord *first, const
     return best;
 }
 
-void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material)
+void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material,
+                           const float (*into)[4])
 {
     VN_Bound bound;
     VN_Vector size, centre;
@@ -152,8 +153,9 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
     VN_txtProjectionInfo(source, texture, &bound, &size, &centre);
     centre = vn_txtMovedCentre(texture, centre);
 
-    const auto *rest =
-        source->type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(vn_restGeometry(source)) : mesh;
+    const auto *rest = source->type == VN_MODELTYPE_MESH && !into
+                           ? static_cast<const VN_Mesh *>(vn_restGeometry(source))
+                           : mesh;
     const bool isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
     std::vector<__VN_Tcoord> pairs;
     for (VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons))) {
@@ -162,9 +164,12 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
         pairs.clear();
         int sides = 0;
         for (const VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
-            if (vn_meshHasVertex(rest, corner.vertex))
-                sides |= VN_mapTcoordCompute(texture, rest->vertices[corner.vertex].position,
-                                             &pairs.emplace_back(), &bound, &size, &centre);
+            if (vn_meshHasVertex(rest, corner.vertex)) {
+                VN_Vector point = rest->vertices[corner.vertex].position;
+                if (into)
+                    VN_vectorMultiplyMatrix(&point, into, &point, 1);
+                sides |= VN_mapTcoordCompute(texture, point, &pairs.emplace_back(), &bound, &size, &centre);
+            }
         if (pairs.empty())
             continue;
         for (__VN_Tcoord &pair : pairs)

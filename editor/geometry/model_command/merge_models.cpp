@@ -94,7 +94,7 @@ static vn_MeshPtr placedMesh(__VN_Model *model, const std::vector<int16_t> &mate
     vn_MeshPtr mesh(VN_modelConvertToMesh(model));
     if (!mesh)
         return nullptr;
-    vn_meshTakeProjections(mesh.get(), model);
+    vn_meshTakeProjections(mesh.get(), model, model);
     float normals[4][4];
     VN_matrixTransposeInverse(model->gmat, normals);
     VN_meshTransform(mesh.get(), model->gmat, normals);
