@@ -15,9 +15,10 @@ struct VN_Mesh;
 // One of the materials that a model shows, null: the default one. It may inherit that, and what lies over all materials
 struct vn_Look {
     __VN_Material *material;
-    __VN_Model *shown; // the model
-    __VN_Model *wearer, *painted,
-        *filled; // who has the material, the pictures over it, the solid texture; null: nobody
+    __VN_Model *shown;   // the model
+    __VN_Model *wearer;  // who has the material,
+    __VN_Model *painted; // the pictures over it,
+    __VN_Model *filled;  // and the solid texture; null: nobody
 
     bool operator==(const vn_Look &other) const; // copies of one can serve both
 };
@@ -45,8 +46,8 @@ void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies);
 
 // ---- Points change, and the textures go along
 
-// Before a command does this to all points, in the model's own axes; null: it bends them. Boxes turn with them; where they can't,
-// pictures take the coordinates of a mesh. The user is told of what stays behind. Others who show the same go on doing so
+// Before a command does this to all points, in the model's own axes; null: it bends them. Projections turn with them, or become
+// own coordinates of a mesh. The user is told of what can't go along. Others who show the same textures go on doing so
 void vn_carryLooks(__VN_Model *model, const float change[4][4]);
 
 // A copy that took its shape from what deforms the source
