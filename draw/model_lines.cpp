@@ -28,24 +28,17 @@
 
 // Models as lines, and the places where models and instances are drawn.
 
-static bool isHidden(__VN_Model *model)
-{
-    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
-    return node && node->display == VN_SHOW_HIDDEN;
-}
-
 // ---- Places ----
 
 // A scene may hold an instance inside its own master. The masters on the way down end that.
 static std::vector<const __VN_Model *> mastersOnTheWay;
 
-static void drawShown(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
+static void drawShown(__VN_Model *model, bool whole, const std::function<void(__VN_Model *)> &draw)
 {
-    if (isHidden(model))
-        return;
-    vn_drawInPlace(model, draw);
+    if (whole || vn_isDisplayed(model))
+        vn_drawInPlace(model, draw);
     for (__VN_Model *son = model->son; son; son = son->brother)
-        drawShown(son, draw);
+        drawShown(son, whole, draw);
 }
 
 namespace
@@ -99,7 +92,7 @@ static void drawInstance(const __VN_Model *instance, __VN_Model *master,
     VN_matrixMultiply(fromMaster, instance->gmat, move);
     gl::pushmatrix();
     gl::multmatrix(move);
-    drawShown(master, draw);
+    drawShown(master, !vn_isDisplayed(master), draw);
     gl::popmatrix();
     mastersOnTheWay.pop_back();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/irix/plain_floats.h"
 #include "plugin/lumacast.h"
 
 static int scaled(int size, float scale)
@@ -61,6 +62,7 @@ void Lumacast::setCustomCamera()
 // The host's camera may have changed since the last frame.
 DK_IRect2 Lumacast::defaultRect(float)
 {
+    const irix::PlainFloats plain;
     _lastGlobalScale = getGlobalScale();
     if (_cameraType == 0)
         setPellorCamera();

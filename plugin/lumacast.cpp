@@ -6,6 +6,7 @@
 
 #include "core/system/status.h"
 #include "platform/hostkit/message.h"
+#include "platform/irix/plain_floats.h"
 #include "plugin/setting_use.h"
 #include "plugin/settings_text.h"
 
@@ -14,6 +15,7 @@ int Lumacast::_quillonInitialized = 0;
 
 Lumacast::Lumacast(DevKit &kit) : DK_Tool(kit)
 {
+    const irix::PlainFloats plain;
     setVantCamera();
     _lastGlobalScale = getGlobalScale();
 
@@ -23,12 +25,14 @@ Lumacast::Lumacast(DevKit &kit) : DK_Tool(kit)
 
 Lumacast::~Lumacast()
 {
+    const irix::PlainFloats plain;
     _textures.CleanupTextures();
     SceneDestroy();
 }
 
 void Lumacast::init()
 {
+    const irix::PlainFloats plain;
     if (!getenv("VN_DBDIR")) {
         fprintf(stderr, "Warning: VN_DBDIR not set. Have you sourced your .vantor?\n");
         return;
@@ -76,6 +80,7 @@ int Lumacast::QuillonInit()
 // The scene in memory belongs to one tool, so the copy loads its own.
 void Lumacast::copy(const DK_Tool *source)
 {
+    const irix::PlainFloats plain;
     const Lumacast &other = *static_cast<const Lumacast *>(source);
     if (this == &other)
         return;
@@ -114,6 +119,7 @@ void Lumacast::getFrameRange(int &start, int &end) const
 
 void Lumacast::write(FILE *project)
 {
+    const irix::PlainFloats plain;
     writeLine(project, "_rsrcPath", _rsrcPath);
     writeTexts(project, *this);
     _textures.Write(project);
@@ -122,6 +128,7 @@ void Lumacast::write(FILE *project)
 
 void Lumacast::read(FILE *project)
 {
+    const irix::PlainFloats plain;
     _textures.CleanupTextures();
     SceneDestroy();
 
@@ -136,6 +143,7 @@ void Lumacast::read(FILE *project)
 
 int Lumacast::set(const char *setting, const char *value)
 {
+    const irix::PlainFloats plain;
     if (strcmp(setting, "_rsrcPath") == 0) {
         _rsrcPath = value;
         return 1;
@@ -182,6 +190,7 @@ LumacastSettings Lumacast::chosenSettings() const
 
 std::string Lumacast::chosen()
 {
+    const irix::PlainFloats plain;
     char *text = nullptr;
     size_t length = 0;
     FILE *memory = open_memstream(&text, &length);
@@ -199,5 +208,6 @@ std::string Lumacast::chosen()
 
 std::string Lumacast::whyUseless(const char *setting) const
 {
+    const irix::PlainFloats plain;
     return whySettingIsUseless(*this, setting);
 }

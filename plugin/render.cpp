@@ -18,6 +18,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "platform/hostkit/message.h"
+#include "platform/irix/plain_floats.h"
 #include "plugin/lumacast.h"
 #include "plugin/scene_moment.h"
 #include "plugin/settings_text.h"
@@ -104,6 +105,7 @@ void clear(DK_Image &image)
 
 int Lumacast::render(float time, DK_Image &image, DK_IRect2 &)
 {
+    const irix::PlainFloats plain;
     const ShownProgress shown;
     if (!_quillonInitialized || !_sceneLoaded || _previewMode)
         return HANDLED;

@@ -8,6 +8,7 @@
 #include "core/database/scene_files.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
+#include "platform/irix/plain_floats.h"
 #include "plugin/lumacast.h"
 #include "sceneapi/database.h"
 #include "sceneapi/settings.h"
@@ -96,6 +97,7 @@ int Lumacast::replaceScene(const std::string &database, const std::string &file,
 
 int Lumacast::open()
 {
+    const irix::PlainFloats plain;
     return replaceScene(_dbPath, _fullScnName, false);
 }
 

@@ -25,13 +25,25 @@ int qln_refuseInfinite(const char *function, int64_t count, const float *numbers
     return 0;
 }
 
-int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices)
+int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices, VN_ModelType type)
 {
+    const bool hasWeights = type == VN_MODELTYPE_NURBS_CURVE || type == VN_MODELTYPE_NURBS_SURFACE;
     int status = 0;
     for (int64_t i = 0; i < count && !status; ++i) {
-        const float point[] = {float(vertices[i].x), float(vertices[i].y), float(vertices[i].z)};
-        status = qln_refuseInfinite(function, 3, point);
+        const QLN_DVector &v = vertices[i];
+        const double w = hasWeights ? v.w : 1;
+        const float numbers[] = {float(v.x),     float(v.y),     float(v.z),    float(w),
+                                 float(v.x * w), float(v.y * w), float(v.z * w)};
+        status = qln_refuseInfinite(function, 7, numbers);
     }
+    return status;
+}
+
+int qln_refuseInfinite(const char *function, int64_t count, const QLN_Vector *vectors)
+{
+    int status = 0;
+    for (int64_t i = 0; i < count && !status; ++i)
+        status = qln_refuseInfinite(function, 3, &vectors[i].x);
     return status;
 }
 

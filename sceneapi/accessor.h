@@ -5,6 +5,7 @@
 #include <initializer_list>
 
 #include "core/database/chapters.h"
+#include "core/model/model_types.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
@@ -23,6 +24,7 @@
 // done.
 
 struct QLN_DVector;
+struct QLN_Vector;
 
 struct qln_Argument {
     const void *pointer;
@@ -32,9 +34,11 @@ struct qln_Argument {
 // 16 for the first null one, with a message of both texts; else 0
 int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arguments);
 
-// 16 where one of them is infinite or no number; else 0
+// 16 where one of them is infinite or no number; else 0. Weights count where the type of geometry has them
 int qln_refuseInfinite(const char *function, int64_t count, const float *numbers);
-int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices);
+int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices,
+                       VN_ModelType type = VN_MODELTYPE_NULL);
+int qln_refuseInfinite(const char *function, int64_t count, const QLN_Vector *vectors);
 
 // Whether an element is in the chapter of its kind, if the bit of the kind is set. `complaint` goes with the 73
 int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,

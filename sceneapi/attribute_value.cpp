@@ -217,6 +217,9 @@ static bool isDoubtful(int from, int to)
 static int convertToCore(const QLN_AttributeValue &from, VN_AttributeValue *to)
 {
     const Number number = numberOf(from);
+    if (to->type != VN_TYP_STRING && !std::isfinite(float(number.real)))
+        return VN_error(VN_ERR_BAD_ARGUMENT, "attval: infinite");
+
     switch (to->type) {
     case VN_TYP_FLOAT:
         to->value.f = float(number.real);
@@ -260,10 +263,6 @@ int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpInde
 {
     if (!isType(from->type))
         return internalError(__LINE__);
-
-    if ((from->type == QLN_TYPE_FLOAT && !std::isfinite(from->value.f)) ||
-        (from->type == QLN_TYPE_COORD && !std::isfinite(from->value.coord.value)))
-        return VN_error(VN_ERR_BAD_ARGUMENT, "attval: infinite");
 
     const VN_Attribute *attribute = index ? VN_attdictAttributeGetByIndex(&VN_ATD, index) : nullptr;
     if (index && !attribute)

@@ -64,6 +64,9 @@ int QLN_chainCreateByPosition(const QLN_Scene *scene, int kind, const QLN_Vector
                         "QLN_chainCreateByPosition(): At least two positions must be supplied.");
     if (!root)
         return VN_error(VN_ERR_BAD_ARGUMENT, "Output argument is");
+    for (const auto &[number, vectors] : {std::pair(1, rootRotation), std::pair(count, positions)})
+        if (const int status = qln_refuseInfinite("QLN_chainCreateByPosition(): ", number, vectors))
+            return status;
 
     return makeChain(scene, "QLN_chainCreateByPosition(): Unable to create chain.", vector(positions[0]),
                      radians(*rootRotation), count, root, [=](__VN_Model *end, int i) {
@@ -84,6 +87,11 @@ int QLN_chainCreateByRotation(const QLN_Scene *scene, int kind, const QLN_Vector
                         "QLN_chainCreateByRotation(): At least two rotations must be supplied.");
     if (!root)
         return VN_error(VN_ERR_BAD_ARGUMENT, "Output argument is");
+    for (const auto &[number, vectors] : {std::pair(1, rootTranslation), std::pair(count, rotations)})
+        if (const int status = qln_refuseInfinite("QLN_chainCreateByRotation(): ", number, vectors))
+            return status;
+    if (const int status = qln_refuseInfinite("QLN_chainCreateByRotation(): ", count - 1, lengths))
+        return status;
 
     return makeChain(scene, "QLN_chainCreateByRotation(): Unable to create chain.", vector(*rootTranslation),
                      radians(rotations[0]), count, root, [=](__VN_Model *end, int i) {
@@ -240,9 +248,12 @@ int QLN_chainSetGoal(const QLN_Scene *scene, const QLN_Elem *effector, float x, 
 {
     if (const int status = qln_refuseNull("QLN_chainSetGoal", {{scene, "scene:"}, {effector, "effector:"}}))
         return status;
+    const VN_Vector goal = {x, y, z};
+    if (const int status = qln_refuseInfinite("QLN_chainSetGoal(): ", 3, &goal.x))
+        return status;
 
     return withEffector("QLN_chainSetGoal", scene, effector, [=](__VN_Model *model) {
-        VN_invKinSetGoal(model, {x, y, z});
+        VN_invKinSetGoal(model, goal);
         return 0;
     });
 }

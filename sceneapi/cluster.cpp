@@ -312,10 +312,12 @@ int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, cons
             "QLN_modelAddClusterKey():",
             {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {vertices, "verts:"}, {key, "keyid:"}}))
         return status;
-    if (const int status = qln_refuseInfinite(function, count, vertices))
+    if (const int status = qln_refuseInfinite(function, 1, &time))
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+        if (const int status = qln_refuseInfinite(function, count, vertices, model->type))
+            return status;
         if (vn_clusterKeyFloats(model->type) == 0)
             return VN_error(VN_ERR_MODEL_TYPE, "QLN_modelAddClusterKey():", model->type);
         const int made = vn_clusterInsertKey(model, own, time);
@@ -372,11 +374,11 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
     const char *function = "QLN_modelSetClusterKeyVertices():";
     if (const int status = refuseNull(function, scene, element, cluster, vertices, "verts:"))
         return status;
-    if (const int status = qln_refuseInfinite(function, count, vertices))
-        return status;
 
     return withKey(function, scene, element, cluster, key,
                    [=](__VN_Model *model, const kluster *own, const VN_ClusterKey *found) {
+                       if (const int status = qln_refuseInfinite(function, count, vertices, model->type))
+                           return status;
                        writeKey(model, own, found, count, vertices);
                        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
                        return count == found->nbEntries

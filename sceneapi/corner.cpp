@@ -276,6 +276,8 @@ int qln_polyCtrlVertexSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int
             qln_refuseNull("qln_polyCtrlVertexSetNormals():",
                            {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {normal, "normal:"}}))
         return status;
+    if (const int status = qln_refuseInfinite("QLN_ctrlVertexSetNormals():", nb, normal))
+        return status;
 
     return writeCorners(
         {"QLN_ctrlVertexSetNormals():", scene, el, nb, sub_el},
@@ -298,6 +300,9 @@ int QLN_polyCtrlVertexSetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el,
             "QLN_polyCtrlVertexSetUVTxtCoords():",
             {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {uTxt, "uTxt:"}, {vTxt, "vTxt:"}}))
         return status;
+    for (const float *coordinates : {uTxt, vTxt})
+        if (const int status = qln_refuseInfinite("QLN_ctrlVertexSetUVTxtCoords():", nb, coordinates))
+            return status;
 
     return writeCorners(
         {"QLN_ctrlVertexSetUVTxtCoords():", scene, el, nb, sub_el},

@@ -279,6 +279,9 @@ int QLN_fcurveKeySetSlope(const QLN_Scene *scene, const QLN_Elem *fcurve, int nb
                                                                        {rslope, "rslope:"},
                                                                        {keys, "keys:"}}))
         return status;
+    for (const float *slopes : {lslope, rslope})
+        if (const int status = qln_refuseInfinite("QLN_fcurveKeySetSlope():", nbKeys, slopes))
+            return status;
 
     return writeKeys({"QLN_fcurveKeySetSlope():", scene, fcurve, nbKeys, keys}, [=](VN_Fcvkey &key, int i) {
         if (key.leftSlope == lslope[i] && key.rightSlope == rslope[i])
@@ -290,6 +293,15 @@ int QLN_fcurveKeySetSlope(const QLN_Scene *scene, const QLN_Elem *fcurve, int nb
 }
 
 // --- one field of each key: its name, its member in the record, the argument with its type
+
+static int refuseInfinite(const char *function, int count, const float *values)
+{
+    return qln_refuseInfinite(function, count, values);
+}
+static int refuseInfinite(const char *, int, const int *)
+{
+    return 0;
+}
 
 #define REFUSE_NULL(function, argument)                                                                      \
     if (const int status = qln_refuseNull(                                                                   \
@@ -309,6 +321,8 @@ int QLN_fcurveKeySetSlope(const QLN_Scene *scene, const QLN_Elem *fcurve, int nb
                                QLN_SubElem *keys, const Type *argument)                                      \
     {                                                                                                        \
         REFUSE_NULL(Set##name, argument)                                                                     \
+        if (const int status = refuseInfinite("QLN_fcurveKeySet" #name "():", nbKeys, argument))             \
+            return status;                                                                                   \
         return writeKeys({"QLN_fcurveKeySet" #name "():", scene, fcurve, nbKeys, keys},                      \
                          [=](VN_Fcvkey &key, int i) { key.member = decltype(key.member)(argument[i]); });    \
     }

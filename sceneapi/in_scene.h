@@ -4,6 +4,8 @@
 
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
+#include "core/system/memory_refusals.h"
+#include "platform/irix/plain_floats.h"
 #include "sceneapi/scene.h"
 
 // Does `work` with the scene made current, then goes back to the one that was. Gives the first failure:
@@ -17,6 +19,7 @@
 template <class Work>
 int qln_inScene(const QLN_Scene *scene, Work work)
 {
+    const irix::PlainFloats plain;
     QLN_Scene saved;
     int swapped = 0;
     int status = QLN_sceneSwap(scene, &saved, &swapped);
@@ -24,6 +27,7 @@ int qln_inScene(const QLN_Scene *scene, Work work)
         if (status == 0)
             status = work();
     } catch (const std::bad_alloc &) {
+        vn_noteMemoryRefusal(); // an effect may call while a frame is rendered
         status = VN_error(VN_ERR_MEMORY, "the scene API");
     }
     if (status == 0)

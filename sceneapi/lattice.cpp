@@ -310,7 +310,9 @@ int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, cons
             "QLN_modelAddLatticeKey(): ",
             {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {vertices, "verts:"}, {key, "keyid:"}}))
         return status;
-    if (const int status = qln_refuseInfinite("QLN_modelAddLatticeKey(): ", count, vertices))
+    if (const int status = qln_refuseInfinite(function, 1, &time))
+        return status;
+    if (const int status = qln_refuseInfinite(function, count, vertices))
         return status;
 
     return withLattice(scene, element, lattice, [&](const Lattices &own) {

@@ -45,7 +45,8 @@ static int verifyArgs(const Description &given)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nCtrlVertices:");
     if (given.param < 0 || given.param > 4)
         return VN_error(VN_ERR_BAD_ARGUMENT, "param:");
-    return qln_refuseInfinite("QLN_nurbsCurveEdit():", given.nbVertices, given.vertices);
+    return qln_refuseInfinite("QLN_nurbsCurveEdit():", given.nbVertices, given.vertices,
+                              VN_MODELTYPE_NURBS_CURVE);
 }
 
 static __VN_NurbsCrv *newCurve(const Description &given, int *status)

@@ -50,7 +50,8 @@ static int verifyArgs(const char *function, const Description &given)
             return VN_error(VN_ERR_BAD_ARGUMENT, "nbCtrlVertices:");
     if (given.param < 0 || given.param > 4)
         return VN_error(VN_ERR_BAD_ARGUMENT, "param:");
-    return qln_refuseInfinite(function, int64_t(given.nbVertices[0]) * given.nbVertices[1], given.vertices);
+    return qln_refuseInfinite(function, int64_t(given.nbVertices[0]) * given.nbVertices[1], given.vertices,
+                              VN_MODELTYPE_NURBS_SURFACE);
 }
 
 static VN_NurbsSrf *newSurface(const Description &given, int *status)

@@ -184,6 +184,9 @@ int qln_relationGetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
 int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem *elem, int pathRel,
                               float start, float end)
 {
+    const float times[] = {start, end};
+    if (const int status = qln_refuseInfinite("qln_relationSetPathTiming(): ", 2, times))
+        return status;
     if (!isPathOf(elem, path, pathRel))
         return VN_error(VN_ERR_ERROR, "qln_relationSetPathTiming(): Given objects are not related through "
                                       "Path constraint.");

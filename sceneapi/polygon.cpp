@@ -138,6 +138,8 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
             qln_refuseNull("QLN_polygonSetNormals():",
                            {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {normal, "normal:"}}))
         return status;
+    if (const int status = qln_refuseInfinite("QLN_polygonSetNormals():", nb, normal))
+        return status;
 
     return qln_withMeshParts(
         {"QLN_polygonSetNormals():", scene, el, nb, sub_el}, QLN_PART_POLYGON,

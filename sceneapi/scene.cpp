@@ -5,6 +5,7 @@
 #include "core/database/elemdict.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
+#include "core/system/memory_refusals.h"
 #include "core/system/thread.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/scene_table.h"
@@ -59,9 +60,12 @@ int QLN_sceneCreate(QLN_Scene *scene)
     if (!qln_sceneTable)
         return VN_error(VN_ERR_INTERNAL, "build/scene", __LINE__);
 
+    const int64_t refusals = vn_memoryRefusals();
     int status = qln_sceneCreateComponents(scene);
     if (status == 0)
         status = qln_cameraCreate(scene);
+    if (status == 0 && vn_memoryRefusals() != refusals) // it may lack chapters
+        status = outOfMemory();
     if (status)
         removeComponents(scene);
 

@@ -23,6 +23,7 @@
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "sceneapi/in_scene.h"
@@ -108,6 +109,9 @@ static void removeDeformations(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *m
     for (const int isCurve : {1, 0})
         for (const int branch : {1, 0})
             VN_modelRemoveFitting(model, isCurve, branch, 0);
+    VN_RelQSData *stretch;
+    if (VN_QuickStretchGetElem(model, nullptr, &stretch))
+        vn_removeQuickStretch(model);
     VN_edRemoveExpressionsFromArg(dict, elem);
 }
 

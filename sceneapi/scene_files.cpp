@@ -45,6 +45,20 @@ static std::string resolveScene(const VN_DbInfo *db, std::string name)
     return latest.empty() ? name : latest.substr(0, latest.rfind('.'));
 }
 
+namespace
+{
+// What a load that fails half way has left in the core's settings is the scene's as well: the texts that its slot still names
+// may have been freed.
+struct TakenSettings {
+    const QLN_Scene *scene;
+    ~TakenSettings()
+    {
+        qln_playCtrlGetCurrent(scene);
+        qln_renCtrlGetCurrent(scene);
+    }
+};
+} // namespace
+
 int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
 {
     if (!name)
@@ -62,14 +76,10 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
         const Meanwhile input(VN_pDbiin, db);
 
         const std::string file = resolveScene(db, name);
-
-        // What a load that fails half way has left in the core's settings is the scene's as well: the texts that its
-        // slot still names may have been freed.
-        const int loaded = VN_dbLoadScene(vn_currentDict(), db, file.c_str());
-        qln_playCtrlGetCurrent(scene);
-        qln_renCtrlGetCurrent(scene);
-
-        return loaded ? 0 : VN_error(VN_ERR_READ_SCENE, "QLN_sceneLoad:", file.c_str());
+        const TakenSettings taken = {scene};
+        return VN_dbLoadScene(vn_currentDict(), db, file.c_str())
+                   ? 0
+                   : VN_error(VN_ERR_READ_SCENE, "QLN_sceneLoad:", file.c_str());
     });
 }
 

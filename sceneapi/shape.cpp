@@ -30,8 +30,12 @@ int QLN_modelAddShape(const QLN_Scene *scene, const QLN_Elem *element, float tim
             qln_refuseNull("QLN_modelAddShape(): ",
                            {{scene, "scn:"}, {element, "el:"}, {vertices, "verts:"}, {shape, "shapeid:"}}))
         return status;
+    if (const int status = qln_refuseInfinite("QLN_modelAddShape(): ", 1, &time))
+        return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        if (const int status = qln_refuseInfinite("QLN_modelAddShape(): ", count, vertices, model->type))
+            return status;
         int nbVertices = 0;
         if (const int status = QLN_modelGetNbVertices(scene, element, &nbVertices))
             return status;

@@ -19,6 +19,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "platform/irix/plain_floats.h"
 #include "sceneapi/scene.h"
 
 static void startGrafLists()
@@ -78,6 +79,7 @@ int QLN_Init(const char *resourcePath, int loadDatabases)
 // A host may hold several tools, and each of them calls this: the scenes of the first ones must live on.
 int QLN_InitInternal(const char *resourcePath, int loadDatabases, const char *sdkVersion)
 {
+    const irix::PlainFloats plain;
     if (!resourcePath)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_Init():path:");
 

@@ -411,6 +411,9 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_nurbsSurfaceTrim(): operation:");
     if (projection != trimProjParallel && projection != trimProjPerspective)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_nurbsSurfaceTrim(): projection:");
+    for (const QLN_DVector *vector : {vecCtr, vecDir})
+        if (const int status = qln_refuseInfinite("QLN_nurbsSurfaceTrim(): ", 1, vector))
+            return status;
 
     const trimCoordType coord = flag                             ? trimCoordGlobal
                                 : projection == trimProjParallel ? trimCoordCurve

@@ -11,6 +11,7 @@
 #include "core/database/settings.h"
 #include "core/database/shown_moment.h"
 #include "core/system/errors.h"
+#include "sceneapi/accessor.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
@@ -166,6 +167,8 @@ int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds)
 {
     if (!scene)
         return missing("QLN_updatelistEvalScene", "scn");
+    if (const int status = qln_refuseInfinite("QLN_updatelistEvalScene(): ", 1, &seconds))
+        return status;
     VN_UpdList *list;
     if (const int status = findList(scene, &list))
         return status;
@@ -194,6 +197,8 @@ int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el, float 
         return missing("QLN_updatelistEvalElement", "scn");
     if (!el)
         return missing("QLN_updatelistEvalElement", "el");
+    if (const int status = qln_refuseInfinite("QLN_updatelistEvalElement(): ", 1, &seconds))
+        return status;
     if (!qln_sceneGetUpdateList(scene))
         return VN_error(QLN_ERR_SCENE, "Invalid Scene referenced");
 

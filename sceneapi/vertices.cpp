@@ -110,7 +110,7 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
         return status;
     if (which == QLN_GEOM_SHAPE && index < 1)
         return VN_error(VN_ERR_SHAPE_ID, "qln_modelSetVertices():");
-    if (const int status = qln_refuseInfinite("qln_modelSetVertices():", count, vertices))
+    if (const int status = qln_refuseInfinite("qln_modelSetVertices():", count, vertices, model->type))
         return status;
 
     // What is seen now may change while what it comes from stays.

@@ -143,7 +143,7 @@ add_dependencies(test_sceneapi bent_models carved_models cut_lanterns fairground
 if(LUMACAST_SANITIZE)
     # What these expect depends on whether checks are alive in the core.
     set_source_files_properties(tests/system/check_test.cpp tests/database/elemdict_valid_test.cpp
-        tests/render/lacking_memory_test.cpp tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
+        tests/host/lacking_memory_test.cpp tests/render/lacking_memory_test.cpp tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
     return() # times say nothing under the sanitizers, and programs of others are built without them
 endif()
 add_test(NAME authors COMMAND tests/check_authors ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}

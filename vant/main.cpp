@@ -32,8 +32,7 @@ static std::string rescuedPlace()
 // Such a scene, if the user wants one: several sessions may have lost the same display
 static bool loadRescued()
 {
-    std::string former; // comes again where nothing can be removed
-    for (std::string place; place = rescuedPlace(), !place.empty() && place != former; former = place) {
+    for (std::string place; place = rescuedPlace(), !place.empty();) {
         Options rescued = {"", place, ""};
         if (!findLatestScene(&rescued)) {
             VN_lastCrashLog(1);

@@ -308,6 +308,24 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
     return found;
 }
 
+std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = path && dict ? VN_edGetElemFromModel(path, nullptr) : nullptr;
+    std::vector<fcurve *> found;
+    if (!elem)
+        return found;
+    for (const VN_ARelation &relation : vn_relations(elem->backward)) {
+        const __VN_Elem *item = vn_pathKindOfRelation(relation.id)
+                                    ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
+                                    : nullptr;
+        fcurve *fcv = item ? vn_firstCurve(dict, item, VN_RELGR_TRANSFO, relation.id) : nullptr;
+        if (fcv && std::find(found.begin(), found.end(), fcv) == found.end())
+            found.push_back(fcv);
+    }
+    return found;
+}
+
 std::set<const __VN_Model *> vn_keyedPaths()
 {
     std::set<const __VN_Model *> found;

@@ -19,7 +19,8 @@ VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_fra
     VN_sceneUpdateTopolist();
     VN_dialogInProgressOpen(title);
     if (!VN_standaloneRenderer)
-        vn_statusWork("Escape ends it, and keeps what there is until then.");
+        vn_statusWork(mode == VN_PLOT_NONE ? "Escape gives it up, and nothing changes."
+                                           : "Escape ends it, and keeps what there is until then.");
     if (VN_ElemDict *dict = vn_currentDict())
         VN_sceneConstraintInit(&dict->updList);
 }

@@ -7,7 +7,7 @@
 class VN_PlotRun
 {
   public:
-    VN_PlotRun(VN_PlotMode mode, const char *title);
+    VN_PlotRun(VN_PlotMode mode, const char *title); // NONE: for whoever takes all or nothing
     VN_PlotRun(const VN_PlotRun &) = delete;
     ~VN_PlotRun();
 

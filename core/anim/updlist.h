@@ -183,6 +183,8 @@ void vn_animPathUpdate(VN_UpdNode *node, float time);
 
 // point in and out: from the path's axes into those of the model's translation
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point);
+VN_Vector vn_modelPlaceOnPath(const __VN_Model *model,
+                              const __VN_Model *path); // back: where the path has to pass
 
 // A model's matrices, with all below it that has no turn of its own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <stdlib.h>
 
 #include "core/construction/patch_merge.h"
@@ -17,6 +18,7 @@ struct Side {
     VN_Patch *patch; // a copy, in the world
     bool alongV;     // the way inwards
     bool atEnd;
+    bool isTurned = false; // counted backwards along the border
     int *map = nullptr; // of its points in the merged patch
 
     // The border is the one next to the picked line.
@@ -38,8 +40,10 @@ struct Side {
     vn_PatchDirection along() const { return patchDirection(patch, !alongV); }
     int index(int row, int k) const
     {
-        const vn_PatchDirection inwards = across();
-        return (atEnd ? inwards.count - 1 - row : row) * inwards.stride + k * along().stride;
+        const vn_PatchDirection inwards = across(), border = along();
+        if (isTurned) // a closed one goes on from where it began
+            k = border.closed ? (border.count - k) % border.count : border.count - 1 - k;
+        return (atEnd ? inwards.count - 1 - row : row) * inwards.stride + k * border.stride;
     }
     vn_PatchPoint point(int row, int k) const { return patchPoint(patch, index(row, k)); }
 
@@ -66,6 +70,26 @@ static void moveIntoWorld(Side &side)
     VN_hvectorMultiplyMatrix(side.patch->points, side.model->latdep->gmat, side.patch->points,
                              side.patch->uNbPoints * side.patch->vNbPoints);
     side.map = VN_indexModifAllocate(side.model, VN_IMODIF_REMOVED);
+}
+
+// The way that the borders' points have to their partners
+static double distanceBetween(const Side &a, const Side &b)
+{
+    double sum = 0;
+    for (int k = 0; k < a.along().count; ++k) {
+        const VN_Hvector from = a.point(0, k).place, to = b.point(0, k).place;
+        sum += std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+    }
+    return sum;
+}
+
+// Borders may run against each other, and the surface between them would cross itself.
+static void turnToFit(const Side &a, Side &b)
+{
+    constexpr double clearly = 0.9999; // what is as good either way stays
+    const double before = distanceBetween(a, b);
+    b.isTurned = true;
+    b.isTurned = distanceBetween(a, b) < clearly * before;
 }
 
 // The rows of the first patch up to its border, a bridge of so many, then those of the second from `overlap` on
@@ -127,6 +151,7 @@ VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int 
     }
     moveIntoWorld(a);
     moveIntoWorld(b);
+    turnToFit(a, b);
 
     const VN_SplineType type = a.across().type;
     const bool windowed = type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL;

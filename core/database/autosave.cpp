@@ -1,12 +1,16 @@
 // Every few minutes the scene is saved into the database named "BACKUP".
 
+#include <errno.h>
 #include <fcntl.h>
 #include <stdio.h>
 #include <stdlib.h>
+#include <sys/stat.h>
 #include <time.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
 #include <string>
 
 #include "core/database/autosave.h"
@@ -18,6 +22,8 @@
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/latin.h"
+#include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 
@@ -41,12 +47,22 @@ static fs::path placeOf(const VN_DbInfo &database)
     return path.has_filename() ? path : path.parent_path();
 }
 
-// A scene's description is the last file that a save writes.
-static bool holdsScene(const fs::path &database)
+static std::optional<uid_t> ownerOfFile(const fs::path &path)
 {
-    return std::ranges::any_of(VN_latestSceneFiles(database), [&](const auto &scene) {
-        return VN_dbDescriptionIsWhole((database / "SCENES" / scene.second).c_str()) != 0;
-    });
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 ? std::optional(status.st_uid) : std::nullopt;
+}
+
+// Of the scene that it holds, if any: its description is the last file that a save writes
+static std::optional<uid_t> ownerOf(const fs::path &database)
+{
+    const fs::path scenes = database / "SCENES";
+    if (access(scenes.c_str(), R_OK | X_OK) != 0 && errno == EACCES) // somebody keeps it to himself
+        return ownerOfFile(database);
+    for (const auto &[scene, file] : VN_latestSceneFiles(database))
+        if (VN_dbDescriptionIsWhole((scenes / file).c_str()))
+            return ownerOfFile(scenes / file);
+    return std::nullopt;
 }
 
 // The descriptions first: what is left of it, should that be cut short, holds no scene.
@@ -57,15 +73,20 @@ static void discard(const fs::path &database)
     fs::remove_all(database, ignored);
 }
 
+static fs::path beside(const fs::path &place, const std::string &ending)
+{
+    return place.parent_path() / (place.filename().string() + ending);
+}
+
 // Where the former backup stands for a moment, if at all
 static fs::path besides(const fs::path &place)
 {
-    return place.parent_path() / "BACKUP_TMP";
+    return beside(place, "_TMP");
 }
 
 static void bringFormerBack(const fs::path &place)
 {
-    if (!holdsScene(besides(place)) || holdsScene(place))
+    if (!ownerOf(besides(place)) || ownerOf(place))
         return;
     discard(place);
     std::error_code ignored;
@@ -87,12 +108,20 @@ static bool takePlace(const fs::path &made, const fs::path &place)
     return !error;
 }
 
-static bool saveInPlaceOfFormer(const VN_DbInfo &backup)
+// Several users may have one "BACKUP": none replaces another one's scene. made: by this user, and some file systems know one
+// owner for all
+static fs::path ownPlace(const fs::path &place, const fs::path &made)
 {
-    const fs::path place = placeOf(backup);
+    const std::optional<uid_t> owner = ownerOf(place);
+    return owner && owner != ownerOf(made) ? beside(place, std::string("_of_") + VN_username) : place;
+}
+
+// Where the scene is then. Empty: the former backup stands
+static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
+{
     Temporary folder;
-    if (!folder.makeFolder(place.parent_path()))
-        return false;
+    if (!folder.makeFolder(placeOf(backup).parent_path()))
+        return {};
 
     std::string path = folder.path() + "/BACKUP";
     VN_DbInfo made = backup;
@@ -102,10 +131,15 @@ static bool saveInPlaceOfFormer(const VN_DbInfo &backup)
         VN_dbCreateExtDatabase(&made) && VN_dbSaveScene(&made, vn_currentDict(), 1, 0, nullptr, 0);
     free(made.curChap);
     free(made.curChapPath);
-    if (!saved || !takePlace(path, place))
-        return false;
+    if (!saved)
+        return {};
+
+    const fs::path place = ownPlace(placeOf(backup), path);
+    bringFormerBack(place);
+    if (!takePlace(path, place))
+        return {};
     discard(besides(place));
-    return true;
+    return place;
 }
 
 // ---- When it is time
@@ -151,16 +185,18 @@ void vn_autosaveWhenDue()
     } else if (!VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE))
         putOff("AutoSave not done: BACKUP database is locked");
     else {
-        const bool saved = saveInPlaceOfFormer(*backup);
-        if (!saved) // else the lock went with the former one
+        const fs::path place = saveInPlaceOfFormer(*backup);
+        const bool isOwn = place == placeOf(*backup); // and the lock went with the former one
+        if (!isOwn)
             VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
-        if (saved && !backup->valid) // it was missing when the program started
+        if (isOwn && !backup->valid) // it was missing when the program started
             backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
         VN_autosavetime = time(nullptr);
-        if (saved)
-            VN_displayStatus("Scene backed up");
-        else
+        if (place.empty())
             warn("AutoSave failed: the former backup stands");
+        else
+            VN_displayStatus(isOwn ? "Scene backed up"
+                                   : ("Scene backed up in " + VN_latinFromUtf8(place.string())).c_str());
     }
     VN_cursorChange(VN_CURSOR_NORMAL);
 }

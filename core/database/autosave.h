@@ -2,7 +2,8 @@
 
 #include <stdint.h>
 
-// The copy of the scene in the database "BACKUP", which is saved anew at every period.
+// The copy of the scene in the database "BACKUP", which is saved anew at every period. Where that holds another user's scene, it
+// goes into a folder beside it.
 
 extern int32_t VN_backupActive;    // autosave is on
 extern int32_t VN_autosaveperiode; // seconds

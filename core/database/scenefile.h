@@ -33,8 +33,9 @@ extern const char VN_sp3Token[4], VN_sp6Token[7]; // 3 and 6 blanks
 int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name);
 int VN_dbLoadScenePIPE(VN_ElemDict *dict); // from VN_pipe
 
-// reads the objects of elements that are VN_ELEM_ENTERED
+// Reads the objects of elements that are VN_ELEM_ENTERED. std::bad_alloc: something of them is missing, as much as there is
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions);
+bool vn_isLoading(); // by one of these, until what it brought is ready to be evaluated: no other may begin
 
 // Elements that need it, then the description. 1: all is on disk. 0: cancelled or failed; the scene that was there
 // before still is, with all its files. backup: every element, and the scene counts as unsaved as before.

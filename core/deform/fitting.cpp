@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 #include <type_traits>
+#include <vector>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
@@ -116,18 +117,28 @@ int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int update
     return 1;
 }
 
+static bool isOn(const __VN_Model *surface, const VN_PtchFitting *fitting)
+{
+    return fitting && fitting->surface == surface;
+}
+
+std::vector<__VN_Model *> vn_modelsOnSurface(const __VN_Model *surface)
+{
+    std::vector<__VN_Model *> models;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node : vn_nodes(list))
+        if (__VN_Model *model = vn_grafnodeModel(node);
+            model && (isOn(surface, model->nodePtchFit) || isOn(surface, model->branchPtchFit)))
+            models.push_back(model);
+    return models;
+}
+
 void VN_patchRemoveFitting(__VN_Model *surface)
 {
-    const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node : vn_nodes(list)) {
-        if (!vn_graftypeIsModel(node->type) || !node->data)
-            continue;
-        auto *model = static_cast<__VN_Model *>(node->data);
-        if (model->nodePtchFit && model->nodePtchFit->surface == surface)
-            VN_modelRemoveFitting(model, 0, 0, 1);
-        if (model->branchPtchFit && model->branchPtchFit->surface == surface)
-            VN_modelRemoveFitting(model, 0, 1, 1);
-    }
+    for (__VN_Model *model : vn_modelsOnSurface(surface))
+        for (const int branch : {0, 1})
+            if (isOn(surface, branch ? model->branchPtchFit : model->nodePtchFit))
+                VN_modelRemoveFitting(model, 0, branch, 1);
 }
 
 // ---- Copies

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <vector>
+
 #include "core/system/vector.h"
 
 enum VN_ModelType : int32_t;
@@ -51,7 +53,8 @@ int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch);
 int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch);
 void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model);
 
-// resets the fittings of all models on this surface, not its own
+// All models on this surface, and an end of their fittings there
+std::vector<__VN_Model *> vn_modelsOnSurface(const __VN_Model *surface);
 void VN_patchRemoveFitting(__VN_Model *surface);
 
 // One geometry or two of the same counts, in the space of the model that has the fitting: wherever that stands, the points

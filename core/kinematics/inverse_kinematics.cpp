@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <stdlib.h>
+#include <unordered_set>
+#include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -166,6 +168,39 @@ void VN_invKinGoalInvalidate(__VN_Model *model)
          below = VN_modelNextSon(model, below))
         if (below->invKin && below->invKin->goalState == VN_IKGOAL_SOLVED && vn_modelIsEffector(below))
             below->invKin->goalState = VN_IKGOAL_NONE;
+}
+
+// What only turns the plane in which a chain bends leaves its end alone.
+static bool movesFollower(const VN_ARelation &relation)
+{
+    const int id = relation.id;
+    return relation.chapter == VN_cid.id[VN_CHAP_MODELS] &&
+           ((id > VN_REL_PARENT_LINK && id <= VN_REL_EXPLICIT_PATH && id != VN_REL_UP_VECTOR_CONSTRAINT &&
+             id != VN_REL_PREFERRED_AXIS) ||
+            id == VN_REL_EXPRESSION_LINK);
+}
+
+void vn_invKinTakeAlong(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    std::vector<__VN_Model *> tops = {model};
+    std::unordered_set<const __VN_Model *> seen = {model};
+    for (size_t i = 0; i < tops.size() && tops[i]; ++i) {
+        VN_invKinGoalInvalidate(tops[i]);
+        for (__VN_Model *each = tops[i]; each; each = VN_modelNextSon(tops[i], each)) {
+            const __VN_Elem *elem = VN_edGetElemFromModel(each, nullptr);
+            if (!elem)
+                continue;
+            for (const VN_ARelation &relation : vn_relations(elem->backward)) {
+                const __VN_Elem *other = movesFollower(relation)
+                                             ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
+                                             : nullptr;
+                auto *follower = other ? static_cast<__VN_Model *>(other->data) : nullptr;
+                if (follower && seen.insert(follower).second)
+                    tops.push_back(follower);
+            }
+        }
+    }
 }
 
 static bool isHeld(__VN_Model *joint, int checkActive, float time)

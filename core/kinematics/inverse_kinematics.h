@@ -101,6 +101,10 @@ int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0 refu
 void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain moves at the next evaluation
 void VN_invKinGoalInvalidate(__VN_Model *model);          // solved goals below the model, not its own
 
+// The same below all that follows the model, by constraints and formulas: for what ties it to something, which has it
+// elsewhere from then on
+void vn_invKinTakeAlong(__VN_Model *model);
+
 // Ends of held chains below the model stay where they are now, whatever the next evaluation moves above them: for loads, as
 // goals are in no file
 void vn_invKinHoldEnds(__VN_Model *top, float time);

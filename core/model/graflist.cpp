@@ -32,6 +32,7 @@
 #include "core/model/schematic.h"
 #include "core/system/alloc.h"
 #include "core/system/check.h"
+#include "core/system/memory_refusals.h"
 
 std::deque<VN_GrafList> VN_grafLists;
 int32_t VN_nbGrafLists = 0;
@@ -137,6 +138,16 @@ static void addToIndex(VN_GrafList *list, __VN_GrafNode *node)
         vn_curveNoteShown(model);
 }
 
+static void dropFromIndex(VN_GrafList *list, __VN_GrafNode *node)
+{
+    const auto [first, last] = list->byData.equal_range(node->data);
+    for (auto entry = first; entry != last; ++entry)
+        if (entry->second == node) {
+            list->byData.erase(entry);
+            return;
+        }
+}
+
 // Behind `after`, or in front of all when that is null.
 static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *data, VN_GrafType type,
                                  int colour)
@@ -149,6 +160,14 @@ static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *
     node->data = data;
     node->display = VN_SHOW_VISIBLE;
     node->colour = colour;
+    try {
+        addToIndex(list, node);
+    } catch (const std::bad_alloc &) {
+        vn_noteMemoryRefusal();
+        dropFromIndex(list, node);
+        free(node);
+        return nullptr;
+    }
 
     node->prev = after;
     node->next = after ? after->next : list->first;
@@ -156,18 +175,7 @@ static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *
     if (node->next)
         node->next->prev = node;
 
-    addToIndex(list, node);
     return node;
-}
-
-static void dropFromIndex(VN_GrafList *list, __VN_GrafNode *node)
-{
-    const auto [first, last] = list->byData.equal_range(node->data);
-    for (auto entry = first; entry != last; ++entry)
-        if (entry->second == node) {
-            list->byData.erase(entry);
-            return;
-        }
 }
 
 static void unlinkNode(VN_GrafList *list, __VN_GrafNode *node)

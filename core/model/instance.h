@@ -18,6 +18,16 @@ int VN_modelIsMaster(__VN_Model *model);
 // the two as well
 void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings);
 
+// What an instance shows of its master: what is visible of a visible one. Who hides a master puts it away with all below
+// it, and the instances stay whole
+struct vn_InstanceSight {
+    bool isShown;  // the instance
+    bool hasWhole; // its master is hidden
+
+    bool shows(bool isPartVisible) const { return isShown && (hasWhole || isPartVisible); }
+};
+int vn_isDisplayed(__VN_Model *model); // not hidden in the views
+
 // While a master is drawn in an instance's place, its geometry hangs on itself. Gives the former latdep: set
 // that again afterwards
 __VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master);
@@ -32,7 +42,7 @@ int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *con
 
 // For renderers: a copy of the hierarchy in which every instance has become what it shows (`expand` 1). The new
 // models have their place in the world; geometry, materials and textures are borrowed. show 0: none of them is
-// shown, else those whose originals are. With a father the brothers behind the model are copied too, and the
+// shown, else what instances of that model show. With a father the brothers behind the model are copied too, and the
 // father isn't told of them. null: no memory, or it would show itself without end
 __VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand);
 

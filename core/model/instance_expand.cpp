@@ -211,6 +211,12 @@ void VN_instanceDispose(__VN_Model **expansion, int siblings)
 
 // Hierarchies
 
+int vn_isDisplayed(__VN_Model *model)
+{
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY);
+    return !node || node->display != VN_SHOW_HIDDEN;
+}
+
 namespace
 {
 
@@ -226,13 +232,13 @@ class Expansion
     struct Brothers {
         __VN_Model *next;
         __VN_Model *father;
-        bool show;
+        vn_InstanceSight sight;
         const __VN_Model *master; // whose sons they are when an instance has led there
     };
 
-    bool findShown(__VN_Model *model, bool show);
+    bool findShown(__VN_Model *model, vn_InstanceSight sight);
     void forgetMasters();
-    __VN_Model *add(__VN_Model *model, __VN_Model *father, bool show);
+    __VN_Model *add(__VN_Model *model, __VN_Model *father, vn_InstanceSight sight);
 
     const bool expandInstances, withEnvelopes;
     std::vector<Brothers> open;
@@ -241,23 +247,17 @@ class Expansion
     // A model and, if it is an instance, its master; and that one's, when it is an instance too.
     struct Shown {
         __VN_Model *model;
-        bool show;
+        vn_InstanceSight sight;
     };
     std::vector<Shown> chain;
 };
 
 } // namespace
 
-static bool isDisplayed(__VN_Model *model)
-{
-    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY);
-    return !node || node->display != VN_SHOW_HIDDEN;
-}
-
 // false: it would show something that contains it, without end
-bool Expansion::findShown(__VN_Model *model, bool show)
+bool Expansion::findShown(__VN_Model *model, vn_InstanceSight sight)
 {
-    chain = {{model, show}};
+    chain = {{model, sight}};
     while (expandInstances && model->role == VN_ALGO_INSTANCE) {
         __VN_Model *master = VN_modelMasterFromInstance(model);
         if (!master)
@@ -270,8 +270,8 @@ bool Expansion::findShown(__VN_Model *model, bool show)
             forgetMasters();
             return false;
         }
-        show = show && isDisplayed(model);
-        chain.push_back({master, show});
+        sight = {sight.shows(vn_isDisplayed(model)), !vn_isDisplayed(master)};
+        chain.push_back({master, sight});
         model = master;
     }
     return true;
@@ -292,9 +292,9 @@ static void place(__VN_Model *instance, __VN_Model *node)
 }
 
 // The new node, its place known; what comes below it is left in `open`.
-__VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, bool show)
+__VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSight sight)
 {
-    if (!findShown(model, show))
+    if (!findShown(model, sight))
         return nullptr;
 
     const Shown last = chain.back();
@@ -309,7 +309,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, bool show)
     if (father && !replaced && model->latdep != model)
         node->latdep = father->latdep;
     if (withEnvelopes) {
-        node->shown = last.show && isDisplayed(last.model);
+        node->shown = last.sight.shows(vn_isDisplayed(last.model));
         VN_envelopCopy(last.model, replaced ? nullptr : father, node);
     } else {
         node->envRole = VN_ENV_NONE;
@@ -326,7 +326,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, bool show)
 
     // The master's sons first, then those that hang on the instance itself.
     for (size_t i = 0; i < chain.size(); ++i)
-        open.push_back({chain[i].model->son, node, chain[i].show, i > 0 ? chain[i].model : nullptr});
+        open.push_back({chain[i].model->son, node, chain[i].sight, i > 0 ? chain[i].model : nullptr});
     return node;
 }
 
@@ -347,7 +347,7 @@ __VN_Model *Expansion::build(__VN_Model *model, __VN_Model *father, bool show)
 {
     __VN_Model *first = nullptr, *last = nullptr;
     for (; model; model = father ? model->brother : nullptr) {
-        __VN_Model *root = add(model, father, show);
+        __VN_Model *root = add(model, father, {show, !vn_isDisplayed(model)});
         while (!open.empty()) {
             Brothers &brothers = open.back();
             __VN_Model *next = brothers.next;
@@ -358,7 +358,7 @@ __VN_Model *Expansion::build(__VN_Model *model, __VN_Model *father, bool show)
             }
             brothers.next = next->brother;
             __VN_Model *above = brothers.father;
-            if (__VN_Model *son = add(next, above, brothers.show))
+            if (__VN_Model *son = add(next, above, brothers.sight))
                 appendSon(above, son);
         }
 

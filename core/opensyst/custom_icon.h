@@ -37,7 +37,8 @@ void VN_cusAddUserData(__VN_Model *icon); // blocks CUSA to CUSD, before the mod
 
 // 2 was there, -1 failed; models: its inputs
 int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models);
-void VN_cusSceneRead(); // for all icons of the current scene that have no instance, without inputs
+void vn_cusRestoreWaiting(); // those that exchange whole scenes, once none is being loaded
+void VN_cusSceneRead();      // for all icons of the current scene that have no instance, without inputs
 
 // Copies of icons get effects of their own, which work on the same models. Both are whole branches, or single models
 void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies);

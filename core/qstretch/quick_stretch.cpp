@@ -1,7 +1,12 @@
 #include "core/qstretch/quick_stretch.h"
 
+#include <vector>
+
+#include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 
@@ -62,4 +67,26 @@ VN_RelQSData *VN_QuickStretchCreateData(const VN_RelQSData *source)
     if (data)
         *data = source ? *source : defaults();
     return data;
+}
+
+void vn_removeQuickStretch(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    int index = -1;
+    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    vn_edFcvRemove(model, models, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, VN_REL_QUICK_STRETCH);
+
+    std::vector<__VN_Model *> controls;
+    for (const __VN_Elem *control :
+         vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, models))
+        controls.push_back(static_cast<__VN_Model *>(control->data));
+    VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_QUICK_STRETCH);
+    VN_elemdictRemoveBackwardRelId(dict, models, index, VN_REL_VELOCITY_CONTROL, -1);
+
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_Model *control : controls)
+        if (__VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr)
+            VN_graflistDeleteNode(list, node, 0);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }

@@ -66,6 +66,8 @@ void *vn_modelUnstretched(__VN_Model *model);
 __VN_Elem *VN_QuickStretchGetElem(__VN_Model *model, int *index, VN_RelQSData **data);
 VN_RelQSData *VN_QuickStretchCreateData(const VN_RelQSData *source); // new; null: defaults
 
+void vn_removeQuickStretch(__VN_Model *model); // with its curves and controls
+
 // 1: the model has curves of all its velocities and accelerations
 int vn_fcurveKinStateCheckAll(__VN_Model *model);
 

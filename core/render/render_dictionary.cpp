@@ -20,6 +20,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/duplicate.h"
+#include "core/model/graflist.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
@@ -369,31 +370,46 @@ void VN_updateInstTransforms(VN_ElemDict *scene, VN_ElemDict *render)
     });
 }
 
-static void propagate(VN_ElemDict *dict, __VN_Elem *elem, int32_t __VN_Elem::*state)
+void VN_propagateSelectFlag(VN_ElemDict *dict, __VN_Elem *elem)
 {
     for (__VN_Elem *son : sons(dict, elem)) {
-        son->*state = elem->*state;
-        propagate(dict, son, state);
+        son->selState = elem->selState;
+        VN_propagateSelectFlag(dict, son);
     }
 }
 
-void VN_propagateHiddenFlag(VN_ElemDict *dict, __VN_Elem *elem)
+static bool isShown(VN_ElemDict *scene, const __VN_Model *model)
 {
-    propagate(dict, elem, &__VN_Elem::dispState);
+    const __VN_Elem *elem = liveModelElem(scene, model->elem);
+    return !elem || elem->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE);
 }
 
-void VN_propagateSelectFlag(VN_ElemDict *dict, __VN_Elem *elem)
+// What is left of an expansion below one of its parts; `source` is what that one shows in the scene. What hangs on the
+// instance itself is the scene's own, and as visible as there
+static void showParts(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *part, const __VN_Model *source,
+                      vn_InstanceSight sight, int32_t state)
 {
-    propagate(dict, elem, &__VN_Elem::selState);
+    for (__VN_Elem *son : sons(render, part)) {
+        const __VN_Elem *elem = liveModelElem(scene, modelOf(son)->elem);
+        if (son->index == modelOf(son)->elem || !elem)
+            continue;
+        const __VN_Model *model = modelOf(elem), *father = model->father;
+        vn_InstanceSight here = sight;
+        if (father && father != source) // the part is an instance, and this belongs to its master
+            here = {(part->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE)) != 0, !isShown(scene, father)};
+        son->dispState = here.shows(isShown(scene, model)) ? state : int32_t(VN_SHOW_HIDDEN);
+        showParts(scene, render, son, model, here, state);
+    }
 }
 
 void vn_renderUpdateInstanceHiddenAndSelect(VN_ElemDict *scene, VN_ElemDict *render)
 {
     const int nbOfScene = nbModels(scene);
     forModels(render, [=](__VN_Elem *elem, int index) {
-        if ((elem->hierLevel != 0 && index >= nbOfScene) || !VN_instanceElem(index, scene, render))
+        const __VN_Elem *instance = VN_instanceElem(index, scene, render);
+        if ((elem->hierLevel != 0 && index >= nbOfScene) || !instance)
             return;
-        VN_propagateHiddenFlag(render, elem);
+        showParts(scene, render, elem, modelOf(instance), {}, elem->dispState);
         VN_propagateSelectFlag(render, elem);
     });
 }

@@ -40,8 +40,7 @@ void VN_updateInstTransforms(VN_ElemDict *scene,
                              VN_ElemDict *render);              // placements, then the matrices below them
 void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem); // matrices of a hierarchy
 
-// An element's display or selection state goes to all below it; expansions show as their instances do
-void VN_propagateHiddenFlag(VN_ElemDict *dict, __VN_Elem *elem);
+// An element's selection state goes to all below it; expansions show as their instances do
 void VN_propagateSelectFlag(VN_ElemDict *dict, __VN_Elem *elem);
 void vn_renderUpdateInstanceHiddenAndSelect(VN_ElemDict *scene, VN_ElemDict *render);
 

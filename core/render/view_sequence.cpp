@@ -14,6 +14,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/render_choice.h"
 #include "core/system/errors.h"
+#include "core/system/memory_refusals.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 
@@ -39,7 +40,13 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         if (control.outtofil)
             vn_runFrameScript(control, control.prescrpt, frame, index, 1);
         VN_frameCurrent = frame;
+        const int64_t refusals = vn_memoryRefusals();
         VN_sceneUpdate(vn_shownTime(frame));
+        if (vn_memoryRefusals() != refusals) { // something isn't as it should be in this frame
+            VN_displayStatusError("The render was given up: it needs more memory than there is");
+            goesOn = false;
+            break;
+        }
         const std::unique_ptr<char, decltype(&free)> name(
             VN_buildPicFileName(control.rleprefx, frame, 0, 0, 0), free);
         goesOn = name && draw(name.get());

@@ -96,6 +96,11 @@ int64_t vn_memoryRefusals()
     return refusals;
 }
 
+void vn_noteMemoryRefusal()
+{
+    ++refusals;
+}
+
 static void *counted(void *block)
 {
     refusals += block == nullptr;

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <stddef.h>
 #include <stdint.h>
+
+#include <algorithm>
+#include <vector>
 
 #ifdef __SSE__
 #include <xmmintrin.h>
@@ -10,7 +14,8 @@
 // -1 or 0, and mask ? a : b chooses. Every lane is rounded as a single float is.
 //
 // A function marked VN_EIGHT_LANES is compiled several times; the program takes the version for its processor. What it calls
-// must be inlined: VN_LANES_INLINE, with vectors by reference.
+// must be inlined: VN_LANES_INLINE, with vectors by reference. And it must not throw: the compiler takes calls of it for ones that
+// never do, so the process would end. What it adds to a list has to have its room before, by vn_makeRoom.
 using VN_Floats = float __attribute__((vector_size(32), aligned(32)));
 using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
 
@@ -21,6 +26,14 @@ using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
 #define VN_EIGHT_LANES
 #endif
 #define VN_LANES_INLINE inline __attribute__((always_inline))
+
+// For as many more, so that adding them needs no memory
+template <class Item>
+void vn_makeRoom(std::vector<Item> &items, size_t more)
+{
+    if (items.capacity() - items.size() < more)
+        items.reserve(std::max(items.size() + more, 2 * items.capacity()));
+}
 
 VN_LANES_INLINE void vn_spread(float value, VN_Floats &lanes)
 {

@@ -54,34 +54,12 @@ void VN_QuickStretchGetControl()
     showScene();
 }
 
-static void relax(__VN_Model *model)
-{
-    VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    vn_edFcvRemove(model, models, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, VN_REL_QUICK_STRETCH);
-
-    std::vector<__VN_Model *> controls;
-    for (const __VN_Elem *control :
-         vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, models))
-        controls.push_back(static_cast<__VN_Model *>(control->data));
-    VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_QUICK_STRETCH);
-    VN_elemdictRemoveBackwardRelId(dict, models, index, VN_REL_VELOCITY_CONTROL, -1);
-
-    VN_GrafList *list = vn_currentGrafList();
-    for (__VN_Model *control : controls)
-        if (__VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr)
-            VN_graflistDeleteNode(list, node, 0);
-    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
-}
-
 void VN_QuickStretchRelax()
 {
     const std::vector<__VN_Model *> models = selectedStretched();
     if (models.empty())
         return;
     for (__VN_Model *model : models)
-        relax(model);
+        vn_removeQuickStretch(model);
     showScene();
 }

@@ -97,6 +97,30 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
     return 1;
 }
 
+namespace
+{
+// A parameter by its place between two knots. Where knots follow the points, each shape of a model has others
+struct PlaceAmongKnots {
+    int nbKnots, span;
+    double parameter, share;
+
+    PlaceAmongKnots(const VN_NurbsDir &dir, double t)
+        : nbKnots(dir.noKnots), span(vn_nurbsInterv(&dir, t, !dir.closed)), parameter(t)
+    {
+        const double length = dir.knots[span + 1] - dir.knots[span];
+        share = length > 0 ? std::clamp((t - dir.knots[span]) / length, 0.0, 1.0) : 0;
+    }
+    double in(VN_NurbsDir &dir) const
+    {
+        double at = parameter;
+        if (dir.noKnots == nbKnots)
+            at = dir.knots[span] + share * (dir.knots[span + 1] - dir.knots[span]);
+        vn_nurbsClampFactor(&at, &dir);
+        return at;
+    }
+};
+} // namespace
+
 static int timesFor(const VN_NurbsDir &dir, int continuity)
 {
     return std::clamp(dir.order - continuity - 1, 1, dir.order - 1);
@@ -104,23 +128,25 @@ static int timesFor(const VN_NurbsDir &dir, int continuity)
 
 int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
 {
+    const PlaceAmongKnots place(static_cast<__VN_NurbsCrv *>(model->definition)->dir, u);
     const auto insert = [=](void *definition) {
         auto *curve = static_cast<__VN_NurbsCrv *>(definition);
-        double at = u;
-        vn_nurbsClampFactor(&at, &curve->dir);
-        return VN_nurbsCrvKnotInsert(curve, at, timesFor(curve->dir, continuity), 1);
+        return VN_nurbsCrvKnotInsert(curve, place.in(curve->dir), timesFor(curve->dir, continuity), 1);
     };
     return insertKnots(model, insert, "Not subdivided: the curve would stay as it is.");
 }
 
 int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity)
 {
+    const auto dirOf = [=](void *definition) -> VN_NurbsDir & {
+        auto *srf = static_cast<VN_NurbsSrf *>(definition);
+        return direction ? srf->vDir : srf->uDir;
+    };
+    const PlaceAmongKnots place(dirOf(model->definition), t);
     const auto insert = [=](void *definition) {
         auto *srf = static_cast<VN_NurbsSrf *>(definition);
-        VN_NurbsDir &dir = direction ? srf->vDir : srf->uDir;
-        double at = t;
-        vn_nurbsClampFactor(&at, &dir);
-        return VN_nurbsSrfKnotInsert(srf, at, timesFor(dir, continuity), direction);
+        VN_NurbsDir &dir = dirOf(definition);
+        return VN_nurbsSrfKnotInsert(srf, place.in(dir), timesFor(dir, continuity), direction);
     };
     return insertKnots(model, insert,
                        direction ? "Nothing inserted: the surface would stay as it is."

@@ -28,7 +28,9 @@ struct Texture {
     bool is3d, isAnimated;
     struct User {
         __VN_Model *model;
-        int scope; // of the editors: 1 the model's own, 0 a material's
+        int scope;                  // of the editors: 1 the model's own, 0 a material's
+        int material = 0;           // its number
+        __VN_LclMap *map = nullptr; // of a 2D texture
     };
     std::vector<User> users;
 };
@@ -57,12 +59,14 @@ static void add(std::vector<Texture> &textures, const Texture &found)
 
 static void add(std::vector<Texture> &textures, __VN_LclMap *first, Texture::User user)
 {
-    for (__VN_LclMap *each = first; each; each = each->next)
+    for (__VN_LclMap *each = first; each; each = each->next) {
+        user.map = each;
         add(textures, {each->name ? each->name : "",
                        each->mapEntry,
                        false,
                        isAnimated(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(each, nullptr)),
                        {user}});
+    }
 }
 
 static void add(std::vector<Texture> &textures, __VN_Texture3D *texture, Texture::User user)
@@ -85,8 +89,8 @@ static std::vector<Texture> texturesOfScene()
             continue;
         for (int i = 0; i < model->nbMtrl; ++i)
             if (const __VN_Material *material = model->mtrl[i]) {
-                add(textures, material->texture2D, {model, 0});
-                add(textures, material->texture3D, {model, 0});
+                add(textures, material->texture2D, {model, 0, i});
+                add(textures, material->texture3D, {model, 0, i});
             }
         add(textures, model->txt, {model, 1});
         add(textures, model->txt3D, {model, 1});
@@ -128,12 +132,16 @@ static void showCounts(__VN_Dialog *dialog, const std::vector<Texture> &textures
     show(ANIMATED_COUNT, [](const Texture &texture) { return texture.isAnimated; });
 }
 
-// The editors work on what is selected.
+// The editors work on what is selected, and current there.
 static void edit(const Texture &texture, const Texture::User &user)
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_graflistUnselectAll(list);
     VN_graflistSelectData(list, user.model, VN_SELECT_NODE);
+    if (!user.scope)
+        vn_modelMakeMaterialCurrent(user.model, user.material);
+    if (user.map)
+        (user.scope ? user.model->gTxt : user.model->mtrl[user.material]->lastTexture2D) = user.map;
     if (texture.is3d)
         VN_txt3dDialog(user.scope, nullptr, nullptr);
     else

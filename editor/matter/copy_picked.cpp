@@ -1,9 +1,12 @@
 // The user picks a model, and what is selected gets its material or its textures.
 
+#include <algorithm>
+#include <span>
 #include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
@@ -13,6 +16,8 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/history.h"
@@ -35,30 +40,72 @@ static void warn(const char *text)
 
 // ---- Materials ----
 
-static void copyMaterial(__VN_Model *source, __VN_Model *target)
+static __VN_Elem *elemOf(__VN_Material *material)
 {
-    __VN_Material *material = vn_modelCurrentMaterial(source), *own = vn_modelCurrentMaterial(target);
-    if (own == material) {
-        warn("Cannot copy material to itself");
-        return;
-    }
-    if (own) {
-        vn_elementSaveHistoryName(VN_edGetElemFromMaterial(own, nullptr), VN_cid.id[VN_CHAP_MATERIALS]);
-        VN_deleteMaterialShaders(own);
-        VN_materialTransfer(material, own, 1);
-        VN_connectMaterialShaders(own);
-        VN_materialSetDirty(own, VN_CHANGED_MATERIALS);
-        vn_printMessage(VN_SEVERITY_STATUS, " Replacing %smaterial '%s'.", target->curMtrl ? "" : "global ",
-                        own->name);
-    } else {
-        const bool isFirst = !target->nbMtrl;
-        __VN_Material *copy = vn_materialCopyInScene(material);
-        if (!copy || !VN_materialAssociate(target, copy, 1, 0, VN_T2D_UV))
-            return;
-        vn_printMessage(VN_SEVERITY_STATUS, " New %smaterial '%s'.", isFirst ? "global " : "", copy->name);
-    }
-    vn_modelMarkChanged(target, VN_CHANGED_MATERIALS);
+    return VN_edGetElemFromMaterial(material, nullptr);
+}
+
+// What moves a material belongs to its look.
+static void copyAnimation(__VN_Model *source, __VN_Model *target)
+{
     VN_modelLoadFcurveMaterial(target, source);
+    __VN_Elem *own = elemOf(vn_modelCurrentMaterial(target));
+    VN_copyElemExpression(elemOf(vn_modelCurrentMaterial(source)), own, own->index,
+                          VN_cid.id[VN_CHAP_MATERIALS]);
+}
+
+static void addMaterial(__VN_Model *source, __VN_Model *target)
+{
+    const bool isFirst = !target->nbMtrl;
+    __VN_Material *copy = vn_materialCopyInScene(vn_modelCurrentMaterial(source));
+    if (!copy || !VN_materialAssociate(target, copy, 1, 0, VN_T2D_UV))
+        return;
+    vn_printMessage(VN_SEVERITY_STATUS, " New %smaterial '%s'.", isFirst ? "global " : "", copy->name);
+    vn_modelMarkChanged(target, VN_CHANGED_MATERIALS);
+    copyAnimation(source, target);
+}
+
+// They have the same current material. What others wear, too, stays as it is: these get a copy
+static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
+{
+    __VN_Material *material = vn_modelCurrentMaterial(models[0]);
+    const auto isOther = [=](const __VN_Model *wearer) {
+        return std::ranges::find(models, wearer) == models.end();
+    };
+    if (std::ranges::none_of(vn_wearers<__VN_Model>(elemOf(material), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS),
+                             isOther))
+        return material;
+
+    __VN_Material *copy = vn_materialCopyWithTextures(material, models[0], models[0], true);
+    for (__VN_Model *model : models) {
+        std::vector<__VN_Material *> worn(model->mtrl, model->mtrl + model->nbMtrl);
+        worn[size_t(model->curMtrl)] = copy;
+        vn_modelSaveHistoryMaterials(model);
+        vn_modelWear(model, worn);
+    }
+    return copy;
+}
+
+static void replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> targets)
+{
+    __VN_Material *material = vn_modelCurrentMaterial(source);
+    if (vn_modelCurrentMaterial(targets[0]) == material)
+        return warn("Cannot copy material to itself");
+    __VN_Material *own = materialOfTheirOwn(targets);
+    __VN_Elem *elem = elemOf(own);
+    const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
+    VN_modelResetMaterial(targets[0], own);
+    VN_edRemoveElemExpressions(vn_currentDict(), elem, chapter, elem->index);
+    vn_elementSaveHistoryName(elem, chapter);
+    VN_deleteMaterialShaders(own);
+    VN_materialTransfer(material, own, 1);
+    VN_connectMaterialShaders(own);
+    VN_materialSetDirty(own, VN_CHANGED_MATERIALS);
+    vn_printMessage(VN_SEVERITY_STATUS, " Replacing %smaterial '%s'.", targets[0]->curMtrl ? "" : "global ",
+                    own->name);
+    for (__VN_Model *target : targets)
+        vn_modelMarkChanged(target, VN_CHANGED_MATERIALS);
+    copyAnimation(source, targets[0]);
 }
 
 void vn_mtrCopyMaterialPick(VN_Event *event)
@@ -66,7 +113,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
     __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
     if (!picked)
         return;
-    const std::vector<__VN_Model *> models = vn_selectedForLooks();
+    std::vector<__VN_Model *> targets = vn_selectedForLooks();
     __VN_Model *source = vn_grafnodeModel(picked);
     if (!source || !vn_modelCurrentMaterial(source)) {
         warn(source ? " This model has no material." : "A model must be selected.");
@@ -74,9 +121,20 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
     }
 
     vn_flashNodes({picked});
-    for (__VN_Model *model : models)
-        if (model != source)
-            copyMaterial(source, model);
+    std::erase(targets, source);
+    while (!targets.empty()) {
+        const __VN_Material *own = vn_modelCurrentMaterial(targets[0]);
+        const auto others = std::stable_partition(targets.begin(), targets.end(), [=](__VN_Model *model) {
+            return vn_modelCurrentMaterial(model) == own;
+        });
+        const std::span same(targets.begin(), others);
+        if (own)
+            replaceMaterial(source, same);
+        else
+            for (__VN_Model *model : same)
+                addMaterial(source, model);
+        targets.erase(targets.begin(), others);
+    }
     vn_checkScene();
     VN_cleanUpTriangle(1);
     vn_refreshAll();

@@ -106,6 +106,17 @@ static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
         to->colour = from->colour;
 }
 
+// What the instance doesn't show stays hidden.
+static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
+{
+    const vn_InstanceSight sight = {vn_isDisplayed(instance) != 0, !vn_isDisplayed(master)};
+    __VN_Model *own = copy;
+    for (__VN_Model *part = master; part && own;
+         part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own))
+        if (__VN_GrafNode *node = nodeOf(own); node && !sight.shows(vn_isDisplayed(part)))
+            node->display = VN_SHOW_HIDDEN;
+}
+
 static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
 {
     char reason[256];
@@ -150,6 +161,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
         return copyNode;
 
     takeColour(node, copyNode);
+    takeSight(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
     moveChildren(instance, copyNode);

@@ -220,7 +220,7 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
         if (curves.placeModels()) // held chains come along to where the model goes now
-            VN_invKinGoalInvalidate(vn_grafnodeModel(to.node));
+            vn_invKinTakeAlong(vn_grafnodeModel(to.node));
     }
     VN_sceneRefresh();
 }

@@ -32,7 +32,7 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
     vn_itemSaveHistoryPath(model, VN_GRAF_MODEL);
     vn_explicitPathTie(model, path, firstFrame);
     if (ask) // else it is there already
-        VN_invKinGoalInvalidate(model);
+        vn_invKinTakeAlong(model);
     resetTranslation(item);
 }
 

@@ -49,7 +49,7 @@ void vn_itemPutOnPath(void *record, VN_GrafType type, __VN_Model *path)
 {
     vn_itemSetPath(record, type, path);
     if (vn_graftypeIsModel(type))
-        VN_invKinGoalInvalidate(static_cast<__VN_Model *>(record));
+        vn_invKinTakeAlong(static_cast<__VN_Model *>(record));
 }
 
 int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming)

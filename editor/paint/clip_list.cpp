@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -188,6 +189,7 @@ void vn_paintPictureSave()
     if (!isSaved)
         return VN_dialogRequest("Error: Image file not written", path.c_str(),
                                 "Its suffix must name a format", "Ok");
+    vn_notePainted(path);
     vn_statusSaved(path.c_str());
     if (!clip.texture) // which wants a file that it can show
         vn_paintClipTakeFile(clip, std::move(clip.picture));
@@ -200,6 +202,7 @@ void vn_paintPictureLoad()
     const int image = path.empty() ? -1 : vn_askImage(path);
     if (image < 0)
         return;
+    vn_notePainted(path);
     vn_PaintPicture picture = vn_paintTaken(vn_loadPicture(path, image));
     if (!picture)
         return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());

@@ -12,6 +12,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/painted_files.h"
 #include "core/database/scenefile.h"
 #include "core/editor_calls.h"
 #include "core/matter/picture_path.h"
@@ -38,12 +39,22 @@ struct Target {
 };
 } // namespace
 
-static std::string shownName(const __VN_LclMap &texture)
+static std::string withoutSuffix(std::string name)
 {
-    std::string name = texture.fileName ? texture.fileName : "";
     if (name.ends_with(".pic"))
         name.resize(name.size() - 4);
     return name;
+}
+
+static std::string shownName(const __VN_LclMap &texture)
+{
+    return withoutSuffix(texture.fileName ? texture.fileName : "");
+}
+
+static std::string fileNameOf(const vn_PaintClip &clip)
+{
+    const std::string path = clip.texture ? shownName(*clip.texture) : withoutSuffix(clip.name);
+    return path.substr(path.rfind('/') + 1);
 }
 
 // ---- Where to
@@ -53,8 +64,11 @@ static Target askForFrame(const __VN_LclMap &texture)
 {
     const std::string path = vn_picturePath(shownName(texture));
     const std::string name = path.substr(path.rfind('/') + 1);
-    const int answer = VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
-                                         "Write it there?", "Write", "Next", "Stop");
+    const std::string news = vn_savedMeanwhile(path + ".pic");
+    const int answer = news.empty() ? VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
+                                                        "Write it there?", "Write", "Next", "Stop")
+                                    : vn_dialogAskLoss(name.c_str(), news.c_str(), "Write yours there?",
+                                                       "Write", "Next", "Stop");
     return {answer == 0 ? SAVE : answer == 1 ? NEXT : STOP, path};
 }
 
@@ -62,10 +76,8 @@ static Target askForPicture(const vn_PaintClip &clip)
 {
     if (!vn_dbProvideDatabase(vn_currentDict(), &VN_pDbiout))
         return {STOP, ""};
-    const std::string former = clip.texture ? shownName(*clip.texture) : clip.name;
     bool stopsAll;
-    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic",
-                                          former.substr(former.rfind('/') + 1), &stopsAll);
+    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic", fileNameOf(clip), &stopsAll);
     vn_dropTypedAhead();
     return file ? Target{SAVE, file->path} : Target{stopsAll ? STOP : NEXT, ""};
 }
@@ -100,6 +112,7 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
         VN_statusNotice(VN_SEVERITY_ERROR, "Cannot save file", why.c_str(), "");
         return false;
     }
+    vn_notePainted(path + ".pic");
     vn_paintClipTakeFile(clip, std::move(clip.picture));
     if (__VN_LclMap *texture = clip.texture; texture && texture->anim == VN_T2D_STILL) {
         VN_strSet(&texture->picName, path.c_str());
@@ -124,8 +137,7 @@ bool vn_paintClipsRescue(const std::string &folder)
     for (vn_PaintClip &clip : vn_paintSession->clips) {
         if (!vn_paintClipModified(clip))
             continue;
-        const std::string former = clip.texture ? shownName(*clip.texture) : clip.name,
-                          name = former.substr(former.rfind('/') + 1);
+        const std::string name = fileNameOf(clip);
         std::string path = folder + "/" + name;
         for (int number = 2; !taken.insert(path).second; ++number)
             path = folder + "/" + name + std::to_string(number);

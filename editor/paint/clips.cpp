@@ -9,6 +9,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/painted_files.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -73,8 +74,10 @@ bool vn_paintClipModified(const vn_PaintClip &clip)
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)
 {
+    const std::string place = vn_picturePath(path);
+    vn_notePainted(place + ".pic");
     VN_PictureRGBA *read = VN_PictureRGBAAllocate(0, 0);
-    if (!read || !VN_pictureReadRGBA(vn_picturePath(path).c_str(), read)) {
+    if (!read || !VN_pictureReadRGBA(place.c_str(), read)) {
         VN_pictureDisposeRGBA(&read);
         return false;
     }

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/painted_files.h"
 #include "core/dialog/field.h"
 #include "core/picture/picture.h"
 #include "core/picture/reduce_colours.h"
@@ -310,6 +311,7 @@ class ReductionDialog
         const int number = path.empty() ? -1 : vn_askImage(path);
         if (number < 0)
             return;
+        vn_notePainted(path);
         VN_PictureRGBA *read = vn_loadPicture(path, number);
         if (!read)
             return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
@@ -332,11 +334,11 @@ class ReductionDialog
         const std::string path = vn_askPicturePath("reduced.pic", "Save the result", true);
         if (path.empty())
             return;
-        if (vn_saveIndexedPicture(path, work.picture, work.palette))
-            showPath(SAVED, path);
-        else
-            VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format",
-                             "Ok");
+        if (!vn_saveIndexedPicture(path, work.picture, work.palette))
+            return VN_dialogRequest("Error: Image file not written", path.c_str(),
+                                    "Its suffix must name a format", "Ok");
+        vn_notePainted(path);
+        showPath(SAVED, path);
     }
 
     // ---- Reductions

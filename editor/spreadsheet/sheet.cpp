@@ -13,6 +13,7 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
@@ -345,7 +346,11 @@ bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
     VN_ElemIdentity &id = elemOf(edit.place);
     if (!curveOfKey(id))
         VN_sprdSaveHistory(&id, &column.field);
-    return VN_edElementAttValueSet(&id, &column.field, &value) != 0;
+    if (!VN_edElementAttValueSet(&id, &column.field, &value))
+        return false;
+    if (column.attribute->type == VN_TYP_COORD && id.chapter == VN_cid.id[VN_CHAP_MODELS])
+        VN_invKinGoalInvalidate(static_cast<__VN_Model *>(liveElem(id)->data)); // held chains come along
+    return true;
 }
 
 // Keys are numbered by their times: the curve is sorted when all have theirs. False: the cell shows something else

@@ -26,7 +26,8 @@ void VN_signalInit(int mode);
 const char *VN_replicateCommandLine(int count, char **arguments);
 const char *VN_returnCommandLine();
 
-// Path of a database that a crash left: a new text, null for none. remove 1 forgets the one that was told last, and answers null
+// Path of a database that a crash left: a new text, null for none. remove 1 forgets the one that was told last, and answers null.
+// Those of other machines are told only where they can be seen
 char *VN_lastCrashLog(int remove);
 
 // ---- For the signal handler and what it calls

@@ -10,6 +10,7 @@
 #include <iterator>
 #include <limits.h>
 #include <sched.h>
+#include <set>
 #include <signal.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -40,8 +41,8 @@
 #include "editor/ui/module.h"
 #include "platform/gl/gl.h"
 
-// Seconds; for a save in all places together. An alarm ends a process that hangs
-static constexpr int SAVE_LIMIT = 600, COMPARE_LIMIT = 10, LEAVE_LIMIT = 20;
+// Seconds; for a save in all places together, and for how long it may stand still in one. An alarm ends a process that hangs
+static constexpr int SAVE_LIMIT = 600, STILL_LIMIT = 150, COMPARE_LIMIT = 10, LEAVE_LIMIT = 20;
 
 static bool enabled = false;
 static std::atomic<pid_t> saver = 0; // thread that has crashed; the others may have met the same damage
@@ -144,11 +145,28 @@ static void startAgain()
     _exit(127);
 }
 
-// ---- The logs that the next start reads ----
+// ---- The notes that the next start reads ----
+
+namespace
+{
+struct Note {
+    std::string path, database, machine; // older ones name no machine
+};
+} // namespace
+
+// Several machines may share a home, and none sees the temporary files of another. Some have one name, as "localhost".
+static std::string thisMachine()
+{
+    char name[256] = "";
+    gethostname(name, sizeof name - 1);
+    std::string id;
+    std::getline(std::ifstream("/etc/machine-id"), id);
+    return std::string(name) + " " + id;
+}
 
 // One for each session that ended so, as all do that lose the same display. They lie at home, or where that is full, among the
 // temporary files
-static std::vector<std::string> crashLogs()
+static std::vector<std::string> notePaths()
 {
     constexpr int mostSessions = 99;
     std::vector<std::string> paths;
@@ -158,46 +176,94 @@ static std::vector<std::string> crashLogs()
     return paths;
 }
 
-static bool isOfThisUser(const std::string &path)
+// Without a database: there is none of this user
+static Note readNote(const std::string &path)
 {
+    Note note = {path, "", ""};
     struct stat info;
-    return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && info.st_uid == getuid();
+    if (lstat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_uid != getuid())
+        return note;
+    std::ifstream file(path);
+    std::string line;
+    for (int number = 1; std::getline(file, line); ++number)
+        if (number == 1)
+            note.database = line;
+        else if (number == 5)
+            note.machine = line;
+    return note;
 }
 
-static std::string toldLog; // the one that the user is asked about
+// Its own machine offers the scene.
+static bool isOfferedElsewhere(const Note &note)
+{
+    return !note.machine.empty() && note.machine != thisMachine() && access(note.database.c_str(), F_OK) != 0;
+}
+
+static Note told;                       // what the user is asked about
+static std::set<std::string> forgotten; // databases: their notes may be impossible to remove
 
 char *VN_lastCrashLog(int remove)
 {
     if (remove) {
-        unlink(toldLog.c_str());
+        // Another session may have taken its name meanwhile.
+        if (readNote(told.path).database == told.database)
+            unlink(told.path.c_str());
+        forgotten.insert(told.database);
         return nullptr;
     }
 
-    for (const std::string &path : crashLogs()) {
-        std::string database;
-        if (isOfThisUser(path) && std::getline(std::ifstream(path), database) && !database.empty()) {
-            toldLog = path;
-            return strdup(database.c_str());
-        }
+    for (const std::string &path : notePaths()) {
+        Note note = readNote(path);
+        if (note.database.empty() || forgotten.contains(note.database) || isOfferedElsewhere(note))
+            continue;
+        told = std::move(note);
+        return strdup(told.database.c_str());
     }
     return nullptr;
 }
 
-static void writeCrashLog(const std::string &database)
+static bool writeNote(const std::string &path, const std::string &database)
 {
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file < 0)
+        return false;
     const time_t now = time(nullptr);
     char date[32] = "";
     ctime_r(&now, date);
-    for (const std::string &path : crashLogs()) {
-        const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-        if (file < 0)
-            continue;
-        const bool isWritten =
-            dprintf(file, "%s\n%sLast VN|3D blammo\nHello Mum !\n", database.c_str(), date) > 0;
-        if (close(file) == 0 && isWritten)
-            return;
-        unlink(path.c_str());
+    const bool isWritten = dprintf(file, "%s\n%sLast VN|3D blammo\nHello Mum !\n%s\n", database.c_str(), date,
+                                   thisMachine().c_str()) > 0;
+    if (close(file) == 0 && isWritten)
+        return true;
+    unlink(path.c_str());
+    return false;
+}
+
+// Where machines that are gone have left notes under all names, the oldest of these makes room.
+static void makeRoom(const std::vector<std::string> &paths)
+{
+    std::string oldest;
+    timespec oldestTime = {};
+    for (const std::string &path : paths) {
+        struct stat info;
+        if (lstat(path.c_str(), &info) != 0)
+            return; // there was room
+        const bool isOlder = oldest.empty() || info.st_mtim.tv_sec < oldestTime.tv_sec;
+        if (isOlder && isOfferedElsewhere(readNote(path))) {
+            oldest = path;
+            oldestTime = info.st_mtim;
+        }
     }
+    unlink(oldest.c_str());
+}
+
+static void noteRescue(const std::string &database)
+{
+    const std::vector<std::string> paths = notePaths();
+    const auto write = [&](const std::string &path) { return writeNote(path, database); };
+    if (std::ranges::any_of(paths, write))
+        return;
+    makeRoom(paths);
+    std::ranges::any_of(paths, write);
 }
 
 // ---- Saving ----
@@ -232,10 +298,39 @@ static bool isFault()
     return std::find(std::begin(vn_faults), std::end(vn_faults), vn_fatalSignal) != std::end(vn_faults);
 }
 
-// In the copy, which has one thread, no windows, and no way back into them
+static time_t deadline; // of a save in all places
+
+static time_t secondsOf(clockid_t clock)
+{
+    timespec now;
+    clock_gettime(clock, &now);
+    return now.tv_sec;
+}
+
+static void limitStandstill()
+{
+    const time_t left = deadline - secondsOf(CLOCK_MONOTONIC);
+    alarm(unsigned(std::clamp<time_t>(left, 1, STILL_LIMIT)));
+}
+
+// Whoever hangs for his place, as on the disk of a computer that is gone, computes nothing meanwhile.
+static void endStandstill(int)
+{
+    static time_t former = 0;
+    const time_t computed = secondsOf(CLOCK_PROCESS_CPUTIME_ID);
+    if (computed == former || secondsOf(CLOCK_MONOTONIC) >= deadline) {
+        signal(SIGALRM, SIG_DFL);
+        raise(SIGALRM);
+    }
+    former = computed;
+    limitStandstill();
+}
+
+// In the copy, which has one thread, no windows, and no way back into them. It notes itself where the scene is: the process may
+// be gone by then.
 [[noreturn]] static void saveAndExit(const std::string &place)
 {
-    alarm(SAVE_LIMIT / unsigned(places.size()));
+    limitStandstill();
     for (const int number : vn_faults)
         signal(number, SIG_DFL);
     for (const int number : vn_requestsToEnd)
@@ -247,13 +342,16 @@ static bool isFault()
     VN_threadStorageInit(application);
     if (!vn_paintIsUnsaved() && (!hasObjects() || isSaved()))
         _exit(NEEDLESS);
+    signal(SIGALRM, endStandstill);
 
     VN_DbInfo backup;
     VN_dbInfoInit(&backup);
     backup.path = stringCopy(place.c_str());
     if (VN_dbCreateExtDatabase(&backup) && vn_paintClipsRescue(place + "/PICTURES") &&
-        VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0))
+        VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0)) {
+        noteRescue(place);
         _exit(SAVED);
+    }
     VN_dbDeleteExtDatabase(place.c_str());
     _exit(FAILED);
 }
@@ -283,6 +381,7 @@ static bool mainGoesOn()
 static Outcome saveSomewhere(const std::string **database)
 {
     Outcome outcome = FAILED;
+    deadline = secondsOf(CLOCK_MONOTONIC) + SAVE_LIMIT;
     for (const std::string &place : places) {
         *database = &place;
         outcome = saveByCopy(place);
@@ -356,8 +455,6 @@ static void stopMain()
         workAlone();
     const std::string *database = nullptr;
     const Outcome outcome = saveSomewhere(&database);
-    if (outcome == SAVED)
-        writeCrashLog(*database);
     for (const int number : vn_requestsToEnd)
         signal(number, SIG_DFL); // whatever the user is told now
     if (mainGoesOn())

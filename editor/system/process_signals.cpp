@@ -3,6 +3,7 @@
 #include <semaphore.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <system_error>
@@ -26,26 +27,44 @@ static void leaveInOrder()
     raise(vn_fatalSignal);
 }
 
-static void noteSignal(int number)
+static void meetFault(int number)
 {
     signal(number, SIG_DFL); // a second one ends the process
     vn_fatalSignal = number;
+    leaveInOrder();
 }
 
-static void meetFault(int number)
+// Who presses Ctrl-C again after some seconds waits for nothing more. By then a copy of the process saves the scene, and goes on.
+static bool isPressedAgain()
 {
-    noteSignal(number);
-    leaveInOrder();
+    constexpr int patience = 5;
+    static volatile sig_atomic_t first = 0;
+    timespec now;
+    clock_gettime(CLOCK_MONOTONIC, &now);
+    if (first == 0)
+        first = sig_atomic_t(now.tv_sec);
+    return now.tv_sec - first >= patience;
 }
 
 // What a request interrupts may have locked the memory, and have the scene in parts. So it goes on, while another thread sees to
 // the rest, as soon as the program waits for its user.
 static sem_t requests;
+static bool areAwaited = false;
 
+// Several come at once when a terminal is closed: the first one counts.
 static void takeRequest(int number)
 {
-    noteSignal(number);
-    sem_post(&requests);
+    if (number == SIGINT && isPressedAgain()) {
+        signal(number, SIG_DFL);
+        raise(number);
+    }
+    if (vn_fatalSignal)
+        return;
+    vn_fatalSignal = number;
+    if (areAwaited)
+        sem_post(&requests);
+    else
+        leaveInOrder();
 }
 
 static bool awaitRequests()
@@ -94,11 +113,14 @@ void VN_signalInit(int mode)
     for (const int number : vn_faults)
         sigaction(number, &action, nullptr);
     if (saves) {
-        static const bool isAwaited = awaitRequests();
-        if (isAwaited)
-            action.sa_handler = takeRequest;
+        static const bool isReady = awaitRequests();
+        areAwaited = isReady;
+        action.sa_handler = takeRequest;
     }
     for (const int number : vn_requestsToEnd)
         sigaction(number, &action, nullptr);
     signal(SIGQUIT, SIG_DFL);
+
+    // Nobody may read its messages any more. A handler, unlike SIG_IGN, isn't passed on to programs that are started.
+    signal(SIGPIPE, saves ? [](int) {} : SIG_DFL);
 }

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/system/alloc.h"
@@ -136,8 +137,13 @@ static bool mayWrite(const string &path, const char *suffix)
         VN_dialogRequest("Cannot overwrite this file", file.c_str(), "", "Ok");
         return false;
     }
-    return vn_dialogAskLoss("This file exists already", file.c_str(), "Do you want to overwrite it?", "Yes",
-                            "No") == 0;
+    const string news = vn_savedMeanwhile(file);
+    const char *first = "This file exists already", *second = file.c_str();
+    if (!news.empty()) {
+        first = second;
+        second = news.c_str();
+    }
+    return vn_dialogAskLoss(first, second, "Do you want to overwrite it?", "Yes", "No") == 0;
 }
 
 // checksWriting: the user confirms that an existing file is overwritten

@@ -47,15 +47,19 @@ void ShownPixels::resize(xcb_connection_t *display, size_t size)
     if (pixels && server == display && count == size)
         return;
     release();
+    const auto map = [size](int flags, int file) {
+        return mmap(nullptr, size * sizeof(uint32_t), PROT_READ | PROT_WRITE, flags, file, 0);
+    };
     const int file = memfd_create("pixels", MFD_CLOEXEC);
-    void *memory = MAP_FAILED;
-    if (file >= 0 && ftruncate(file, off_t(size * sizeof *pixels)) == 0)
-        memory = mmap(nullptr, size * sizeof *pixels, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    const bool isFile = file >= 0 && ftruncate(file, off_t(size * sizeof *pixels)) == 0;
+    void *memory =
+        isFile ? map(MAP_SHARED, file) : map(MAP_PRIVATE | MAP_ANONYMOUS, -1); // some sandboxes refuse it
     if (memory != MAP_FAILED) {
         server = display;
         pixels = static_cast<uint32_t *>(memory);
         count = size;
-        share(file);
+        if (isFile)
+            share(file);
     }
     if (file >= 0)
         close(file);

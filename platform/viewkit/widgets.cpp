@@ -18,6 +18,7 @@
 #include <exception>
 #include <sstream>
 
+#include "platform/irix/plain_floats.h"
 #include "platform/viewkit/help.h"
 
 namespace vk
@@ -48,6 +49,7 @@ void attempt(const Action &action)
 
 static void call(Widget, XtPointer action, XtPointer)
 {
+    const irix::PlainFloats plain;
     attempt(*static_cast<Action *>(action));
 }
 

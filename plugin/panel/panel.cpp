@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "platform/hostkit/message.h"
+#include "platform/irix/plain_floats.h"
 #include "platform/viewkit/widgets.h"
 
 extern "C" DK_ToolGUI *createPanel(Lumacast *tool)
@@ -19,6 +20,7 @@ LumacastGUI::~LumacastGUI() = default;
 
 Widget LumacastGUI::create(Widget parent, Widget)
 {
+    const irix::PlainFloats plain;
     const auto isNone = [](const std::string &text) { return text.empty() || text == "no-info"; };
     if ((isNone(tool._dbPath) || isNone(tool._fullScnName)) && loadSceneBrowser(parent)) {
         tool._dbPath = sceneBrowser.getComponent()->databaseDir();
@@ -42,6 +44,7 @@ Widget LumacastGUI::create(Widget parent, Widget)
 
 Widget LumacastGUI::createExtraTabs(int, Widget, Widget parent)
 {
+    const irix::PlainFloats plain;
     texturePage = std::make_unique<TextureGUI>("Texture_Controls", tool);
     texturePage->create(parent);
     return texturePage->baseWidget();
@@ -49,6 +52,7 @@ Widget LumacastGUI::createExtraTabs(int, Widget, Widget parent)
 
 void LumacastGUI::update()
 {
+    const irix::PlainFloats plain;
     displaySceneInfo();
     tool._textures.SetupTextures(getFrameNumber());
     tool.updateDuration();

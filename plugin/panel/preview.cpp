@@ -1,5 +1,6 @@
 #include "plugin/panel/preview.h"
 
+#include "platform/irix/plain_floats.h"
 #include "plugin/lumacast.h"
 #include "plugin/scene_moment.h"
 #include "sceneapi/camera.h"
@@ -50,6 +51,7 @@ class FittedCamera
 
 void DK_GLSceneDrawGraphic::Draw(int, float time)
 {
+    const irix::PlainFloats plain;
     const SceneMoment shown(tool.sceneFrame(static_cast<int>(time)));
     const QLN_Scene &scene = tool._scene;
     if (!tool._sceneLoaded || QLN_sceneSetCurrent(&scene) != 0 || QLN_updatelistClear(&scene) != 0 ||

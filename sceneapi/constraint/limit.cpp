@@ -38,6 +38,12 @@ static int refuseNull(const Call &call, std::initializer_list<qln_Argument> rece
     return qln_refuseNull(function.c_str(), receivers);
 }
 
+static int refuseInfinite(const Call &call, std::initializer_list<float> numbers)
+{
+    return qln_refuseInfinite((std::string(call.function) + "(): ").c_str(), int64_t(numbers.size()),
+                              numbers.begin());
+}
+
 // Gives work(settings) for a model's limit by a reference.
 template <class Settings, class Work>
 static int withLimit(const Call &call, int relation, Work work)
@@ -95,6 +101,8 @@ template <class Item>
 static int set(const Call &call, Area area, Item VN_RelPosLimData::*field, Item value)
 {
     if (const int status = refuseNull(call, {}))
+        return status;
+    if (const int status = refuseInfinite(call, {float(value)}))
         return status;
     return withSettings(call, area, (VN_RelPosLimData *)nullptr,
                         [=](VN_RelPosLimData *limit) { limit->*field = value; });
@@ -163,6 +171,8 @@ static int setAxes(const Call &call, Item (Settings::*field)[3], Item x, Item y,
 {
     if (const int status = refuseNull(call, {}))
         return status;
+    if (const int status = refuseInfinite(call, {float(x), float(y), float(z)}))
+        return status;
     return withSettings(call, BOX, (Settings *)nullptr, [=](Settings *limit) {
         (limit->*field)[0] = x;
         (limit->*field)[1] = y;
@@ -220,6 +230,8 @@ AXES(QLN_modelRelationGetCnsRotLimMaxActive, QLN_modelSetCnsRotLimMaxActive, VN_
     {                                                                                                        \
         const Call call = {#Set, scene, reference, model};                                                   \
         if (const int status = refuseNull(call, {}))                                                         \
+            return status;                                                                                   \
+        if (const int status = refuseInfinite(call, {width, strength}))                                      \
             return status;                                                                                   \
         return withSettings(call, ANY, (Settings *)nullptr, [=](Settings *limit) {                           \
             limit->dampingWidth = width;                                                                     \

@@ -264,6 +264,38 @@ TEST_F(AnimatedBoolean, OfOlderScenesKeepsTheCoordinatesOfItsOperands)
     first->txt = nullptr;
 }
 
+// Two grey boxes meet, and a red one is cut out of what they share.
+TEST_F(AnimatedBoolean, GoesOnWithItsColoursWhenEqualMaterialsBecomeOne)
+{
+    __VN_Model *boxes[] = {addBox({0, 0, 0}, {4, 4, 4}), addBox({1, 1, 1}, {5, 5, 5}),
+                           addBox({3, 3, 3}, {6, 6, 6})};
+    for (__VN_Model *box : boxes) {
+        __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
+        material->diffuse = {box == boxes[2] ? 1.0f : 0.5f, 0, 0, 0};
+        VN_materialAssociate(box, material, 1, 0, 4);
+    }
+    __VN_Model *shared = make(VN_BOOLEAN_INTERSECTION, boxes[0], boxes[1], VN_BOOLEAN_MATERIAL_RESPECTIVE);
+    __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, shared, boxes[2], VN_BOOLEAN_MATERIAL_RESPECTIVE);
+    EXPECT_NEAR(volumeOf(rest), 27 - 1, 1e-3);
+
+    EXPECT_GT(VN_materialOptimize(dict, 0), 0);
+    const VN_Vector one = {1, 1, 1}, none = {}, nearer = {-1, -1, -1};
+    VN_modelSetState(boxes[2], &one, &none, &nearer);
+    at(1);
+    EXPECT_NEAR(volumeOf(rest), 27 - 8, 1e-3);
+    const auto *mesh = static_cast<const VN_Mesh *>(rest->definition);
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        bool isNotch = true; // lies beyond 2 with all its corners
+        for (int k = 0; k < polygon.nbNodes; ++k) {
+            const VN_Vector &corner = mesh->vertices[polygon.nodes[k].vertex].position;
+            isNotch &= std::min({corner.x, corner.y, corner.z}) > 1.5f;
+        }
+        ASSERT_LT(polygon.material, rest->nbMtrl);
+        EXPECT_EQ(rest->mtrl[polygon.material]->diffuse.red, isNotch ? 1.0f : 0.5f) << i;
+    }
+}
+
 TEST_F(AnimatedBoolean, StaysTurnedRoundWhenItIsMadeAnew)
 {
     __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}), *second = addBox({0, 0, 0}, {1, 1, 1});

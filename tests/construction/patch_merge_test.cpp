@@ -217,3 +217,30 @@ TEST(PatchMerge, BridgesDropsAndBlendsBorders)
             VN_modelDispose(&model, 0);
     }
 }
+
+// Half a turn leaves the second one's border running against the first one's.
+TEST(PatchMerge, BordersAreJoinedWhereTheyLie)
+{
+    __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
+    for (__VN_Model *model : models) {
+        VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, makeRows(VN_SPLINETYPE_LINEAR, 3).release());
+        VN_matrixCopy(VN_identite, model->gmat);
+    }
+    models[1]->gmat[0][0] = models[1]->gmat[1][1] = -1;
+    models[1]->gmat[3][0] = 50;
+    models[1]->gmat[3][1] = 2;
+    addClusters(models[1]);
+    const auto *a = static_cast<VN_Patch *>(models[0]->definition);
+    const int border = lineAt(a, true, false);
+    const PatchPtr merged(VN_mergeTwoPatchs(models, 1, border, 1, border, 0, 0, 0));
+    ASSERT_TRUE(merged);
+    ASSERT_EQ(merged->uNbPoints, 6);
+    for (int i = 0; i < 18; ++i) {
+        EXPECT_NEAR(merged->points[i].x, 10 * float(i / 3), 1e-4) << i;
+        EXPECT_NEAR(merged->points[i].y, float(i % 3), 1e-4) << i;
+    }
+    for (const kluster *cluster = models[1]->klusters; cluster; cluster = cluster->next)
+        EXPECT_EQ(cluster->indexes[0], 17 - atoi(cluster->name));
+    for (__VN_Model *model : models)
+        VN_modelDispose(&model, 0);
+}

@@ -212,6 +212,32 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
     }
 }
 
+// Two bytes too many before the name of a son, and what follows him seems to stand beside the top.
+TEST(ModelFile, ADamagedOneHasOneTop)
+{
+    __VN_Model *top = VN_modelAllocate("top"), *last = VN_modelAllocate("last");
+    VN_modelCreateParentship(top, VN_modelAllocate("first"));
+    VN_modelCreateParentship(top, last);
+    const std::string whole = modelFile(top, 3.7f, false);
+    VN_modelDispose(&top, 0);
+
+    int nbRead = 0;
+    for (const char *name : {"first", "last"})
+        for (size_t before = 0; before < 8; ++before) {
+            std::string damaged = whole;
+            damaged.insert(whole.find(name) - before, 2, '\0');
+            __VN_Model *read = readModel(damaged);
+            if (!read)
+                continue;
+            ++nbRead;
+            EXPECT_EQ(nullptr, read->brother) << name << before;
+            for (const __VN_Model *son = read->son; son; son = son->brother)
+                EXPECT_EQ(read, son->father) << name << before;
+            vn_hierarchyDispose(&read);
+        }
+    EXPECT_GT(nbRead, 0);
+}
+
 // Where the first polygons have as many corners each, some threads go on to find them like that while another one has met
 // those that are different.
 TEST(ModelFile, ALargeMeshIsWholeEachTime)

@@ -23,6 +23,7 @@
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/instance.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/picture/picture.h"
@@ -172,6 +173,33 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     draw();
     EXPECT_EQ(RED, at(-1, 0));
     EXPECT_EQ(GREEN, at(1, 0));
+}
+
+// As renders have it
+TEST_F(SceneDraw, InstancesOfWhatWasPutAwayStayWhole)
+{
+    __VN_Model *master = square("master", reds, -1), *cover = square("cover", greens, -1, 1);
+    VN_modelCreateParent(nodeOf(master), nodeOf(cover), 0);
+    std::erase(models, cover);
+    __VN_Model *instance = place(VN_modelAllocate("instance"), nullptr, 1);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(instance, master);
+
+    const struct {
+        int32_t master, cover;
+        uint32_t ofMaster, ofInstance;
+    } cases[] = {{VN_SHOW_VISIBLE, VN_SHOW_VISIBLE, GREEN, GREEN},
+                 {VN_SHOW_VISIBLE, VN_SHOW_HIDDEN, RED, RED},
+                 {VN_SHOW_HIDDEN, VN_SHOW_HIDDEN, NOTHING, GREEN}};
+    for (const auto &c : cases) {
+        nodeOf(master)->display = c.master;
+        nodeOf(cover)->display = c.cover;
+        draw();
+        EXPECT_EQ(c.ofMaster, at(-1, 0));
+        EXPECT_EQ(c.ofInstance, at(1, 0));
+    }
+    cover->mtrl = nullptr;
+    cover->nbMtrl = 0;
 }
 
 TEST_F(SceneDraw, TheSceneStaysWhereMatteObjectsAre)

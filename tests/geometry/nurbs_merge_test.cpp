@@ -63,6 +63,33 @@ TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
     }
 }
 
+// Straight ones of length 4. The end that weighs 5 draws the middle of the first one to 8/3.
+TEST(NurbsMerge, AHeavyEndBendsNothingBehindIt)
+{
+    const Layout along = {4, 4, 0, {0, 0, 0, 1, 1, 1}}, across = {2, 2, 0, {0, 1}};
+    const CurvePtr a = makeCurve(along), b = makeCurve(along);
+    const SurfacePtr c = makeSurface(along, across), d = makeSurface(along, across);
+    for (int row = 0; row < 2; ++row)
+        for (int i = 0; i < 4; ++i) {
+            const double weight = i == 3 ? 5 : 1, x = i * 4 / 3.0;
+            b->points[i] = d->points[row * 4 + i] = {x, double(row), 0, 1, 0};
+            a->points[i] = c->points[row * 4 + i] = {x * weight, row * weight, 0, weight, 0};
+        }
+    for (int i = 0; i < 4; ++i)
+        a->points[i].y = b->points[i].y = 0;
+
+    const CurvePtr curve(VN_nurbsCrvMergeJoin(a.get(), b.get()));
+    const SurfacePtr sheet(VN_nurbsSrfMergeJoin(c.get(), d.get()));
+    ASSERT_TRUE(curve && sheet);
+    const struct {
+        double u, x;
+    } places[] = {{0.5, 8 / 3.0}, {1, 4}, {1.25, 5}, {1.5, 6}, {2, 8}};
+    for (const auto &[u, x] : places) {
+        expectNear(VN_nurbsCrvValue(curve.get(), u, 0), {x, 0, 0}, 1e-9);
+        expectNear(VN_nurbsSrfValue(sheet.get(), u, 0.5), {x, 0.5, 0}, 1e-9);
+    }
+}
+
 TEST(NurbsMerge, BothStayAndTheWayBetweenThemIsSmooth)
 {
     std::mt19937 random(32);

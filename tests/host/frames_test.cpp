@@ -1,5 +1,6 @@
 // The whole road with a real scene: the tool in its host, the scene API, the renderer and back.
 
+#include <fenv.h>
 #include <gtest/gtest.h>
 #include <limits.h>
 #include <malloc.h>
@@ -309,6 +310,65 @@ TEST_F(Frames, AreWholeForEveryHost)
         EXPECT_GT(expected.size(), 1000u);
         for (const char *name : {"/b", "/c", "/d"})
             EXPECT_TRUE(content(folder + name + number) == expected) << name << number;
+    }
+}
+
+// A host may trap faults of numbers, and round in its own way: the tool doesn't mind, and leaves both as they were.
+TEST_F(Frames, AreTheSameHoweverTheHostComputes)
+{
+    const auto whole = frame(*tool, 7);
+    const std::string project = [&] {
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(tmpfile(), fclose);
+        tool->write(file.get());
+        std::string text(size_t(ftell(file.get())), 0);
+        rewind(file.get());
+        EXPECT_EQ(text.size(), fread(text.data(), 1, text.size(), file.get()));
+        return text;
+    }();
+
+    constexpr int traps = FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW;
+    std::unique_ptr<Lumacast> other;
+    const struct {
+        const char *what;
+        std::function<bool()> isRight;
+    } calls[] = {
+        {"a new one", [&] { return (other = std::make_unique<Lumacast>(kit)) != nullptr; }},
+        {"init", [&] { return other->init(), true; }},
+        {"read",
+         [&] {
+             const std::unique_ptr<FILE, int (*)(FILE *)> file(tmpfile(), fclose);
+             fputs(project.c_str(), file.get());
+             rewind(file.get());
+             other->read(file.get());
+             return other->_sceneLoaded == 1;
+         }},
+        {"open", [&] { return other->open() == 1; }},
+        {"set", [&] { return other->set("_animStretchScale", "1.1") == 1; }},
+        {"set back", [&] { return other->set("_animStretchScale", "1") == 1; }},
+        {"whyUseless", [&] { return other->whyUseless("_filterValue").size() < 1000; }},
+        {"chosen", [&] { return other->chosen() == tool->chosen(); }},
+        {"copy", [&] { return other->copy(tool.get()), true; }},
+        {"defaultRect", [&] { return other->defaultRect(7) == tool->defaultRect(7); }},
+        {"render", [&] { return frame(*other, 7) == whole; }},
+        {"the scene API",
+         [&] {
+             QLN_sceneSetRenCtrlRlePrefix(&other->_scene, (folder + "/api").c_str());
+             return QLN_sceneRender(&other->_scene) == 0;
+         }},
+        {"the end", [&] { return other.reset(), true; }},
+    };
+    fenv_t plain;
+    fegetenv(&plain);
+    for (const auto &[what, isRight] : calls) {
+        feclearexcept(FE_ALL_EXCEPT);
+        feenableexcept(traps);
+        fesetround(FE_UPWARD);
+        const bool wasRight = isRight();
+        const int trapsNow = fegetexcept(), roundingNow = fegetround();
+        fesetenv(&plain);
+        EXPECT_TRUE(wasRight) << what;
+        EXPECT_EQ(traps, trapsNow) << what;
+        EXPECT_EQ(FE_UPWARD, roundingNow) << what;
     }
 }
 

@@ -1,8 +1,12 @@
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/elementfile/model_record.h"
+#include "core/database/playctrl.h"
 #include "core/database/reldata.h"
 #include "core/deform/envelope.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/chain_types.h"
@@ -171,6 +175,60 @@ TEST_F(ChainScene, AHeldChainStaysWhereItsJointsAreMoved)
         EXPECT_LE(length(joint->gtrs - places[0]), 0.0008f * 8) << branch;
         EXPECT_LE(length(end->gtrs - places[1]), 0.0008f * 8) << branch;
     }
+}
+
+// Its hips follow a ball, which gets a place of its own by a formula or a constraint.
+TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
+{
+    __VN_Model *post = addModel("post");
+    post->trans = {30, 2, 1};
+    VN_modelUpdateSonState(nullptr, post, 1);
+    for (const bool byFormula : {false, true}) {
+        __VN_Model *ball = addModel(byFormula ? "ball" : "bead");
+        __VN_Model *end = addChain(2, 0.6f, 0, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        VN_itemSetConstraint(root, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        at(0);
+        const float reach = length(end->gtrs - root->gtrs);
+        if (byFormula) {
+            VN_Expression *expression = nullptr;
+            VN_genCusExprParsingTree("ball.etrnx = 25 + T", nullptr, 0, &expression, 1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        } else {
+            VN_itemSetConstraint(ball, VN_GRAF_MODEL, post, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        }
+        at(0);
+        EXPECT_GT(length(root->gtrs), 20);
+        EXPECT_NEAR(reach, length(end->gtrs - root->gtrs), 1e-4f) << byFormula;
+    }
+}
+
+// A finger curls by formulas of time, and of its own joints.
+TEST_F(ChainScene, JointsTakeFormulasOfTheirNeighbours)
+{
+    __VN_Model *end = addChain(3, 0.2f), *last = end->father, *middle = last->father, *first = middle->father;
+    const auto drive = [](const std::string &formula) {
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+        EXPECT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        EXPECT_TRUE(VN_elemdictTopoSort(&VN_RD, vn_currentDict(), &vn_currentDict()->updList, 0, 0))
+            << formula;
+    };
+    const std::string names[] = {first->name, middle->name, last->name};
+    drive(std::string(end->name) + ".rotz = 2 * " + names[0] + ".rotz");
+    drive(names[2] + ".rotz = 2 * " + names[1] + ".rotz");
+    drive(names[1] + ".rotz = 2 * " + names[0] + ".rotz");
+    drive(names[0] + ".rotz = 3 * Fc");
+    for (const int frame : {10, 4}) {
+        VN_frameCurrent = frame;
+        at(VN_frameToSec(frame));
+        const float turn = float(3 * frame * M_PI / 180);
+        EXPECT_NEAR(turn, first->vrot.z, 1e-4f);
+        EXPECT_NEAR(2 * turn, middle->vrot.z, 1e-4f);
+        EXPECT_NEAR(4 * turn, last->vrot.z, 1e-4f);
+        EXPECT_NEAR(2 * turn, end->vrot.z, 1e-4f);
+        EXPECT_NEAR(2, length(end->gtrs - last->gtrs), 1e-4f);
+    }
+    VN_frameCurrent = 1;
 }
 
 TEST_F(ChainScene, WhatHangsOnAChainComesAlong)
@@ -362,6 +420,17 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
     VN_modelCreateParentship(root->son, envelope);
     VN_modelComputeBounding(envelope);
     EXPECT_NEAR(6, envelope->bmax.x, 0.02f);
+
+    // A picked curve gives it the size that it is shown with.
+    __VN_Model *curve = addModel("curve");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, VN_splineCircle(VN_SPLINETYPE_BSPLINE, 0.4f, 12));
+    const VN_Vector oval = {3, 1.5f, 1};
+    VN_modelSetScaling(curve, &oval, VN_SELECT_BRANCH, 0);
+    envelope = vn_skeAutoEnvelope(root, curve, 4, 0, 0, 0);
+    VN_modelCreateParentship(root->son, envelope);
+    VN_modelComputeBounding(envelope);
+    EXPECT_NEAR(0.2f, envelope->bmax.y, 0.01f);
+    EXPECT_NEAR(0.4f, envelope->bmax.z, 0.02f);
 }
 
 TEST_F(ChainScene, ACurveBecomesAChainWithAJointAtEachKey)

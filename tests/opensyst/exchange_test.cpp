@@ -5,6 +5,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
@@ -58,6 +59,50 @@ TEST_F(Exchange, ModelsComeBackChanged)
     EXPECT_EQ(2, box->nbMtrl) << "the program has added one";
     VN_sceneFrameUpdate(3);
     EXPECT_EQ(former + 2, height());
+}
+
+// As many materials as before lie where those did.
+TEST_F(Exchange, NewMaterialsLieOnTheFormerParts)
+{
+    for (int i = 0; i < 2; ++i)
+        VN_mdlAddDefaultMaterial(box);
+    const auto numbers = [this] {
+        std::vector<int> all;
+        const auto *mesh = static_cast<const VN_Mesh *>(box->definition);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            all.push_back(mesh->polygons[i].material);
+        return all;
+    };
+    for (int i = 0; i < 6; ++i)
+        static_cast<VN_Mesh *>(box->data[0])->polygons[i].material = i % 2;
+    ASSERT_EQ(1, apply("as before", "Write box p\nReplace box p -material\n", "not"));
+    EXPECT_EQ((std::vector{0, 1, 0, 1, 0, 1}), numbers());
+    ASSERT_EQ(1, apply("one more", "Write box p\nReplace box p -material\n"));
+    EXPECT_EQ(3, box->nbMtrl);
+    EXPECT_EQ(std::vector<int>(6), numbers());
+}
+
+TEST_F(Exchange, MetaballsKeepTheirGeometry)
+{
+    __VN_Model *clay = VN_modelAllocate("clay"), *drop = VN_modelAllocate("drop");
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = clay;
+    VN_modelAddDefinition(clay, VN_MODELTYPE_META_SYSTEM, surface);
+    VN_modelAddDefinition(drop, VN_MODELTYPE_METABALL, VN_metaballAllocate(drop));
+    VN_modelCreateParentship(clay, drop);
+    add(other, clay);
+    for (__VN_Model *model : {clay, drop})
+        for (const char *what : {"geometry", "all"}) {
+            const void *before = model->data[0];
+            const std::string name = model->name + std::string(what);
+            install(name, std::string("Select hrc a\nProcess p reshape not\nWrite a p\nReplace a p -") +
+                              what + "\n");
+            const QLN_Elem picked = handleOf(model);
+            EXPECT_NE(1, vn_cusApply("Model", name.c_str(), &picked, 1, nullptr)) << name;
+            EXPECT_EQ(before, model->data[0]) << name;
+        }
+    VN_sceneFrameUpdate(2);
+    EXPECT_GT(VN_modelNbTriangles(clay), 0);
 }
 
 TEST_F(Exchange, UndoTakesBackWhatTheyChangeOnce)

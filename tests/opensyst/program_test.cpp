@@ -161,3 +161,32 @@ TEST_F(Programs, SettingsComeBackWithTheScene)
     EXPECT_EQ(0.1f + 1e-7f, valueOf(effect, "size")->fvalue);
     EXPECT_EQ(0.1f, valueOf(effect, "tint")->color[1]);
 }
+
+// A load repeats what effects exchange with their programs. Those that want a scene, or send one, wait until it is there.
+TEST_F(Programs, ThatSendScenesComeBackWithTheirs)
+{
+    put("sender", "#!/bin/sh\nwhile read frame; do echo 1; echo 'SDSC3.7 ELEMENTS EndOfELEMENTS "
+                  "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT '; done");
+    install("sends", "Icon sign EFFECT_ICON\nSelect model stone\nProcess p sender\nFrame p\nReadScene p\n");
+    const QLN_Elem picked = handleOf(model);
+    custom_effect_list_struct *effect = nullptr;
+    ASSERT_EQ(1, vn_cusApply("Model", "sends", &picked, 1, &effect));
+    ASSERT_NE(nullptr, effect);
+    for (const int frame : {2, 3}) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_EQ(1, effect->active);
+    }
+
+    const int database = makeDatabase("db");
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "kept"));
+    ASSERT_EQ(0, QLN_sceneSave(&database, &other)) << said();
+    ASSERT_EQ(0, QLN_sceneClear(&other));
+    ASSERT_EQ(0, QLN_sceneLoad(&database, "kept", &other)) << said();
+    effect = firstInstance();
+    ASSERT_NE(nullptr, effect);
+    EXPECT_EQ(1, effect->active);
+    ASSERT_EQ(1u, vn_cusInputsOf(effect).size());
+    EXPECT_STREQ("stone", vn_cusInputsOf(effect)[0]->name);
+    VN_sceneFrameUpdate(4);
+    EXPECT_EQ(1, effect->active);
+}

@@ -485,6 +485,47 @@ TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
     EXPECT_EQ(255, at(render(), 32 + 9, 32)[0]) << "larger";
 }
 
+// What is hidden of a visible master is missing in its instance, too. Who hides the master puts it away with all below it,
+// and the instance stays whole.
+TEST_F(RenderedFrame, ShowsInstancesInEachFrameByWhatIsHiddenThen)
+{
+    const std::vector<int> red = {255, 0, 0, 255}, green = {0, 255, 0, 255}, none = {0, 0, 0, 0};
+    const auto squareAt = [](float y) {
+        return std::vector<VN_Vector>{{-0.5f, y, 0}, {0.5f, y, 0}, {0.5f, y + 1, 0}, {-0.5f, y + 1, 0}};
+    };
+    __VN_Model *master = newModel("master"), *instance = newModel("instance");
+    __VN_Model *foot = addSurface("foot", paint("red", 1, 0, 0), squareAt(-0.5f), {{0, 1, 2, 3}}, master);
+    __VN_Model *head = addSurface("head", paint("green", 0, 1, 0), squareAt(1), {{0, 1, 2, 3}}, master);
+    instance->role = VN_ALGO_INSTANCE;
+    instance->trans = {3, 0, 0};
+    VN_modelUpdateSonState(nullptr, instance, 0);
+    for (__VN_Model *root : {master, instance})
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, master);
+
+    const struct {
+        int master, foot, head;
+        std::vector<int> ofInstance; // its head
+    } frames[] = {{1, 1, 1, green}, {1, 1, 0, none}, {0, 0, 0, green}, {0, 1, 0, green}, {1, 1, 0, none}};
+    for (int i = 0; i < 3; ++i) {
+        std::vector<std::pair<float, float>> keys;
+        for (int frame = 0; frame < 5; ++frame)
+            keys.emplace_back(VN_frameToSec(frame + 1), float((&frames[frame].master)[i]));
+        animate(i == 0 ? master : i == 1 ? foot : head, VN_FCV_NODE_VISIBLE, keys);
+    }
+
+    VN_defaultControl.rendfrm = 5;
+    VN_sequenceRender();
+    for (int i = 0; i < 5; ++i) {
+        SCOPED_TRACE(i + 1);
+        const VN_Picture &frame = picture(pictureName(i + 1));
+        EXPECT_EQ(frames[i].foot ? red : none, at(frame, 32, 32));
+        EXPECT_EQ(frames[i].head ? green : none, at(frame, 32, 20));
+        EXPECT_EQ(red, at(frame, 55, 32));
+        EXPECT_EQ(frames[i].ofInstance, at(frame, 55, 20));
+    }
+}
+
 // A ball with all that it wears, and beside it an instance or a second ball
 TEST_F(RenderedFrame, ShowsInstancesLikeCopies)
 {

@@ -1,11 +1,6 @@
 // Memory that somebody doesn't get: the picture is whole, or there is none.
 #ifndef LUMACAST_CHECKS // the sanitizers have an allocator of their own
 
-#include <errno.h>
-#include <stdlib.h>
-
-#include <atomic>
-
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/trim/trim.h"
@@ -13,42 +8,8 @@
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
 #include "samples/shapes.h"
+#include "tests/refused_memory.h"
 #include "tests/render/rendered_scene.h"
-
-static std::atomic<int> untilRefusal = -1; // below 0: all get what they ask for
-
-static bool isRefused(size_t size)
-{
-    constexpr size_t small = 64; // there are hundreds, of which many are alike
-    if (size < small || untilRefusal.load(std::memory_order_relaxed) < 0 || untilRefusal-- != 0)
-        return false;
-    errno = ENOMEM;
-    return true;
-}
-
-extern "C" {
-void *__libc_malloc(size_t size);
-void *__libc_calloc(size_t count, size_t size);
-void *__libc_realloc(void *block, size_t size);
-void *__libc_memalign(size_t alignment, size_t size);
-
-void *malloc(size_t size) noexcept
-{
-    return isRefused(size) ? nullptr : __libc_malloc(size);
-}
-void *calloc(size_t count, size_t size) noexcept
-{
-    return isRefused(count * size) ? nullptr : __libc_calloc(count, size);
-}
-void *realloc(void *block, size_t size) noexcept
-{
-    return isRefused(size) ? nullptr : __libc_realloc(block, size);
-}
-void *aligned_alloc(size_t alignment, size_t size) noexcept
-{
-    return isRefused(size) ? nullptr : __libc_memalign(alignment, size);
-}
-}
 
 class LackingMemory : public RenderedScene
 {

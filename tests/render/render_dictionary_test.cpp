@@ -81,6 +81,17 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     EXPECT_EQ(part->elem, modelAt(nbOfScene)->elem);
     EXPECT_EQ(elemOf(instance), VN_instanceElem(instance->elem, dict, &render_));
 
+    // What alone is hidden is missing there, too, but not what is put away with the whole master.
+    const auto seen = [&] {
+        VN_edGetElementsGrafNodeInfo(dict);
+        elemOf(part)->dispState = VN_SHOW_HIDDEN;
+        VN_renderSceneUpdate(0, nullptr, dict, &render_);
+        return elemAt(nbOfScene)->dispState;
+    };
+    EXPECT_EQ(VN_SHOW_HIDDEN, seen());
+    elemOf(master)->grafNode->display = VN_SHOW_HIDDEN;
+    EXPECT_EQ(VN_SHOW_VISIBLE, seen());
+
     // It follows the instance, and shows as it does.
     instance->trans = {3, 0, 0};
     VN_modelUpdateSonState(nullptr, instance, 0);

@@ -2,9 +2,11 @@
 
 #include <chrono>
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
@@ -73,6 +75,33 @@ TEST_F(TexturedPictures, AreKeptForTheNextRenderUnlessTheirFilesChange)
     const std::vector<int> blue = colour();
     EXPECT_LT(blue[0], red[0]);
     EXPECT_GT(blue[2], red[2]);
+}
+
+// Seen from the front, a picture that lies on top shows its border alone. Boxes beside their origins have it there but for
+// rounding.
+TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)
+{
+    writeColours("blue", 8, 8, [](int, int) { return std::array<int, 3>{0, 0, 200}; });
+    std::mt19937 random(5);
+    const auto upTo = [&](float most) { return std::uniform_real_distribution<float>(0, most)(random); };
+    for (int i = 0; i < 100; ++i) {
+        const VN_Vector low = {upTo(9), upTo(9), upTo(9)}, size = {0.6f, 0.6f, 0.5f + upTo(1)};
+        __VN_Material *material = paint("red", 1, 0, 0);
+        addColours(material, "blue", VN_T2D_XZ);
+        __VN_Model *box = newModel("box");
+        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube(low + size, low));
+        VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(box, material, 1, 0, 0);
+        const VN_Vector one = {1, 1, 1}, none = {},
+                        place = VN_Vector{0.8f * float(i % 10 - 5), 0.8f * float(i / 10 - 5), -1} - low;
+        VN_modelSetState(box, &one, &none, &place);
+    }
+    const VN_Picture &frame = render();
+    int bare = 0;
+    for (int i = 0; i < 64 * 64; ++i)
+        bare += at(frame, i % 64, i / 64)[0] > 0;
+    EXPECT_EQ(0, bare);
+    EXPECT_GT(at(frame, 34, 34)[2], 0);
 }
 
 // ---- A picture on the floor, in perspective

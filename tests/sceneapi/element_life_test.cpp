@@ -4,6 +4,9 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
@@ -13,6 +16,7 @@
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
 #include "sceneapi/chain.h"
 #include "sceneapi/element.h"
@@ -136,6 +140,25 @@ TEST_F(Scenes, FreezeKeepsWhatIsShown)
     EXPECT_FLOAT_EQ(-2, mesh->vertices[1].position.y);
     EXPECT_FLOAT_EQ(1, mesh->vertices[2].position.y);
     EXPECT_TRUE(isCurrent(own));
+}
+
+TEST_F(Scenes, FreezeEndsQuickStretches)
+{
+    __VN_Model *ball = VN_modelAllocate("ball");
+    VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, triangle(1));
+    add(other, ball);
+    VN_RelQSData *data;
+    qln_inScene(&other, [&] {
+        const int index = vn_edModelIndex(ball);
+        VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
+                                       VN_QuickStretchCreateData(nullptr), 1);
+        return 0;
+    });
+    ASSERT_EQ(0, QLN_sceneFreeze(&other));
+    qln_inScene(&other, [&] {
+        EXPECT_FALSE(VN_QuickStretchGetElem(ball, nullptr, &data));
+        return 0;
+    });
 }
 
 // The skin of an automatic envelope keeps its bent shape, and nothing bends it again.

@@ -2,13 +2,17 @@
 
 #include <cmath>
 
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/light_types.h"
+#include "sceneapi/chain.h"
 #include "sceneapi/expression.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
+#include "sceneapi/nurbs_curve.h"
+#include "sceneapi/shape.h"
 #include "tests/sceneapi/databases.h"
 #include "tests/sceneapi/models.h"
 
@@ -55,6 +59,14 @@ TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
     QLN_DVector corners[8] = {};
     corners[5].y = 1e99; // no float
     const int three = 3, around[] = {0, 1, 2};
+    const QLN_DVector weighted[] = {{0, 0, 0, 1}, {1, 0, 0, INFINITY}, {2, 0, 0, 1}, {3, 0, 0, 1}},
+                      whole[8] = {};
+    const QLN_Vector places[2] = {};
+    const float endless = INFINITY;
+    QLN_AttributeValue real = {QLN_TYPE_DOUBLE, {}}, text = {QLN_TYPE_STRING, {}};
+    real.value.d = 1e99;
+    text.value.s = "inf";
+    int key;
     const float matrix[4][4] = {{1}, {0, 1}, {0, 0, NAN}, {0, 0, 0, 1}};
     const struct {
         const char *what;
@@ -66,6 +78,12 @@ TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
         {"a scaling", QLN_modelSetScaling(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, {1, NAN, 1, 0})},
         {"a matrix", QLN_modelSetMatrix(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, matrix)},
         {"a colour", QLN_lightSetColor(&other, &lamp, 1, -INFINITY, 1)},
+        {"a weight", QLN_nurbsCurveCreate(&other, 3, 0, 0, 4, weighted, &made)},
+        {"a shape's time", QLN_modelAddShape(&other, &box, INFINITY, 8, whole, &key)},
+        {"a shape", QLN_modelAddShape(&other, &box, 1, 8, corners, &key)},
+        {"a real number", QLN_elementSetAttribute(&other, &lamp, VN_FCV_LIGHT_POSITION_X, &real)},
+        {"a text", QLN_elementSetAttribute(&other, &lamp, VN_FCV_LIGHT_POSITION_X, &text)},
+        {"a bone", QLN_chainCreateByRotation(&other, 0, places, 2, places, &endless, &made)},
     };
     for (const auto &[what, status] : calls)
         EXPECT_EQ(VN_ERR_BAD_ARGUMENT, status) << what;

@@ -15,6 +15,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/system/text.h"
 
 int vn_exprRelationGroup(int fcvType)
@@ -166,6 +167,9 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     });
     if (count == 0)
         link.addArgument(target);
+    if (target->chapter == chapterOf(VN_CHAP_MODELS) &&
+        vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
+        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data)); // held chains below go where it goes
     return link.found();
 }
 

@@ -6,6 +6,7 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
@@ -108,6 +109,21 @@ static void setPoints(__VN_Model *path, const std::vector<VN_Vector> &points)
     VN_splineTouch(spline);
 }
 
+void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
+        return;
+
+    // In place it would keep a size and a turn of its own, which shear below a father that is stretched.
+    VN_modelCreateParent(VN_findGlData(list, model->father, VN_GRAF_MODEL),
+                         VN_findGlData(list, path, VN_GRAF_MODEL), 0);
+    path->scal = {1, 1, 1};
+    path->vrot = path->trans = {};
+    VN_matrixCopy(VN_identite, path->mrot);
+    vn_modelUpdateBranch(path->father, path);
+}
+
 __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector> &points)
 {
     __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
@@ -115,42 +131,7 @@ __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector
         return nullptr;
     setPoints(path, points);
 
-    // The points are given in the axes of the model's father, or in the world for what moves by a goal.
-    VN_GrafList *list = vn_currentGrafList();
-    if (!list || !model || !model->father || vn_modelIsEffector(model))
-        return path;
-    VN_modelCreateParent(VN_findGlData(list, model->father, VN_GRAF_MODEL),
-                         VN_findGlData(list, path, VN_GRAF_MODEL), 0);
-    path->scal = {1, 1, 1};
-    path->vrot = path->trans = {};
-    VN_matrixCopy(VN_identite, path->mrot);
-    vn_modelUpdateBranch(path->father, path);
+    if (model)
+        vn_pathCarryAlong(model, path);
     return path;
-}
-
-int vn_explPathToExplPosFcv(__VN_Model *model)
-{
-    const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
-    VN_ARelation *relation = vn_explicitPathRelation(item.elem);
-    __VN_Model *path = vn_explicitPath(item.elem);
-    if (vn_pathAxes(item).any()) {
-        VN_displayStatusError("Item already has explicit pos animation..");
-        return 0;
-    }
-    if (!relation || !path) {
-        VN_displayStatusError("No path animation on this item..");
-        return 0;
-    }
-
-    std::vector<VN_Vector> points(size_t(vn_pathPoints(path)));
-    for (size_t i = 0; i < points.size(); ++i) {
-        vn_pathPointAtFrame(path, float(i), &points[i]);
-        vn_modelComputePathTranslation(model, path, &points[i]);
-    }
-    if (!vn_pathSetAxes(item, vn_getExplPathFirstFrameFromRelation(relation), points)) {
-        displayStatusWarning("Incomplete conversion");
-        return 0;
-    }
-    VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
-    return 1;
 }

@@ -3,19 +3,21 @@
 #include "core/anim/path.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve/frame_keys.h"
 #include "core/anim/path/path_item.h"
+#include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
@@ -84,78 +86,144 @@ static void showInEditor(const VN_PathItem &item, std::initializer_list<fcurve *
 
 // --- from the path to explicit curves
 
-// An extrapolation that moves the item counts as far as the scene goes.
-static bool goesOn(int extrapolation, float slope)
+namespace
 {
-    return extrapolation == VN_EXTRAP_CYCLE ||
-           (extrapolation == VN_EXTRAP_LINEAR && std::fabs(slope) > 1e-5f);
+// Of an item that leaves its path
+struct Way {
+    __VN_GrafNode *node; // null: an explicit path, of which only the model is known
+    VN_PathItem item;
+    int first, last;               // frames in which its path moves it
+    std::vector<VN_Vector> points; // of all frames that are looked at
+};
+} // namespace
+
+static VN_Vector placeOf(const VN_PathItem &item)
+{
+    return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
 }
 
-static std::vector<VN_Vector> samplePath(const VN_PathItem &item, fcurve *percents, int *firstFrame)
+// Its father and the path may move as well, also before and behind the keys: then its curves begin earlier and end later.
+static void leaveOutPauses(Way &way, int from)
 {
-    const VN_Fcvkey &first = percents->keys[0], &last = *vn_fcurveLastKey(percents);
-    int start = VN_fkeyFrame(&first), end = VN_fkeyFrame(&last);
-    if (goesOn(percents->preExtrap, first.rightSlope))
-        start = std::min(start, VN_frameStart);
-    if (goesOn(percents->postExtrap, last.leftSlope))
-        end = std::max(end, VN_frameEnd);
+    const std::vector<VN_Vector> &points = way.points;
+    size_t first = 0, last = points.size() - 1;
+    while (first < size_t(way.first - from) && vn_isSamePlace(points[first + 1], points.front()))
+        ++first;
+    while (last > size_t(way.last - from) && vn_isSamePlace(points[last - 1], points.back()))
+        --last;
+    way.first = from + int(first);
+    way.points = {points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(last) + 1};
+}
 
-    __VN_Model *path = *item.path;
-    std::vector<VN_Vector> points;
-    for (int frame = start; frame <= end; ++frame) {
-        VN_Vector point;
-        float distance;
-        if (!vn_pathPointAt(path, VN_fcurveFrameValue(percents, frame), &distance, &point))
-            return {};
-        if (item.model)
-            vn_modelComputePathTranslation(item.model, path, &point);
-        else
-            VN_vectorMultiplyMatrix(&point, path->gmat, &point, 1);
-        points.push_back(point);
+// The scene at each frame tells where the items are. False: the user has given it up
+static bool follow(std::vector<Way> &ways)
+{
+    if (ways.empty())
+        return true;
+    int from = VN_frameStart, to = VN_frameEnd;
+    for (const Way &way : ways) {
+        from = std::min(from, way.first);
+        to = std::max(to, way.last);
     }
-    *firstFrame = start;
-    return points;
+
+    VN_PlotRun run(VN_PLOT_NONE, "Following the paths... Please wait");
+    for (int frame = from; frame <= to; ++frame) {
+        if (!run.evaluate(float(frame), float(from), float(to)))
+            return false;
+        for (Way &way : ways)
+            way.points.push_back(placeOf(way.item));
+    }
+    for (Way &way : ways)
+        leaveOutPauses(way, from);
+    return true;
 }
 
-// The path stays in the scene, but no longer in the hierarchy of what it moved.
+// The path stays in the scene, but no longer in the hierarchy of what it moved, unless others need it there.
 static void cutPath(const VN_PathItem &item, __VN_Model *path)
 {
     VN_GrafList *list = vn_currentGrafList();
-    if (list && path->father && item.model && item.model->father && !vn_modelIsEffector(item.model))
+    if (list && path->father && item.model && item.model->father && !vn_modelIsEffector(item.model) &&
+        !VN_elemdictIsElemUsed(VN_edGetElemFromModel(path, nullptr), 1))
         VN_modelCut(VN_findGlData(list, path, VN_GRAF_MODEL), nullptr);
 }
 
-static void pathToCurves(__VN_GrafNode *node)
+static bool leaveExplicitPath(const Way &way)
 {
-    const VN_PathItem item = vn_pathItem(node->data, node->type);
-    fcurve *percents = vn_pathItemCurve(item, item.kind->path);
-    __VN_Model *path = *item.path;
-    const bool hasAxes = vn_pathAxes(item).any();
-    if (!percents) {
-        if (item.kind->path == VN_REL_MODEL_PATH)
-            vn_explPathToExplPosFcv(item.model);
-    } else if (path && !hasAxes && percents->nbKeys > 0) {
-        int firstFrame = 0;
-        const std::vector<VN_Vector> points = samplePath(item, percents, &firstFrame);
-        vn_elementSaveHistoryCurves(item.elem, item.chapter);
-        vn_itemSaveHistoryPath(node->data, node->type);
-        if (points.empty() || !vn_pathSetAxes(item, firstFrame, points))
-            return;
-
-        const VN_PathAxes axes = vn_pathAxes(item);
-        showInEditor(item, {axes.x, axes.y, axes.z});
-        cutPath(item, path);
-        vn_itemResetPath(node);
-        *item.path = nullptr;
+    if (!vn_pathSetAxes(way.item, way.first, way.points)) {
+        displayStatusWarning("Incomplete conversion");
+        return false;
     }
-    if (item.kind->path == VN_REL_MODEL_PATH)
-        vn_tanConstrUpdTanData(item.elem);
+    VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, way.item.index, VN_REL_EXPLICIT_PATH);
+    return true;
+}
+
+static void leavePath(const Way &way)
+{
+    const VN_PathItem &item = way.item;
+    vn_elementSaveHistoryCurves(item.elem, item.chapter);
+    vn_itemSaveHistoryPath(way.node->data, way.node->type);
+    if (!vn_pathSetAxes(item, way.first, way.points))
+        return;
+
+    const VN_PathAxes axes = vn_pathAxes(item);
+    showInEditor(item, {axes.x, axes.y, axes.z});
+    __VN_Model *path = *item.path;
+    vn_itemResetPath(way.node);
+    *item.path = nullptr;
+    cutPath(item, path);
+}
+
+// False: there is none, and the user is told
+static bool findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
+{
+    const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
+    VN_ARelation *relation = vn_explicitPathRelation(item.elem);
+    const int points = vn_pathPoints(vn_explicitPath(item.elem));
+    if (vn_pathAxes(item).any()) {
+        VN_displayStatusError("Item already has explicit pos animation..");
+        return false;
+    }
+    if (!relation || points < 1) {
+        VN_displayStatusError("No path animation on this item..");
+        return false;
+    }
+
+    const int first = vn_getExplPathFirstFrameFromRelation(relation);
+    ways->push_back({nullptr, item, first, first + points - 1, {}});
+    return true;
+}
+
+int vn_explPathToExplPosFcv(__VN_Model *model)
+{
+    std::vector<Way> ways;
+    return findExplicitWay(model, &ways) && follow(ways) && leaveExplicitPath(ways.front());
 }
 
 void vn_motionPathToExplicit()
 {
-    for (__VN_GrafNode *node : vn_selectedPathItems())
-        pathToCurves(node);
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedPathItems();
+    std::vector<Way> ways;
+    for (__VN_GrafNode *node : nodes) {
+        const VN_PathItem item = vn_pathItem(node->data, node->type);
+        const fcurve *percents = vn_pathItemCurve(item, item.kind->path);
+        if (!percents && item.kind->path == VN_REL_MODEL_PATH)
+            findExplicitWay(item.model, &ways);
+        else if (percents && *item.path && !vn_pathAxes(item).any() && percents->nbKeys > 0)
+            ways.push_back({node,
+                            item,
+                            VN_fkeyFrame(percents->keys),
+                            VN_fkeyFrame(percents->keys + percents->nbKeys - 1),
+                            {}});
+    }
+
+    if (!follow(ways))
+        return;
+    for (const Way &way : ways)
+        way.node ? leavePath(way) : void(leaveExplicitPath(way));
+    for (__VN_GrafNode *node : nodes)
+        if (const VN_PathItem item = vn_pathItem(node->data, node->type);
+            item.kind->path == VN_REL_MODEL_PATH)
+            vn_tanConstrUpdTanData(item.elem);
 }
 
 // --- and back

@@ -70,8 +70,10 @@ bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // 
 
 bool vn_hasPathKeys(const fcurve *pathFcv);                  // null has none
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all that follow this spline or NURBS curve
+std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // likewise, by its relations
 std::set<const __VN_Model *> vn_keyedPaths();                // that somebody follows by such keys
 int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);      // to the points in their order; 0 too few
+bool vn_isSamePlace(VN_Vector a, VN_Vector b);               // but for the rounding of floats
 
 // ---- Explicit curves of the position
 
@@ -92,6 +94,9 @@ int vn_pathSetAxes(const VN_PathItem &item, int firstFrame,
 VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem); // null: none
 __VN_Model *vn_explicitPath(__VN_Elem *elem);
 void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame); // in place of the former one
+
+// A new path moves with what carries the model, and lies in its father's own axes; what moves by a goal has it in the world
+void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path);
 
 // A new path through points in the axes of the model's translation; model null: of the world
 __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector> &points);

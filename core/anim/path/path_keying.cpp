@@ -1,5 +1,5 @@
 // Keys an item by where it stands: the place becomes a point of its path, and a key puts the item on that point. The
-// keys that are there keep their places on the path, while their percents follow its new length.
+// keys that are there, of all that follow the path, keep their places on it, while their percents follow its new length.
 
 #include "core/anim/path.h"
 
@@ -13,6 +13,7 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/spline.h"
+#include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
 static constexpr double SAME = 1e-5;      // percents
@@ -34,12 +35,20 @@ class SplinePath
   public:
     explicit SplinePath(VN_Spline *spline) : spline(spline) {}
 
+    // Further points at its ends leave the rest as it is.
+    bool isStraight() const { return spline->type == VN_SPLINETYPE_LINEAR && !spline->closed; }
     int points() const { return vn_splinePathPoints(spline); }
     VN_Dvector point(int i) const { return toDouble(spline->keys[vn_splinePathKey(spline, i)].position); }
     double length() { return VN_splineLength(spline); }
     double end() { return VN_splineNbSegment(spline); }
     double placeAt(double distance) { return VN_splineDistanceToFactor(spline, float(distance)); }
     double distanceTo(double place) { return VN_splineFactorToDistance(spline, float(place)); }
+    VN_Dvector value(double place)
+    {
+        VN_Vector value;
+        VN_splineValue(spline, float(place), &value);
+        return toDouble(value);
+    }
 
     // The point that stands there, or -1
     int pointAt(double place) const
@@ -80,12 +89,14 @@ class NurbsPath
   public:
     explicit NurbsPath(__VN_NurbsCrv *curve) : curve(curve) {}
 
+    bool isStraight() const { return false; }
     int points() const { return curve->points ? curve->dir.noPoints : 0; }
     VN_Dvector point(int i) const { return vn_cartesian(curve->points[i]); }
     double length() { return VN_nurbsCurveLength(curve); }
     double end() { return curve->dir.end; }
     double placeAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
     double distanceTo(double place) { return VN_nurbsFactorToDistance(curve, place); }
+    VN_Dvector value(double place) { return VN_nurbsCrvValue(curve, place, 0); }
     int pointAt(double place) const { return vn_nurbsCrvHeaviestPoint(curve, place); }
 
     void move(int i, const VN_Vector &to)
@@ -137,6 +148,12 @@ struct KeyPlace {
     double rounds, place;
 };
 
+// An f-curve that runs along the path, with the places of its keys
+struct Timing {
+    fcurve *fcv;
+    std::vector<KeyPlace> places;
+};
+
 } // namespace
 
 // --- the keys that are there
@@ -149,27 +166,103 @@ static KeyPlace placeOf(Path &path, double percent, double total)
     return {rounds, rest > 100.0 - SAME ? path.end() : path.placeAt(rest * 0.01 * total)};
 }
 
+// Of all that follow the path; first that of the item which is keyed
 template <class Path>
-static void renewPercents(Path &path, fcurve *fcv, const std::vector<KeyPlace> &places)
+static std::vector<Timing> timingsAlong(Path &path, fcurve *own, double total)
+{
+    std::vector<Timing> timings = {{own, {}}};
+    for (fcurve *fcv : vn_pathTimings(vn_findPathSplineOwner(own)))
+        if (fcv != own)
+            timings.push_back({fcv, {}});
+    for (auto &[fcv, places] : timings)
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            places.push_back(placeOf(path, fcv->keys[i].value, total));
+    return timings;
+}
+
+// former: the path's length when the places were noted. Slopes that the user has set mean the same speed afterwards.
+template <class Path>
+static void renewPercents(Path &path, const std::vector<Timing> &timings, double former)
 {
     const double total = path.length();
-    for (size_t i = 0; i < places.size(); ++i) {
-        const auto [rounds, place] = places[i];
-        const double part = place >= path.end() ? 1.0 : path.distanceTo(place) / total;
-        fcv->keys[i].value = total > 0 ? float(100.0 * (rounds + part)) : 0.0f;
+    const float perFormer = total > 0.0 && former > 0.0 ? float(former / total) : 1.0f;
+    for (const auto &[fcv, places] : timings) {
+        for (size_t i = 0; i < places.size(); ++i) {
+            VN_Fcvkey &key = fcv->keys[i];
+            const auto [rounds, place] = places[i];
+            const double part = place >= path.end() ? 1.0 : path.distanceTo(place) / total;
+            key.value = total > 0 ? float(100.0 * (rounds + part)) : 0.0f;
+            if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
+                key.leftSlope *= perFormer;
+                key.rightSlope *= perFormer;
+            }
+        }
+        VN_fcurveDefaultSlope(fcv);
+        path.renewPathKeys(fcv);
     }
-    VN_fcurveDefaultSlope(fcv);
-    path.renewPathKeys(fcv);
 }
 
 // --- a new key
 
-static bool isSame(VN_Dvector a, VN_Dvector b)
+bool vn_isSamePlace(VN_Vector a, VN_Vector b)
 {
     const auto largest = [](VN_Dvector v) {
         return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)});
     };
-    return largest(a - b) <= ROUNDING * std::max(largest(a), largest(b));
+    const VN_Dvector from = toDouble(a), to = toDouble(b);
+    return largest(from - to) <= ROUNDING * std::max(largest(from), largest(to));
+}
+
+// point: of a path key, or -1. The slot, or -1
+template <class Path>
+static int addKey(Path &path, fcurve *fcv, float percent, int point)
+{
+    VN_Fcvkey *key = VN_fkeyFrameCreate(VN_frameCurrent, percent, 0, 0, fcv->interp);
+    if (key && point >= 0) {
+        vn_fkeySetType(*key, VN_KEY_PATH);
+        key->pathPoint = int16_t(point);
+    }
+    const int slot = VN_fcurveAddKey(fcv, key);
+    if (slot >= 0 && point >= 0)
+        path.setKeyed();
+    return slot;
+}
+
+static bool isPathKey(const VN_Fcvkey &key)
+{
+    return vn_fkeyType(key) == VN_KEY_PATH && key.pathPoint >= 0;
+}
+
+// Whoever stands where his curve has him bends the path with a new point. He does without where he pauses, and where others
+// follow the path, too. False: he needs one
+template <class Path>
+static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position, int link, bool isShared)
+{
+    if (fcv->nbKeys < 1)
+        return false;
+    const float percent = VN_fcurveFrameValue(fcv, VN_frameCurrent);
+    const double place = placeOf(path, percent, path.length()).place;
+    if (!vn_isSamePlace(toFloat(path.value(place)), position))
+        return false;
+
+    const float time = VN_frameToSec(VN_frameCurrent);
+    const VN_Fcvkey *key = VN_fcvGetKeyFrame(fcv, time);
+    if (key && (!link || isPathKey(*key)))
+        return true;
+
+    const int before = VN_fcurveFindKey(fcv, 0, time);
+    const VN_Fcvkey *pause = nullptr;
+    for (int i = std::max(before, 0); i <= std::min(before + 1, fcv->nbKeys - 1); ++i)
+        if (std::fabs(double(fcv->keys[i].value) - double(percent)) < SAME && !(pause && isPathKey(*pause)))
+            pause = fcv->keys + i;
+    if (!pause && (link || !isShared))
+        return false;
+
+    const int point = !link ? -1 : isPathKey(*pause) ? pause->pathPoint : path.pointAt(place);
+    if (link && point < 0)
+        return false;
+    addKey(path, fcv, percent, point);
+    return true;
 }
 
 // A key of this frame moves the point on which it has the item, unless the keys beside it have the item there too.
@@ -184,44 +277,31 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
     if (!key || !differs(key - 1) || !differs(key + 1))
         return false;
 
-    const bool linked = vn_fkeyType(*key) == VN_KEY_PATH && key->pathPoint >= 0;
-    const int point = linked ? key->pathPoint : path.pointAt(place);
+    const int point = isPathKey(*key) ? key->pathPoint : path.pointAt(place);
     if (point < 0 || point >= path.points())
         return false;
     path.move(point, position);
     return true;
 }
 
-template <class Path>
-static void addKey(Path &path, fcurve *fcv, const NewPoint &at, int link, std::vector<KeyPlace> *places)
+static void tellOthers(bool isShared)
 {
-    VN_Fcvkey *key = VN_fkeyFrameCreate(VN_frameCurrent, 0, 0, 0, fcv->interp);
-    if (key && link) {
-        vn_fkeySetType(*key, VN_KEY_PATH);
-        key->pathPoint = int16_t(at.point);
-    }
-
-    const int slot = VN_fcurveAddKey(fcv, key);
-    if (slot < 0)
-        return;
-    if (link)
-        path.setKeyed();
-    if (size_t(fcv->nbKeys) > places->size())
-        places->insert(places->begin() + slot, KeyPlace{});
-    (*places)[size_t(slot)] = {0.0, at.place};
+    if (isShared)
+        displayStatusWarning("The path has changed for all that follow it.");
 }
 
 template <class Path>
 static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int link)
 {
     const double total = path.length();
-    std::vector<KeyPlace> places;
-    for (int i = 0; i < fcv->nbKeys; ++i)
-        places.push_back(placeOf(path, fcv->keys[i].value, total));
+    std::vector<Timing> timings = timingsAlong(path, fcv, total);
+    const bool isShared = timings.size() > 1;
+    if (keyWhereItStands(path, fcv, position, link, isShared))
+        return;
 
     const int last = path.points() - 1;
     NewPoint at = {last, path.end(), HUGE_VAL, 0.0};
-    if (last >= 0 && isSame(path.point(last), toDouble(position))) {
+    if (last >= 0 && vn_isSamePlace(toFloat(path.point(last)), position)) {
         // no second point there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
         at = path.addFirst(position);
@@ -232,17 +312,29 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
                                                  : VN_fcurveFrameValue(fcv, VN_frameCurrent);
         const double place = placeOf(path, percent, total).place;
         if (movesItsPoint(path, fcv, key, place, position)) {
-            renewPercents(path, fcv, places);
+            renewPercents(path, timings, total);
+            tellOthers(isShared);
             return;
         }
         at = path.add(place, position);
     }
 
-    for (KeyPlace &key : places)
-        if (key.place > at.from)
-            key.place += at.growth;
-    addKey(path, fcv, at, link, &places);
-    renewPercents(path, fcv, places);
+    const int points = path.points();
+    const bool isLonger = at.point == 0 || at.point == points - 1;
+    for (Timing &timing : timings)
+        for (KeyPlace &key : timing.places)
+            if (key.place > at.from)
+                key.place += at.growth;
+
+    std::vector<KeyPlace> &own = timings.front().places;
+    const int slot = addKey(path, fcv, 0, link ? at.point : -1);
+    if (slot >= 0) {
+        if (size_t(fcv->nbKeys) > own.size())
+            own.insert(own.begin() + slot, KeyPlace{});
+        own[size_t(slot)] = {0.0, at.place};
+    }
+    renewPercents(path, timings, total);
+    tellOthers(isShared && points > last + 1 && !(isLonger && path.isStraight()));
 }
 
 void VN_pathAddKeyPct(VN_Spline *path, fcurve *pathFcv, VN_Vector *position, int link)

@@ -1,17 +1,20 @@
 // Where models, cameras, lights and interests are is keyed on a path or by curves of the translation, never by both.
 
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/parenting.h"
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
@@ -84,18 +87,45 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type)
     return !*item.path || takesPoints(*item.path);
 }
 
-// Its path goes along with the model that carries it. Joints and effectors move in the world.
-static void carryAlong(const __VN_Model *model, __VN_Model *path)
+// Where the item itself is
+static VN_Vector placeOf(const VN_PathItem &item)
 {
-    if (!model || !model->father || model->type == VN_MODELTYPE_JOINT ||
-        (model->type == VN_MODELTYPE_NULL && vn_modelIsEffector(model)))
-        return;
+    return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
+}
 
-    VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *father = VN_findGlData(list, model->father, VN_GRAF_MODEL);
-    __VN_GrafNode *node = VN_findGlData(list, path, VN_GRAF_MODEL);
-    if (father && node)
-        VN_modelCreateParent(father, node, 0);
+// In the axes of its path. Where the curve has it, it is to the last digit: what comes by way of the world is rounded
+static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *percents)
+{
+    VN_Vector point;
+    float distance;
+    if (percents->nbKeys > 0 &&
+        vn_pathPointAt(path, VN_fcurveFrameValue(percents, VN_frameCurrent), &distance, &point)) {
+        VN_Vector place = point;
+        if (item.model)
+            vn_modelComputePathTranslation(item.model, path, &place);
+        else
+            VN_vectorMultiplyMatrix(&place, path->gmat, &place, 1);
+        if (vn_isSamePlace(place, placeOf(item)))
+            return point;
+    }
+    if (item.model)
+        return vn_modelPlaceOnPath(item.model, path);
+
+    float intoPath[4][4];
+    vn_intoPlacement(path->gmat, intoPath);
+    VN_vectorMultiplyMatrix(item.position, intoPath, &point, 1);
+    return point;
+}
+
+// Others on the path keep their places, by new percents.
+static void saveHistory(__VN_Model *path, fcurve *percents)
+{
+    VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
+                                VN_GEOTARGET_GEOMETRY);
+    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
+    for (fcurve *other : vn_pathTimings(path))
+        if (other != percents)
+            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(other, nullptr));
 }
 
 fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
@@ -109,20 +139,15 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
         if (!made)
             return nullptr;
         vn_itemSetPath(record, type, made);
-        carryAlong(item.model, made);
+        if (item.model)
+            vn_pathCarryAlong(item.model, made);
     }
 
     __VN_Model *path = *item.path;
     fcurve *percents = VN_fcurveCheckAdd(item.elem, item.kind->percents);
-    if (vn_historyClusterIsOpen()) {
-        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
-                                    VN_GEOTARGET_GEOMETRY);
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
-    }
-    float intoPath[4][4];
-    vn_intoPlacement(path->gmat, intoPath);
-    VN_Vector position;
-    VN_vectorMultiplyMatrix(item.model ? &item.model->gtrs : item.position, intoPath, &position, 1);
+    if (vn_historyClusterIsOpen())
+        saveHistory(path, percents);
+    VN_Vector position = placeOnPath(item, path, percents);
     if (VN_Spline *spline = vn_pathSpline(path))
         VN_pathAddKeyPct(spline, percents, &position, link);
     else

@@ -23,9 +23,14 @@
 
 // --- models on a path
 
+static bool hasSameFather(const __VN_Model *model, const __VN_Model *path)
+{
+    return model->father && model->father == path->father && !vn_movesByGoal(model);
+}
+
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point)
 {
-    if (model->father && model->father == path->father && !vn_movesByGoal(model)) {
+    if (hasSameFather(model, path)) {
         *point = {point->x * path->scal.x, point->y * path->scal.y, point->z * path->scal.z};
         VN_vectorMultiplyMatrix(point, path->mrot, point, 1);
         *point += path->trans;
@@ -39,6 +44,22 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
     float inverse[4][4];
     vn_intoPlacement(model->father->gmat, inverse);
     VN_vectorMultiplyMatrix(point, inverse, point, 1);
+}
+
+VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
+{
+    float back[4][4];
+    VN_Vector point;
+    if (hasSameFather(model, path)) {
+        const VN_Vector from = model->trans - path->trans;
+        VN_matrixTranspose(path->mrot, back);
+        VN_vectorMultiplyMatrix(&from, back, &point, 1);
+        return {point.x / path->scal.x, point.y / path->scal.y, point.z / path->scal.z};
+    }
+
+    vn_intoPlacement(path->gmat, back);
+    VN_vectorMultiplyMatrix(&model->gtrs, back, &point, 1);
+    return point;
 }
 
 static void placeModel(__VN_Model *model, __VN_Model *path, VN_Vector point)

@@ -155,8 +155,11 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
 
     const VN_DbListNode *node = elem->listNode;
     const bool samePrefix = newPrefix ? vn_textsEqual(node->prefix, newPrefix) : vn_textIsEmpty(node->prefix);
-    const bool taken = VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
-                                                    newName ? newName : node->name, nullptr, -1, 0) >= 0;
+    // Else a file is to be written, which may replace one that the scene has.
+    const bool isInScene = elem->index >= 0;
+    const bool taken =
+        isInScene && VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
+                                                  newName ? newName : node->name, nullptr, -1, 0) >= 0;
     if (!taken && !(samePrefix && vn_textsEqual(node->name, newName)))
         rename(dict, chapter, elem, newPrefix, newName);
 

@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <exception>
 #include <span>
 #include <utility>
 #include <vector>
@@ -142,7 +143,8 @@ vn_LinkMeshesTogether::vn_LinkMeshesTogether() : isOutermost(!waiting)
 
 vn_LinkMeshesTogether::~vn_LinkMeshesTogether()
 {
-    now();
+    if (std::uncaught_exceptions() == 0) // else memory may be lacking, and the models go
+        now();
     if (isOutermost)
         delete std::exchange(waiting, nullptr);
 }

@@ -7,7 +7,8 @@ struct vn_StoredEdges;
 
 // While one lives, small meshes that this thread reads from files wait until there are many, and are linked side by side.
 // They have their vertices and polygons, but no edges, fans and normals yet; those of files in memory (files_ahead.h) have
-// nothing at all. Whoever needs one before, disposes of one, or drops such files, calls now().
+// nothing at all. Whoever needs one before, disposes of one, or drops such files, calls now(); so does who has read them all, as
+// std::bad_alloc can't leave the destructor.
 class vn_LinkMeshesTogether
 {
   public:

@@ -463,6 +463,8 @@ static void openNode(HierarchyReader &reader, __VN_Model *model)
 // The child or the sibling whose record comes next. Null: there is none where the file has one.
 static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model, bool child)
 {
+    if (reader.update && !child && model == reader.open.front().model)
+        return nullptr; // what lies beside it in the scene isn't the file's
     __VN_Model *&link = child ? model->son : model->brother;
     if (reader.update || link)
         return reader.update ? link : nullptr;
@@ -507,6 +509,15 @@ static void closeNode(HierarchyReader &reader)
         model->changed = 0;
 }
 
+// A file has one top. What a damaged one has beside it would belong to no hierarchy: it goes below.
+static void gatherBelow(__VN_Model *top)
+{
+    while (__VN_Model *stray = top->brother) {
+        top->brother = std::exchange(stray->brother, nullptr);
+        VN_modelCreateParentship(top, stray);
+    }
+}
+
 bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *envelopes)
 {
     HierarchyReader reader{in, update};
@@ -530,8 +541,10 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *enve
     }
 
     // Once for all: it goes down the hierarchy by itself.
-    if (!update)
+    if (!update) {
+        gatherBelow(top);
         VN_modelUpdateSonState(nullptr, top, 1);
+    }
     *envelopes = reader.envelopes;
     return true;
 }

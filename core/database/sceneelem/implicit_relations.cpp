@@ -57,7 +57,8 @@ static void relateToChainRoot(VN_ElemDict *dict, __VN_Model *model, bool add)
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_IK_GOAL);
 }
 
-// Whoever follows a joint, by a constraint or an expression, also waits for its effector.
+// Whoever follows a joint, by a constraint or an expression, also waits for its effector: this turns the joint once more. Not
+// so joints of the same chain, on which the effector hangs.
 static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model, bool add)
 {
     static const struct {
@@ -70,7 +71,8 @@ static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Mode
         for (const __VN_Elem *followed :
              vn_relatedElems(dict, elem, 1, tie.group, tie.id, VN_cid.id[VN_CHAP_MODELS])) {
             auto *joint = static_cast<__VN_Model *>(followed->data);
-            if (joint && isJoint(joint))
+            if (joint && isJoint(joint) &&
+                !(isJoint(model) && VN_skeChainRoot(model) == VN_skeChainRoot(joint)))
                 vn_edEffectorRelation(model, joint, add);
         }
 }

@@ -69,7 +69,7 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
     if (id == VN_REL_TANGENT_CONSTRAINT)
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2, 0, nullptr, 1);
     if (vn_graftypeIsModel(itemType))
-        VN_invKinGoalInvalidate(static_cast<__VN_Model *>(item));
+        vn_invKinTakeAlong(static_cast<__VN_Model *>(item));
 
     return 1;
 }

@@ -83,7 +83,7 @@ void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmD
 {
     relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
     for (__VN_Model *each : {model, reference}) // either may follow
-        VN_invKinGoalInvalidate(each);
+        vn_invKinTakeAlong(each);
 }
 
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id)
@@ -91,7 +91,7 @@ void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN
     for (__VN_Model *point : {a, b, c})
         if (point)
             relate(vn_edModelIndex(model), vn_edModelIndex(point), id, 1, nullptr);
-    VN_invKinGoalInvalidate(model);
+    vn_invKinTakeAlong(model);
 }
 
 static int vn_edFittingRelationId(int curve, int branch)

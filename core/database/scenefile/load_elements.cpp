@@ -400,6 +400,7 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         readElement(load, elem, ahead ? ahead->fileOf(elem->index) : nullptr);
         vn_LinkMeshesTogether::nowIfMany();
     }
+    vn_LinkMeshesTogether::now();
 }
 
 // takesPlace: of the scene that is open

@@ -1,7 +1,6 @@
-// Materials and textures can be left out of a save, to be made anew from the models. Those stay that an animation
-// refers to, and those that these need.
+// Materials and textures can be left out of a save, to be made anew from the models. Those stay that no model has, those that
+// an animation or anything else refers to, and those that these need.
 
-#include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -58,26 +57,51 @@ __VN_Elem *firstRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction dire
     return first;
 }
 
-bool isAnimated(const __VN_Elem *elem, VN_ChapKind kind)
+bool isWorn(int relation)
 {
-    const int id = VN_relGetAnimFRelFromChapter(VN_cid.id[kind]);
-    if (elem->forward.nbGroups > VN_RELGR_PARAM)
-        for (const VN_ARelation &rel : vn_relations(elem->forward.groups[VN_RELGR_PARAM]))
-            if (rel.id == id && rel.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+    switch (relation) {
+    case VN_REL_MODEL_MATERIAL:
+    case VN_REL_GLOBAL_TEXTURE2D:
+    case VN_REL_LOCAL_TEXTURE2D:
+    case VN_REL_REFLECTION_TEXTURE:
+    case VN_REL_GLOBAL_TEXTURE3D:
+    case VN_REL_LOCAL_TEXTURE3D:
+        return true;
+    default:
+        return relation < 0; // made anew for each evaluation
+    }
+}
+
+// What models and materials wear comes back with them. Other relations name the element itself: those of its curves and
+// formulas, of formulas that read it, of effects, shaders and selections.
+bool isNeeded(const __VN_Elem *elem)
+{
+    for (const VN_Relations *side : {&elem->forward, &elem->backward})
+        for (const VN_ARelation &rel : vn_relations(*side))
+            if (!isWorn(rel.id))
                 return true;
     return false;
 }
 
 // Materials and textures of one owner are kept together: their order counts.
-bool isAnyAnimated(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKind kind)
+bool isAnyNeeded(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKind kind)
 {
-    return anyRelated(dict, owner, used, id, kind, [=](__VN_Elem *elem) { return isAnimated(elem, kind); });
+    return anyRelated(dict, owner, used, id, kind, isNeeded);
 }
 
-bool isFirstAnimated(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKind kind)
+bool isFirstNeeded(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKind kind)
 {
     const __VN_Elem *first = firstRelated(dict, owner, used, id, kind);
-    return first && isAnimated(first, kind);
+    return first && isNeeded(first);
+}
+
+// No model or material tells of it.
+bool isWornByNone(const __VN_Elem *elem)
+{
+    for (const VN_ARelation &rel : vn_relations(elem->backward))
+        if (rel.id >= 0 && isWorn(rel.id))
+            return false;
+    return true;
 }
 
 bool isSaved(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem)
@@ -88,7 +112,7 @@ bool isSaved(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem)
 bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     if (anyRelated(dict, elem, users, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS, [=](__VN_Elem *model) {
-            return isAnyAnimated(dict, model, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS);
+            return isAnyNeeded(dict, model, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS);
         }))
         return true;
 
@@ -109,10 +133,10 @@ bool keepsTexture2D(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     return anyRelated(dict, elem, users, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS,
                       [=](__VN_Elem *model) {
-                          return isAnyAnimated(dict, model, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
+                          return isAnyNeeded(dict, model, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
                       }) ||
            anyRelated(dict, elem, users, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
-               return isAnyAnimated(dict, material, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
+               return isAnyNeeded(dict, material, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
            });
 }
 
@@ -121,10 +145,10 @@ bool keepsTexture3D(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     return anyRelated(dict, elem, users, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS,
                       [=](__VN_Elem *model) {
-                          return isFirstAnimated(dict, model, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
+                          return isFirstNeeded(dict, model, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
                       }) ||
            anyRelated(dict, elem, users, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
-               return isFirstAnimated(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
+               return isFirstNeeded(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
            });
 }
 
@@ -145,11 +169,13 @@ int vn_elemCheckRestrictedSave(VN_ElemDict *dict, int chapter, __VN_Elem *elem, 
     if (!vn_saveOptNoMatTxt)
         return 0;
 
+    const bool isLook = chapter == VN_cid.id[VN_CHAP_MATERIALS] || chapter == VN_cid.id[VN_CHAP_TEXTURES2D] ||
+                        chapter == VN_cid.id[VN_CHAP_TEXTURES3D];
+    if (!isLook || isWornByNone(elem))
+        return 0;
     if (chapter == VN_cid.id[VN_CHAP_MATERIALS])
         return !keepsMaterial(dict, elem);
     if (chapter == VN_cid.id[VN_CHAP_TEXTURES2D])
         return !(deep && keepsOwner(dict, elem, VN_REL_LOCAL_TEXTURE2D)) && !keepsTexture2D(dict, elem);
-    if (chapter == VN_cid.id[VN_CHAP_TEXTURES3D])
-        return !(deep && keepsOwner(dict, elem, VN_REL_LOCAL_TEXTURE3D)) && !keepsTexture3D(dict, elem);
-    return 0;
+    return !(deep && keepsOwner(dict, elem, VN_REL_LOCAL_TEXTURE3D)) && !keepsTexture3D(dict, elem);
 }

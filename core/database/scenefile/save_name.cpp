@@ -15,6 +15,7 @@
 #include "core/database/file_name.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
+#include "core/database/painted_files.h"
 #include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
@@ -149,6 +150,14 @@ bool isAnimationOfOwn(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     return owner && owner->isNew != VN_ELEM_MADE;
 }
 
+// Of a picture that the user paints on
+std::string savedMeanwhile(const VN_DbInfo *db, const __VN_Elem *elem)
+{
+    char prefixed[1024];
+    VN_dbfilenameSetPrefix(prefixed, elem->listNode);
+    return vn_savedMeanwhile(VN_diskPath(std::string(db->curChapPath) + prefixed, ".pic") + ".pic");
+}
+
 void setVersion(VN_DbListNode *node, int major)
 {
     VN_strSet(&node->vers, std::to_string(major).c_str());
@@ -178,7 +187,8 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
 
     VN_DbListNode *node = elem->listNode;
     NextVersion next = findNext(db, list, elem, files);
-    const char *first = "New", *second = "exists in database...";
+    const std::string news = chapter == VN_cid.id[VN_CHAP_PICTURES] ? savedMeanwhile(db, elem) : "";
+    const char *first = "New", *second = news.empty() ? "exists in database..." : news.c_str();
     const bool isNamed = vn_isFileOfScene(chapter) || isAnimationOfOwn(dict, chapter, elem);
     const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
     while (*ask && !isNamed && elem->isNew == VN_ELEM_MADE && next.major >= 0 && !VN_standaloneRenderer) {

@@ -5,6 +5,8 @@
 #include "core/database/scenefile.h"
 
 #include <errno.h>
+#include <exception>
+#include <new>
 #include <optional>
 #include <string.h>
 #include <string>
@@ -55,15 +57,50 @@
 #include "core/model/unsaved.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_icon.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
+#include "core/system/memory_refusals.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told_troubles.h"
+
+static int loadsUnderWay = 0;
+
+bool vn_isLoading()
+{
+    return loadsUnderWay > 0;
+}
+
+namespace
+{
+// Where memory runs out, a load breaks off anywhere. Whoever asked for it takes back what there is.
+class Loading
+{
+  public:
+    explicit Loading(VN_ElemDict *dict) : dict(dict) { ++loadsUnderWay; }
+    ~Loading()
+    {
+        --loadsUnderWay;
+        if (std::uncaught_exceptions() == exceptions)
+            return;
+        VN_glbSchem.loading = 0;
+        VN_addInDictionary = 1;
+        VN_elemdictRemoveAllInvalidElems(dict);
+        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_MADE); // else they join the next one
+    }
+    Loading(const Loading &) = delete;
+    Loading &operator=(const Loading &) = delete;
+
+  private:
+    VN_ElemDict *const dict;
+    const int exceptions = std::uncaught_exceptions();
+};
+} // namespace
 
 template <class Visit>
 static void forEachNew(VN_ElemDict *dict, int chapter, Visit visit)
@@ -478,6 +515,8 @@ static void tellWhatIsWrong(const std::vector<std::string> &troubles)
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)
 {
     const vn_ToldTroubles troubles;
+    const int64_t refusals = vn_memoryRefusals();
+    std::optional<Loading> loading(std::in_place, dict);
     const bool joinsOthers = !wholeScene || isOpen(dict);
     const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects send whole scenes back
     std::vector<uint64_t> descriptions;
@@ -514,7 +553,12 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     // What comes from another database is new in that of the open scene, which stays its own.
     const bool isGuest = joinsOthers && dict->db && dict->db != db;
     VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, isGuest ? VN_ELEM_MADE : VN_ELEM_SETTLED);
+    loading.reset();
+    if (!vn_isLoading())
+        vn_cusRestoreWaiting();
     evaluate(dict);
+    if (vn_memoryRefusals() != refusals) // many go on without what they didn't get
+        throw std::bad_alloc();
     if (!isGuest)
         dict->db = db;
     vn_endEditedRelations(); // notes those that came
@@ -562,6 +606,8 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
 
 int VN_dbLoadScenePIPE(VN_ElemDict *dict)
 {
+    // Also while it is evaluated: the effect that asks for it works in each frame.
+    const Loading loading(dict);
     VN_pipedFiles = 1;
     const int loaded = VN_dbLoadScene(dict, VN_pDbiin, "test");
     VN_pipedFiles = 0;

@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <numeric>
+#include <span>
 #include <stdlib.h>
 
 #include "core/geometry/nurbs/nurbs_edit.h"
@@ -297,6 +299,25 @@ static Shape *blend(Shape *a, Shape *b, double first, double share, double last)
     return join(*from, *to, joinedKnots(along(*from), along(*to), degree), {share}, true);
 }
 
+// The weights of the second shape, all by the same factor, which doesn't change it: where they meet, both need one. Only
+// rows that agree on the factor have one
+template <class Shape>
+static void weighLike(Shape &first, Shape &second)
+{
+    const int countA = along(first).noPoints, countB = along(second).noPoints, rows = rowsOf(first);
+    const auto factorOf = [&](int row) {
+        return first.points[(row + 1) * countA - 1].w / second.points[row * countB].w;
+    };
+    const double factor = factorOf(0);
+    if (!std::isfinite(factor) || factor <= 0)
+        return;
+    for (int row = 1; row < rows; ++row)
+        if (!(std::fabs(factorOf(row) - factor) < 1e-6 * factor))
+            return;
+    for (VN_NurbsPoint &point : std::span(second.points, size_t(rows) * size_t(countB)))
+        point = {point.x * factor, point.y * factor, point.z * factor, point.w * factor, point.flags};
+}
+
 // Each row of b is moved to the end of that of a.
 template <class Shape>
 static Shape *joinMoved(Shape *a, Shape *b)
@@ -318,6 +339,7 @@ static Shape *joinMoved(Shape *a, Shape *b)
             points[i].z += way.z * points[i].w;
         }
     }
+    weighLike(*first, *second);
     return blend(first.get(), second.get(), 0.0, 0.5, 0.0);
 }
 

@@ -35,13 +35,13 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
     // A float would lose the small steps behind a long way.
     float *entry = spline->lengths;
     double along = 0;
-    VN_Vector before{};
-    vn_splineWalk(spline, steps, VN_matrixPrecision, [&](const VN_Vector &point) {
-        const VN_Vector way = point - before;
-        if (entry != spline->lengths)
-            *entry = float(along += std::sqrt(double(dot(way, way))));
-        before = point;
-        ++entry;
+    vn_splineEachSegment(spline, steps, VN_matrixPrecision, true, [&](vn_CurveDifferences at) {
+        for (int step = 0; step < steps; ++step) {
+            const vn_Lanes before = at.value();
+            at.advance();
+            const VN_Vector way = toVector(at.value() - before);
+            *++entry = float(along += std::sqrt(double(dot(way, way))));
+        }
     });
 }
 

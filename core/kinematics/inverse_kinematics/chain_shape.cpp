@@ -91,12 +91,27 @@ static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length
 }
 
 // The envelope will hang on the first joint, whose scaling it then has as well.
-static float lengthInChain(const __VN_Model *root)
+static VN_Vector sizeOfChain(const __VN_Model *root)
 {
     const __VN_Model *joint = root->son ? root->son : root;
     const VN_Vector &scaling = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? joint->cScl : joint->gscl;
-    const float size = std::fabs(scaling.x);
-    return vn_skeChainLength(root) / (size > 0.0001f ? size : 1);
+    const auto size = [](float axis) { return std::fabs(axis) > 0.0001f ? std::fabs(axis) : 1; };
+    return {size(scaling.x), size(scaling.y), size(scaling.z)};
+}
+
+// A copy of a picked curve that is as large round the chain as the curve is shown. Its X lies along the chain's Z then
+static void *profileFrom(const __VN_Model *curve, const VN_Vector &chain)
+{
+    void *given = curve->data[curve->curdef];
+    void *copy = curve->type == VN_MODELTYPE_NURBS_CURVE
+                     ? static_cast<void *>(VN_nurbsCrvCopy(static_cast<__VN_NurbsCrv *>(given)))
+                     : VN_splineCopy(static_cast<VN_Spline *>(given));
+    const VN_Vector size = {std::fabs(curve->gscl.x) / chain.z, std::fabs(curve->gscl.y) / chain.y, 1};
+    float scaling[4][4];
+    VN_matrixScaling(&size, scaling);
+    if (copy)
+        VN_modelMultiplyDef(scaling, curve->type, copy);
+    return copy;
 }
 
 __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
@@ -108,27 +123,25 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
     if (!envelope)
         return nullptr;
 
-    const float length = lengthInChain(root);
+    const VN_Vector size = sizeOfChain(root);
+    const float length = vn_skeChainLength(root) / size.x;
     const int spans = vn_skeJointNumber(root) * spansPerJoint;
-    void *given = profile && profile->data ? profile->data[profile->curdef] : nullptr;
+    const bool isGiven = profile && profile->data;
     bool made;
-    if (given ? profile->type == VN_MODELTYPE_NURBS_CURVE : nurbs != 0) {
-        __VN_NurbsCrv *circle = given ? nullptr : VN_nurbsCircle(TUBE_RADIUS, 4, TUBE_POINTS);
-        if (circle)
-            circle->noStep = TUBE_STEPS;
-        auto *curve = given ? static_cast<__VN_NurbsCrv *>(given) : circle;
+    if (isGiven ? profile->type == VN_MODELTYPE_NURBS_CURVE : nurbs != 0) {
+        auto *curve = isGiven ? static_cast<__VN_NurbsCrv *>(profileFrom(profile, size))
+                              : VN_nurbsCircle(TUBE_RADIUS, 4, TUBE_POINTS);
+        if (curve && !isGiven)
+            curve->noStep = TUBE_STEPS;
         made = curve && extrudeNurbs(envelope, curve, length, spans, cap1, cap2);
-        if (circle)
-            VN_nurbsCrvDispose(&circle);
+        VN_nurbsCrvDispose(&curve);
     } else {
-        VN_Spline *circle =
-            given ? nullptr : VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, TUBE_POINTS);
-        if (circle)
-            circle->step = TUBE_STEPS;
-        auto *curve = given ? static_cast<VN_Spline *>(given) : circle;
+        auto *curve = isGiven ? static_cast<VN_Spline *>(profileFrom(profile, size))
+                              : VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, TUBE_POINTS);
+        if (curve && !isGiven)
+            curve->step = TUBE_STEPS;
         made = curve && extrudeSpline(envelope, curve, length, spans, cap1, cap2);
-        if (circle)
-            VN_splineDispose(&circle);
+        VN_splineDispose(&curve);
     }
     if (!made) {
         VN_modelDispose(&envelope, 0);

@@ -65,25 +65,47 @@ static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
            !(selectedOnly && elem->grafNode && elem->grafNode->selected == VN_SELECTED_NOT);
 }
 
+// A live boolean counts through the lists of what it is made from, and what follows it through its own: two materials of one
+// such model stay two.
+static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_Elem *material)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    std::vector<const __VN_Elem *> found;
+    for (const __VN_Elem *model :
+         vn_relatedElems(dict, material, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, models))
+        for (const int forward : {0, 1})
+            if (!vn_relatedElems(dict, model, forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, models)
+                     .empty())
+                found.push_back(model);
+    return found;
+}
+
 // Each element's workFlag names the one that it merges into, itself when it stays. Closeness doesn't pass on from one
 // to the next, so that the first of the chapter decides. How many go.
 static int group(VN_ElemDict *dict, const VN_ElemList &materials, int selectedOnly)
 {
     std::vector<__VN_Elem *> candidates;
+    std::vector<std::vector<const __VN_Elem *>> counted;
     for (int i = 0; i < materials.nbElems; ++i) {
         materials.elems[i]->workFlag = i;
         if (takesPart(dict, materials.elems[i], selectedOnly))
             candidates.push_back(materials.elems[i]);
     }
+    for (const __VN_Elem *candidate : candidates)
+        counted.push_back(countedBy(dict, candidate));
+    const auto areApart = [&](size_t i, size_t j) {
+        return std::ranges::find_first_of(counted[i], counted[j]) == counted[i].end();
+    };
 
     int merged = 0;
     for (size_t i = 0; i < candidates.size(); ++i) {
         if (candidates[i]->workFlag != candidates[i]->index)
             continue;
         for (size_t j = i + 1; j < candidates.size(); ++j)
-            if (candidates[j]->workFlag == candidates[j]->index &&
+            if (candidates[j]->workFlag == candidates[j]->index && areApart(i, j) &&
                 lookTheSame(dict, candidates[i], candidates[j])) {
                 candidates[j]->workFlag = candidates[i]->index;
+                counted[i].insert(counted[i].end(), counted[j].begin(), counted[j].end());
                 ++merged;
             }
     }

@@ -19,6 +19,7 @@
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
@@ -100,6 +101,7 @@ constexpr std::array chapters = {
     VN_CHAP_MODELS,     VN_CHAP_CAMERAS,    VN_CHAP_LIGHTS, VN_CHAP_WAVES,    VN_CHAP_MATERIALS,
     VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES,
     VN_CHAP_SCENES,     VN_CHAP_NSELECTIONS}; // last: they hold others, and their curves
+static_assert(chapters[0] == VN_CHAP_MODELS);
 
 // Where the ends of held chains stay, by their elements. The user moves them, also with what they hang on, and then nothing else
 // tells it at another frame
@@ -333,6 +335,47 @@ static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept 
                             isSet, fields, given});
 }
 
+// Those that a new driver of this model moves as well, from the next evaluation on: its chain turns to where it goes, and
+// either of a symmetric pair follows the other
+static std::vector<__VN_Model *> movedWith(__VN_Elem *elem, __VN_Model *model)
+{
+    std::vector<__VN_Model *> others;
+    __VN_Model *root = VN_skeChainRoot(model);
+    if (vn_modelIsSkeletonPart(model) && root)
+        for (__VN_Model *part = root->son; part && !vn_modelIsEffector(part); part = part->son)
+            others.push_back(part);
+    for (const __VN_Elem *partner : vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO,
+                                                    VN_REL_SYMMETRY_CONSTRAINT, VN_cid.id[VN_CHAP_MODELS]))
+        others.push_back(static_cast<__VN_Model *>(partner->data));
+    return others;
+}
+
+// Undone at another frame, they have been moved, by nothing that the command has changed of them.
+static void addMovedWith(std::vector<Net::Change> *changes)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    std::set<const void *> own;
+    for (const Net::Change &change : *changes)
+        own.insert(change.owner.object);
+    std::vector<Net::Change> added;
+    for (const Net::Change &change : *changes) {
+        const bool isDriven = change.owner.chapter == models && !change.came && !change.went &&
+                              (change.fields & vn_drivenFields) == vn_drivenFields;
+        __VN_Elem *elem = isDriven ? change.owner.find() : nullptr;
+        if (!elem)
+            continue;
+        for (__VN_Model *other : movedWith(elem, static_cast<__VN_Model *>(elem->data))) {
+            const std::vector<Kept> &all = known.elements[0];
+            const Kept *kept =
+                other && size_t(other->elem) < all.size() ? &all[size_t(other->elem)] : nullptr;
+            if (kept && kept->side.record && !kept->isDriven && own.insert(other).second)
+                added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->side, kept->side, false,
+                                 false, false, vn_placeFields, vn_placeFields});
+        }
+    }
+    std::ranges::move(added, std::back_inserter(*changes));
+}
+
 static std::vector<Net::Goal> changedGoals(const Goals &before, const Goals &after)
 {
     std::vector<Net::Goal> changed;
@@ -501,6 +544,7 @@ std::unique_ptr<Net> history::haulNet()
     const std::shared_ptr<const KeptFormulas> formulas = known.formulas;
     const std::shared_ptr<const LooseAnimations> animations = known.animations;
     lookEverywhere(&net->changes);
+    addMovedWith(&net->changes);
     if (!isSame(formulas, known.formulas))
         net->formulas.emplace(formulas, known.formulas);
     if (!isSame(animations, known.animations))

@@ -10,6 +10,7 @@
 #include "core/opensyst/custom_dso/guard.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/errors.h"
+#include "core/system/memory_refusals.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
@@ -129,6 +130,8 @@ static int answerOf(const custom_effect_list_struct *effect, VN_CusCallState sta
             answer = call();
         } catch (const gl::NoInput &) {
             throw; // the user is gone, whom it had asked
+        } catch (const std::bad_alloc &) {
+            vn_noteMemoryRefusal();
         } catch (...) {
         }
     });

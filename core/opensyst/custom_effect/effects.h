@@ -56,6 +56,9 @@ bool vn_cusIsSelect(int command);
 bool vn_cusTakesModel(int command);  // its first argument names the command whose model it works on
 bool vn_cusMovesPoints(int command); // of that model
 
+// Its program is told a whole scene, or sends one: it waits while a scene is loaded
+bool vn_cusExchangesScenes(const custom_effect_list_struct *effect);
+
 // The model that the user picked for a command of an instance, or null
 __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
                           const custom_command_list_struct *command);

@@ -32,6 +32,7 @@
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/editor_calls.h"
+#include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/camera.h"
@@ -158,8 +159,24 @@ void replaceUserData(const __VN_Model *from, __VN_Model *to)
     }
 }
 
+// Of all shapes
+template <class Work>
+void eachPolygon(__VN_Model *model, Work work)
+{
+    int next = 0;
+    while (void *shape = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr)
+        for (VN_Polygon &polygon : std::span(static_cast<VN_Mesh *>(shape)->polygons,
+                                             size_t(static_cast<VN_Mesh *>(shape)->nbPolygons)))
+            work(polygon);
+}
+
+// As many materials as before mean the same parts. Of another number all polygons get the first one
 void replaceLooks(__VN_Model *from, __VN_Model *to)
 {
+    const int before = to->nbMtrl;
+    std::vector<int16_t> numbers;
+    eachPolygon(to, [&](const VN_Polygon &polygon) { numbers.push_back(polygon.material); });
+
     while (to->nbMtrl > 0 && VN_materialDisassociate(to, to->mtrl[to->nbMtrl - 1], 1, 0))
         ;
     while (to->txt && VN_texture2Dgdisassociate(to, to->txt, 0))
@@ -167,6 +184,18 @@ void replaceLooks(__VN_Model *from, __VN_Model *to)
     if (to->txt3D)
         VN_texture3Dgdisassociate(to, to->txt3D, 1);
     vn_modelCopyLooks(from, to);
+
+    if (before != from->nbMtrl || before != to->nbMtrl)
+        return;
+    auto number = numbers.begin();
+    eachPolygon(to, [&](VN_Polygon &polygon) { polygon.material = *number++; });
+    VN_modelTouchDefinition(to);
+}
+
+// A system and its balls know each other by their geometry.
+bool isOfMetaballs(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL;
 }
 
 // The other one gets what was there.
@@ -597,6 +626,11 @@ int replaceParts(const vn_CusRun &run, const Command *command)
     const int type = command->type;
     const bool all = type == VN_CUS_REPLACE_ALL || type == VN_CUS_REPLACE_ALL_NORMALS;
     const bool geometry = all || type == VN_CUS_REPLACE_GEOMETRY || type == VN_CUS_REPLACE_GEOMETRY_NORMALS;
+    const auto isFree = [](const __VN_Model *from, const __VN_Model *to) {
+        return !isOfMetaballs(from) && !isOfMetaballs(to);
+    };
+    if (geometry && !eachPair(read.get(), model, isFree))
+        return fail("The geometry of metaballs can't be replaced.");
     eachPair(read.get(), model, [=, &run](__VN_Model *from, __VN_Model *to) {
         if (geometry)
             saveGeometry(run, to);
@@ -692,6 +726,18 @@ int keyPlacements(const vn_CusRun &run, const Command *command)
 
 // ---- Scenes: the program says 1 when it is ready
 
+// All files of scenes and elements go through it, however that ends.
+struct ScenePipe {
+    explicit ScenePipe(FILE *file) { VN_pipe = file; }
+    ~ScenePipe()
+    {
+        VN_pipe = nullptr;
+        VN_pipedFiles = vn_cusReadingAnim = 0;
+    }
+    ScenePipe(const ScenePipe &) = delete;
+    ScenePipe &operator=(const ScenePipe &) = delete;
+};
+
 int exchangeScene(const Command *command)
 {
     const Incoming in(command);
@@ -704,16 +750,15 @@ int exchangeScene(const Command *command)
 
     if (command->type == VN_CUS_WRITE_SCENE || command->type == VN_CUS_WRITE_ANIMATED_SCENE) {
         Outgoing out;
-        VN_pipe = out.file();
-        const int written = VN_dbSaveScenePIPE(vn_currentDict(), 0);
-        VN_pipe = nullptr;
+        const bool written = [&] {
+            const ScenePipe pipe(out.file());
+            return VN_dbSaveScenePIPE(vn_currentDict(), 0) != 0;
+        }();
         return written ? out.deliver(command) : fail("The scene can't be written");
     }
+    const ScenePipe pipe(in.file());
     vn_cusReadingAnim = command->type == VN_CUS_READ_ANIMATED_SCENE;
-    VN_pipe = in.file();
     const int read = VN_dbLoadScenePIPE(vn_currentDict());
-    VN_pipe = nullptr;
-    vn_cusReadingAnim = 0;
     return read ? 1 : fail("The scene of the program can't be read");
 }
 

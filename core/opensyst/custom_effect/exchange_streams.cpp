@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <new>
 #include <utility>
 
 #include "core/opensyst/custom_effect.h"
@@ -28,6 +29,12 @@ std::string vn_cusExchangePath(const char *name, const char *suffix)
 {
     const std::string file = std::string(name ? name : "") + suffix;
     return file.find('/') == file.npos ? vn_cusExchangeFolder() + "/" + file : file;
+}
+
+Outgoing::Outgoing() : stream(open_memstream(&data, &size))
+{
+    if (!stream)
+        throw std::bad_alloc();
 }
 
 Outgoing::~Outgoing()

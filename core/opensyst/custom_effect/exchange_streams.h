@@ -20,7 +20,7 @@ std::string vn_cusExchangePath(const char *name, const char *suffix);
 class Outgoing
 {
   public:
-    Outgoing() : stream(open_memstream(&data, &size)) {}
+    Outgoing(); // std::bad_alloc
     ~Outgoing();
     Outgoing(const Outgoing &) = delete;
     Outgoing &operator=(const Outgoing &) = delete;

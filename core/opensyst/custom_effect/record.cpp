@@ -78,6 +78,15 @@ bool vn_cusMovesPoints(int command)
            command == VN_CUS_KEY_ALL_SHAPES;
 }
 
+bool vn_cusExchangesScenes(const custom_effect_list_struct *effect)
+{
+    for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+        if (command->type == VN_CUS_WRITE_SCENE || command->type == VN_CUS_READ_SCENE ||
+            command->type == VN_CUS_READ_ANIMATED_SCENE)
+            return true;
+    return false;
+}
+
 __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
                           const custom_command_list_struct *command)
 {

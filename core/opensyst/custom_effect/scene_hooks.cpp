@@ -10,6 +10,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
@@ -65,7 +66,7 @@ static void updateByElements(custom_effect_list_struct *effect, float time)
 void VN_cusSceneUpdate(float time)
 {
     vn_cusEachInstance([=](__VN_CustomStatus *module, custom_effect_list_struct *effect) {
-        if (!effect->icon || !effect->active)
+        if (!effect->icon || !effect->active || (vn_isLoading() && vn_cusExchangesScenes(effect)))
             return;
         if (vn_cusIsDso(effect))
             updateByElements(effect, time);

@@ -1,6 +1,7 @@
 // The effects of a scene that was loaded. Each icon tells which one it stands for, and with which values; elements come
 // from the relations of shared objects, and from the commands of programs, which are run again.
 
+#include <algorithm>
 #include <map>
 #include <string>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/scenefile.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -204,11 +206,36 @@ static bool repeatCommands(custom_effect_list_struct *effect, __VN_Model *icon, 
     return true;
 }
 
+// Its program wants a scene, or sends one, while another is being loaded: both would take each other's elements for their own.
+namespace
+{
+struct Waiting {
+    custom_effect_list_struct *effect;
+    __VN_Model *icon;
+    int position;
+    std::vector<__VN_Model *> models;
+};
+} // namespace
+
+static std::vector<Waiting> waiting;
+
+static bool isWaiting(const __VN_Model *icon)
+{
+    return std::any_of(waiting.begin(), waiting.end(), [=](const Waiting &one) { return one.icon == icon; });
+}
+
+void vn_cusRestoreWaiting()
+{
+    for (const Waiting &one : std::exchange(waiting, {}))
+        if (VN_findGlData(vn_currentGrafList(), one.icon, VN_GRAF_MODEL)) // else that load has failed
+            repeatCommands(one.effect, one.icon, one.position, one.models);
+}
+
 int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models)
 {
     if (!icon || icon->role != VN_ALGO_CUS_ICON)
         return -1;
-    if (hasInstance(icon))
+    if (hasInstance(icon) || isWaiting(icon))
         return 2;
     int position;
     custom_effect_list_struct *effect = effectOf(icon, &position);
@@ -217,7 +244,12 @@ int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models)
     if (vn_cusIsDso(effect))
         return 1;
 
-    return repeatCommands(effect, icon, position, {models, models + count}) ? 1 : -1;
+    std::vector<__VN_Model *> inputs(models, models + count);
+    if (vn_isLoading() && vn_cusExchangesScenes(effect)) {
+        waiting.push_back({effect, icon, position, std::move(inputs)});
+        return 1;
+    }
+    return repeatCommands(effect, icon, position, std::move(inputs)) ? 1 : -1;
 }
 
 void VN_cusSceneRead()

@@ -53,8 +53,10 @@ static void visitInstance(const __VN_Model *instance, __VN_Model *master,
     const MasterInPlace place(master, instance);
     VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
+    const bool whole = node && node->display == VN_SHOW_HIDDEN;
     for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
-        vn_eachShownPart(static_cast<__VN_Model *>(node->data), visit);
+        if (whole || node->display != VN_SHOW_HIDDEN)
+            vn_eachShownPart(static_cast<__VN_Model *>(node->data), visit);
 }
 
 void vn_eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)> &visit)

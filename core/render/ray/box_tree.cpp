@@ -108,12 +108,17 @@ vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const
 vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin,
                                 std::vector<vn_PassedTriangle> &passed)
 {
-    passed.clear();
-    const auto found = vn_Obstacle(obstacles(*boxes, const_cast<VN_Ray &>(*ray), from, tmin, &passed));
+    int found = vn_noRoom;
+    while (found == vn_noRoom) {
+        passed.clear();
+        found = obstacles(*boxes, const_cast<VN_Ray &>(*ray), from, tmin, &passed);
+        if (found == vn_noRoom)
+            vn_makeRoom(passed, passed.size() + 32);
+    }
     std::sort(passed.begin(), passed.end(), [](const vn_PassedTriangle &a, const vn_PassedTriangle &b) {
         return a.t != b.t ? a.t < b.t : a.number < b.number;
     });
-    return found;
+    return vn_Obstacle(found);
 }
 
 int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin)

@@ -126,13 +126,15 @@ VN_LANES_INLINE vn_Corners vn_cornersOf(const vn_TriangleBlock &block, int lane)
 
 enum class vn_Seek { TRACED, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
 
+constexpr int vn_noRoom = -1; // for all that was passed
+
 // The hits of one ray as they are found. The nearest counts, and of triangles that meet there the one with the lowest
 // number: so it doesn't matter on which way they are found.
 struct vn_FoundHit {
     float limit;         // hits lie before it
     float farthest;      // what may still count
     int32_t number = -1; // of the triangle
-    int kind = 0;        // vn_Obstacle, or 1 for a hit
+    int kind = 0;        // vn_Obstacle, or 1 for a hit, or vn_noRoom
     std::vector<vn_PassedTriangle> *passed = nullptr;
 
     explicit vn_FoundHit(float limit) : limit(limit), farthest(limit) {}
@@ -156,11 +158,16 @@ struct vn_FoundHit {
                     return true;
                 }
                 kind = VN_SEE_THROUGH;
-                if constexpr (seek == vn_Seek::ALL_OBSTACLES)
+                if constexpr (seek == vn_Seek::ALL_OBSTACLES) {
+                    if (passed->size() == passed->capacity()) {
+                        kind = vn_noRoom;
+                        return true;
+                    }
                     passed->push_back({t,
                                        {hits.weights[0][i], hits.weights[1][i], hits.weights[2][i]},
                                        other,
                                        boxes.triangle(other)});
+                }
             } else {
                 if (seek == vn_Seek::TRACED &&
                     (member.isHidden() ||

@@ -150,6 +150,7 @@ VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *triangles, c
     }
 }
 
+// There must be room for a layer of each.
 VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first,
                                              int last)
 {
@@ -174,6 +175,7 @@ void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int32_t number, const v
         return meetOpaque(triangle, number, tile);
     for (int row = 0; row < tile.height; ++row) {
         const int first = tile.first + row * tile.rowStep;
+        vn_makeRoom(layers, size_t(tile.width));
         meetLayer(triangle, number, first, first + tile.width - 1);
     }
 }
@@ -183,8 +185,10 @@ void vn_EyeSamples::meet(const vn_EyeTriangle *triangles, const int32_t *which, 
 {
     meetOpaque(triangles, which, count, first, last);
     for (int32_t i = 0; i < count; ++i)
-        if (triangles[which[i]].isLayered)
+        if (triangles[which[i]].isLayered) {
+            vn_makeRoom(layers, size_t(last - first + 1));
             meetLayer(triangles[which[i]], which[i], first, last);
+        }
 }
 
 void vn_EyeSamples::finish()

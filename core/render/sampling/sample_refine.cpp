@@ -65,7 +65,7 @@ VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const 
     }
 }
 
-// Pixels side by side. Those of which corners differ much are added to `coarse`
+// Pixels side by side. Those of which corners differ much are added to `coarse`, which has room for all
 VN_EIGHT_LANES void joinCorners(const ChannelRow &lower, const ChannelRow &upper, VN_RGBAZO *pixels,
                                 int count, int column, int row, std::vector<CoarsePixel> &coarse)
 {
@@ -427,6 +427,7 @@ void vn_PixelRefiner::refine(vn_RowWork &work, const vn_SampleRows &corners, con
         for (int row = high; row >= low; --row) {
             readRow(corners.at(left, row), width + 1, all, corners.at(left, std::max(row - 1, low)),
                     rows[row & 1]);
+            vn_makeRoom(coarse, size_t(width));
             joinCorners(rows[row & 1], rows[(row + 1) & 1], pixels.at(left, row), width, left, row, coarse);
         }
     }

@@ -142,15 +142,29 @@ struct Window {
             at += 1;
         return inside;
     }
+
+    // A side of a model that lies in the picture's border is beside it by rounding.
+    void holdAtBorder(float &at) const
+    {
+        constexpr float rounding = 1e-5f;
+        if (at > max && at < max + rounding)
+            at = max;
+        else if (at > min - rounding && at < min)
+            at = min;
+    }
 };
 } // namespace
 
-static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v)
+static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v, bool planar)
 {
     const float *whole = texture.window, *part = texture.windowFrac;
     const Window across = {whole[0], whole[2],           part[0],
                            part[2],  texture.uWrap != 0, texture.uWrapWindow != 0};
     const Window up = {whole[1], whole[3], part[1], part[3], texture.vWrap != 0, texture.vWrapWindow != 0};
+    if (planar) {
+        across.holdAtBorder(u);
+        up.holdAtBorder(v);
+    }
     return across.take(u) && up.take(v);
 }
 
@@ -162,7 +176,7 @@ bool vn_findTexel(const __VN_LclMap &texture, float &u, float &v)
         u = fraction(u);
     if (!planar && (method != VN_T2D_UV || texture.vWrapWindow))
         v = fraction(v);
-    return moveIntoWindow(texture, u, v);
+    return moveIntoWindow(texture, u, v, planar);
 }
 
 struct Corners {
@@ -298,7 +312,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
 
     const __VN_Tcoord place = corners.between(surface.weights, 1);
     float u = fraction(place.u), v = fraction(place.v);
-    if (!moveIntoWindow(texture, u, v))
+    if (!moveIntoWindow(texture, u, v, false))
         return;
 
     VN_RGBAI colour = {};

@@ -15,10 +15,12 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs.h"
@@ -504,6 +506,9 @@ bool VN_DbPane::mayReplace(const string &path) const
         tell("This file is locked.");
         return false;
     }
+    if (const string news = vn_savedMeanwhile(path); !news.empty())
+        return vn_dialogAskLoss(path.substr(path.rfind('/') + 1).c_str(), news.c_str(), "Overwrite?", "Yes",
+                                "No") == 0;
     return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_FILE, 0, 0, 0) == 0;
 }
 

@@ -288,7 +288,9 @@ static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem 
         if (event == SAVE) {
             if (!save.acceptsSpace())
                 break;
-            const std::string name = vn_typedText(dialog, NAME);
+            std::string name = vn_typedText(dialog, NAME);
+            if (chapter == VN_cid.id[VN_CHAP_PICTURES] && name.ends_with(".pic"))
+                name.resize(name.size() - 4); // which its file gets in any case
             if (!isNamed(name))
                 continue;
             if (several)

@@ -43,6 +43,22 @@
 
 // ---- Surfaces
 
+// What lies on a surface ends up unbent somewhere else, in the whole film. False: the user would rather keep it
+static bool maySpoilWhatLiesOn(const __VN_Model *surface)
+{
+    const std::vector<__VN_Model *> models = vn_modelsOnSurface(surface);
+    if (models.empty())
+        return true;
+    constexpr size_t most = 3;
+    std::string names;
+    for (size_t i = 0; i < std::min(models.size(), most); ++i)
+        names += (i > 0 ? ", " : "") + std::string(models[i]->name);
+    if (models.size() > most)
+        names += " and " + std::to_string(models.size() - most) + " more";
+    return vn_dialogAskLoss(("These follow the form of " + std::string(surface->name) + ":").c_str(),
+                            names.c_str(), "They won't any more.", "Convert", "Cancel") == 0;
+}
+
 // All definitions get the new kind, or none does. Points have other numbers then, so no cluster can hold them any more.
 // The joints of a skin hold what lies where their points were.
 template <class Make>
@@ -68,8 +84,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     if (model->klusters)
         vn_warnUser("The clusters are being deleted.");
     vn_renumberClusters(model, {nullptr, 0}, 1);
-    if (model->type == VN_MODELTYPE_PATCH)
-        VN_patchRemoveFitting(model);
+    VN_patchRemoveFitting(model);
     VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
     fresh->definition = fresh->data[0];
     if (vn_modelIsSkin(model))
@@ -94,10 +109,10 @@ static bool convertPatch(__VN_GrafNode *node)
         return true;
     target.show(dialog);
     const auto choose = [](__VN_Dialog *shown, int item, void *) { target.take(shown, item); };
-    if (!vn_askDialog(dialog, OK, CANCEL, choose))
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (!vn_askDialog(dialog, OK, CANCEL, choose) || !maySpoilWhatLiesOn(model))
         return true;
 
-    __VN_Model *model = vn_grafnodeModel(node);
     if (target.chosen == 0)
         return !vn_exceedsPolygonLimit(model) && changeKind(node, VN_MODELTYPE_MESH, [=](void *patch) {
             return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(patch));
@@ -115,6 +130,9 @@ static bool convertPatch(__VN_GrafNode *node)
 static bool convertNurbsSurface(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
+    if (!maySpoilWhatLiesOn(model))
+        return true;
+
     const auto *first = static_cast<VN_NurbsSrf *>(model->data[0]);
     return !vn_exceedsPolygonLimit(model) &&
            changeKind(node, VN_MODELTYPE_MESH, [=](void *geometry) -> VN_Mesh * {

@@ -1,6 +1,9 @@
 // Planes that cut the selected meshes: into cells, or at the ground.
 
 #include <algorithm>
+#include <cfloat>
+#include <iterator>
+#include <vector>
 
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
@@ -9,6 +12,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -16,6 +20,7 @@
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 #include "dialogs/subdivide.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
@@ -116,28 +121,102 @@ void vn_subdivideSelection()
 
 // ---- At the ground
 
-// What lies below the world's ground stays. Null: nothing does, or all of it would
-static VN_Mesh *clipMesh(const VN_Mesh *mesh, const float world[4][4])
+// y of the world, for places in the model's own space
+static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &at)
 {
-    // The plane comes to the mesh: y of the world is this in its own space.
-    const VN_PlaneCoef ground = {world[0][1], world[1][1], world[2][1], world[3][1]};
+    return ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
+}
+
+// What lies below the world's ground stays. Null: nothing does, or all of it would
+static VN_Mesh *clipMesh(VN_Mesh *mesh, const VN_PlaneCoef &ground)
+{
     bool isBelow = false, isAbove = false;
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &at = mesh->vertices[i].position;
-        const double height = ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
+        const double height = heightOf(ground, mesh->vertices[i].position);
         isBelow |= height < 0;
         isAbove |= height > 0;
     }
-    return isBelow && isAbove ? VN_meshClipPlanes(const_cast<VN_Mesh *>(mesh), 1, &ground) : nullptr;
+    return isBelow && isAbove ? VN_meshClipPlanes(mesh, 1, &ground) : nullptr;
+}
+
+namespace
+{
+// A point of a deformed mesh, and where it is before its deformation
+struct Deformed {
+    VN_Vector shown, own;
+};
+} // namespace
+
+// Of the corners, and where edges meet the ground; by X, so that only a slice is searched
+static std::vector<Deformed> placesOf(const VN_Mesh *shown, const VN_Mesh *own, const VN_PlaneCoef &ground)
+{
+    std::vector<Deformed> places;
+    for (int i = 0; i < own->nbVertices; ++i)
+        places.push_back({shown->vertices[i].position, own->vertices[i].position});
+    vn_meshNeedLinks(own);
+    for (int i = 1; i <= own->nbEdges; ++i) {
+        const VN_Edge &edge = vn_meshEdge(own, i);
+        if (edge.vertex1 < 0)
+            continue;
+        const Deformed from = places[size_t(edge.vertex1)], to = places[size_t(edge.vertex2)];
+        const double start = heightOf(ground, from.shown), end = heightOf(ground, to.shown);
+        const auto part = float(start / (start - end));
+        if (start * end < 0)
+            places.push_back(
+                {from.shown + part * (to.shown - from.shown), from.own + part * (to.own - from.own)});
+    }
+    std::ranges::sort(places, {}, [](const Deformed &place) { return place.shown.x; });
+    return places;
+}
+
+static void undeform(VN_Mesh *made, const std::vector<Deformed> &places)
+{
+    for (int i = 0; i < made->nbVertices; ++i) {
+        VN_Vector &at = made->vertices[i].position;
+        const auto middle =
+            std::ranges::lower_bound(places, at.x, {}, [](const Deformed &place) { return place.shown.x; });
+        const Deformed *nearest = nullptr;
+        float reach = FLT_MAX;
+        const auto look = [&](const Deformed &place) {
+            if (const float apart = length(place.shown - at); apart < reach) {
+                reach = apart;
+                nearest = &place;
+            }
+        };
+        for (auto it = middle; it != places.end() && it->shown.x - at.x < reach; ++it)
+            look(*it);
+        for (auto it = middle; it != places.begin() && at.x - std::prev(it)->shown.x < reach; --it)
+            look(*std::prev(it));
+        if (nearest)
+            at = nearest->own;
+    }
+    VN_meshComputesPolygonNormal(made, -1);
 }
 
 static void clip(__VN_GrafNode *node)
 {
     const vn_LongWork work("Clipping the selection");
     __VN_Model *model = vn_grafnodeModel(node);
-    const vn_MeshPtr made(clipMesh(static_cast<VN_Mesh *>(model->data[0]), model->gmat));
+    auto *own = static_cast<VN_Mesh *>(model->data[0]);
+    const auto &world = model->gmat;
+    const VN_PlaneCoef ground = {world[0][1], world[1][1], world[2][1], world[3][1]};
+
+    // Deformed meshes are cut as they are seen. What their corners hold besides is that of the mesh itself.
+    vn_MeshPtr seen;
+    if (model->definition != own) {
+        const vn_MeshPtr shown(static_cast<VN_Mesh *>(vn_modelShownCopy(model)));
+        seen.reset(VN_meshCopy(own));
+        if (!seen || !shown || shown->nbVertices != own->nbVertices)
+            return;
+        for (int i = 0; i < own->nbVertices; ++i)
+            seen->vertices[i].position = shown->vertices[i].position;
+        vn_meshChanged(seen.get());
+    }
+    const vn_MeshPtr made(clipMesh(seen ? seen.get() : own, ground));
     if (!made)
         return vn_warnUser("Clipping plane does not intersect any polygons");
+    if (seen)
+        undeform(made.get(), placesOf(seen.get(), own, ground));
 
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     takeCutMesh(model, made);

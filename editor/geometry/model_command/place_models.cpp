@@ -9,6 +9,7 @@
 #include "core/deform/metaball.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -135,16 +136,16 @@ int vn_symmetrySelection()
 
 namespace
 {
-// Of the control points in the world; joints and models without geometry are where they stand
+// Of the control points in the world, for an instance of all that it shows; joints and models without geometry are where they
+// stand
 struct WorldBox {
     VN_Vector min, max;
 };
 } // namespace
 
-static WorldBox worldBox(__VN_Model *root, bool withBranch)
+static void widen(WorldBox &box, __VN_Model *model)
 {
-    WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}};
-    const VN_PointFunc widen = [](VN_Vector *point, int, void **data) {
+    const VN_PointFunc add = [](VN_Vector *point, int, void **data) {
         auto *whole = static_cast<WorldBox *>(*data);
         for (int axis = 0; axis < 3; ++axis) {
             const float at = (&point->x)[axis];
@@ -153,13 +154,28 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
         }
     };
     void *data = &box;
+    if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT) {
+        VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+        add(&place, 0, &data);
+    } else {
+        VN_modelTraverseCVs(model, add, &data, 0);
+    }
+}
+
+static WorldBox worldBox(__VN_Model *root, bool withBranch)
+{
+    WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}};
     for (__VN_Model *model = root; model; model = withBranch ? VN_modelNextSon(root, model) : nullptr) {
-        if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT) {
-            VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
-            widen(&place, 0, &data);
-        } else {
-            VN_modelTraverseCVs(model, widen, &data, 0);
+        __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
+        __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
+        if (!shown) {
+            widen(box, model);
+            continue;
         }
+        VN_expandCopyInfoFromInstance(model, shown);
+        for (__VN_Model *part = shown; part; part = VN_modelNextSon(shown, part))
+            widen(box, part);
+        VN_instanceDispose(&shown, 0);
     }
     if (box.min.x > box.max.x) // without points
         box.min = box.max = {root->gmat[3][0], root->gmat[3][1], root->gmat[3][2]};
@@ -252,6 +268,8 @@ static void align(__VN_GrafNode *node, const WorldBox &reference)
                              AxisChoice::sideOf(reference, i, axes[i].reference);
     VN_modelSaveHistoryTransform(node, isBranch, 0, VN_TRSFTARGET_MODEL);
     VN_modelSetGlobalTranslation(model, &place, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, 0);
+    if (isBranch) // held chains come along
+        VN_invKinGoalInvalidate(model);
 }
 
 int vn_dialogAlignment()

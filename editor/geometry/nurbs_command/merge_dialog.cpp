@@ -16,6 +16,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 #include "dialogs/merge_nurbs.h"
 #include "editor/geometry/curve_pick.h"
 #include "editor/geometry/nurbs_command.h"
@@ -274,6 +275,28 @@ static void turnBack(VN_NurbsSrf *srf, vn_NurbsBorder border)
         VN_nurbsSrfInverse(srf, !inV, inV);
 }
 
+// The end of the first one and the start of the second may run against each other: what lies between them would cross itself.
+static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
+{
+    const auto at = [](const VN_NurbsDir &dir, double share) {
+        return dir.start + share * (dir.end - dir.start);
+    };
+    const auto distance = [&](bool isTurned) {
+        constexpr int steps = 8;
+        double sum = 0;
+        for (int i = 0; i <= steps; ++i) {
+            const double share = double(i) / steps;
+            sum += length(
+                VN_nurbsSrfValue(second, second->uDir.start, at(second->vDir, isTurned ? 1 - share : share)) -
+                VN_nurbsSrfValue(&first, first.uDir.end, at(first.vDir, share)));
+        }
+        return sum;
+    };
+    constexpr double clearly = 0.9999; // what is as good either way stays
+    if (distance(true) < clearly * distance(false))
+        VN_nurbsSrfInverse(second, 0, 1);
+}
+
 static vn_NurbsSrfPtr worldSurface(const __VN_Model *model)
 {
     vn_NurbsSrfPtr copy(VN_nurbsSrfCopy(static_cast<const VN_NurbsSrf *>(model->definition)));
@@ -289,6 +312,7 @@ void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Mode
         displayStatusWarning("Trim curves ignored when merging trimmed surfaces");
     turn(pair.a.get(), ofFirst, VN_BORDER_U_END);
     turn(pair.b.get(), ofSecond, VN_BORDER_U_START);
+    turnToFit(*pair.a, pair.b.get());
     VN_NurbsSrf *both[] = {pair.a.get(), pair.b.get()};
     VN_nurbsSrfMakeCompatible(both, 2, 1);
     __VN_Model *merged = merge(pair, VN_MODELTYPE_NURBS_SURFACE);

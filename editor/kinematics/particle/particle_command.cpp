@@ -50,8 +50,8 @@ static Curves curvesOf(const VN_ParticleStatus &setup, __VN_Model *model)
             if (fcurve *each = VN_edFindFcv(shapes, VN_RELGR_PARAM, relation); each && each->nbKeys > 0)
                 curves.push_back(each);
     addRange(curves, VN_edGetElemFromModel(model, nullptr), VN_RELGR_TRANSFO);
-    if (setup.MaterialInterp && model->nbMtrl > 0)
-        addRange(curves, VN_edGetElemFromMaterial(model->mtrl[0], nullptr), VN_RELGR_PARAM);
+    for (int i = 0; setup.MaterialInterp && i < model->nbMtrl; ++i)
+        addRange(curves, VN_edGetElemFromMaterial(model->mtrl[i], nullptr), VN_RELGR_PARAM);
     return curves;
 }
 

@@ -9,6 +9,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/matter/sight.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -127,7 +128,8 @@ static void moveKeys(fcurve *curve, float offset)
 }
 
 // The curves for X, Y and Z of one place have consecutive types.
-static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int typeX, const VN_Vector *delta)
+static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int typeX, const VN_Vector *delta,
+                       int group = VN_RELGR_TRANSFO)
 {
     const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
     const float offsets[] = {delta->x, delta->y, delta->z};
@@ -135,8 +137,8 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
     for (__VN_Elem *elem : vn_liveElements(list)) {
         if (!holdsPlace(kind, elem))
             continue;
-        fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, attribute);
-        for (; curve; curve = VN_edFindNextFcv(elem, VN_RELGR_TRANSFO, attribute)) {
+        fcurve *curve = VN_edFindFcv(elem, group, attribute);
+        for (; curve; curve = VN_edFindNextFcv(elem, group, attribute)) {
             const int axis = curve->type - typeX;
             if (axis < 0 || axis >= 3)
                 continue;
@@ -169,6 +171,7 @@ void VN_camAndScnToOrigin()
             VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
     for (const __VN_GrafNode *node : vn_nodes(list))
         moveNode(node, &delta);
+    VN_defaultControl.fog.fobase += delta.y;
 
     if (VN_ElemDict *dict = vn_currentDict()) {
         moveCurves(dict, VN_CHAP_MODELS, VN_ATTR_MODEL_TRANSLATION, VN_FCV_MODEL_TRANSLATION_X, &delta);
@@ -176,6 +179,7 @@ void VN_camAndScnToOrigin()
         moveCurves(dict, VN_CHAP_CAMERAS, VN_ATTR_CAMERA_INTEREST, VN_FCV_CAMERA_INTEREST_X, &delta);
         moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_POSITION, VN_FCV_LIGHT_POSITION_X, &delta);
         moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_INTEREST, VN_FCV_LIGHT_INTEREST_X, &delta);
+        moveCurves(dict, VN_CHAP_SCENES, VN_ATTR_FOG_BASE, VN_FCV_FOG_BASE - 1, &delta, VN_RELGR_PARAM); // Y
     }
     VN_sceneRefresh();
 }

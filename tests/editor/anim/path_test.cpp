@@ -3,12 +3,15 @@
 #include <random>
 
 #include "core/anim/path/path_item.h"
+#include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/settings.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
 #include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
 #include "editor/motion/paths.h"
@@ -371,6 +374,186 @@ TEST_F(Paths, SlowStepsAreKept)
             ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 1));
             EXPECT_EQ(points, vn_pathPoints(path));
         }
+}
+
+// Steps of hundredths far from the origin: between its keys a model goes on evenly.
+TEST_F(Paths, SlowStepsFarAwayAreSmooth)
+{
+    const int32_t interpolation = std::exchange(VN_glbAnim.fcvInterp, VN_INTERP_LINEAR);
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL})
+        for (const VN_Vector &step : {VN_Vector{0, 0.03f, 0}, {0.03f, 0, 0}}) {
+            SCOPED_TRACE(std::string(VN_splName[type]) + (step.x > 0 ? " along x" : " along y"));
+            __VN_Model *model = shown("model");
+            vn_itemSetPath(model, VN_GRAF_MODEL, VN_pathNew(type));
+            const VN_Vector start = {10000, 0, 0};
+            for (int i = 0; i < 5; ++i) {
+                const VN_Vector to = start + step * float(i);
+                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
+                VN_frameCurrent = 1 + 10 * i;
+                ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+            }
+            for (int frame = 1; frame <= 41; ++frame) {
+                at(float(frame));
+                EXPECT_LT(apart(model->gtrs - start, step * (0.1f * float(frame - 1))), 0.003f) << frame;
+            }
+        }
+    VN_glbAnim.fcvInterp = interpolation;
+}
+
+// Where an item pauses, it is keyed once more without a new point, which would bend the path before and behind it.
+TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
+{
+    std::mt19937 random(3);
+    const auto place = [&] {
+        std::uniform_real_distribution<float> number(-60, 60);
+        return VN_Vector{number(random), number(random), number(random)};
+    };
+    light *lamp = VN_newLight(VN_LIGHT_POINT);
+    VN_Camera *camera = VN_procData->camera;
+    const int32_t interpolation = VN_glbAnim.fcvInterp;
+    const int before[] = {1, 11, 21, 31};
+    for (int round = 0; round < 60; ++round) {
+        VN_glbAnim.fcvInterp = round % 4 < 2 ? VN_INTERP_PLATEAU : VN_INTERP_LINEAR;
+        __VN_Model *father = shown("father"), *model = shown("model", father);
+        const VN_Vector size = {1.5f, 1, 2}, turn = {0.4f, round % 3 ? 1.0f : 0, 0}, far = place();
+        VN_modelSetState(father, &size, &turn, &far);
+        const struct {
+            const char *what;
+            void *record;
+            VN_GrafType type;
+            VN_Vector *position;
+        } items[] = {{"model", model, VN_GRAF_MODEL, &model->trans},
+                     {"camera", camera, VN_GRAF_CAMERA, &camera->position},
+                     {"light", lamp, VN_GRAF_POINT, &lamp->position}};
+        for (const auto &[what, record, type, position] : items) {
+            SCOPED_TRACE(std::string(what) + " " + std::to_string(round));
+            for (const int frame : before) {
+                at(float(frame));
+                if (frame != 21) // here it pauses
+                    *position = place();
+                if (type == VN_GRAF_MODEL)
+                    VN_modelUpdateSonState(father, model, 1);
+                VN_frameCurrent = frame;
+                ASSERT_TRUE(vn_keyOnPath(record, type, round % 2));
+            }
+            __VN_Model *path = *vn_pathSlot(record, type);
+            EXPECT_EQ(3, vn_pathPoints(path));
+
+            std::vector<VN_Vector> places;
+            for (int frame = 1; frame <= 50; ++frame) {
+                at(float(frame));
+                places.push_back(*position);
+            }
+            for (const int frame : {41, 16, 21}) {
+                at(float(frame));
+                VN_frameCurrent = frame;
+                ASSERT_TRUE(vn_keyOnPath(record, type, round % 2));
+            }
+            EXPECT_EQ(3, vn_pathPoints(path));
+            EXPECT_EQ(6, curveOf(record, type)->nbKeys);
+            for (int frame = 1; frame <= 50; ++frame) {
+                at(float(frame));
+                EXPECT_LT(apart(*position, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
+            }
+            VN_pathDelete(path);
+        }
+    }
+    VN_glbAnim.fcvInterp = interpolation;
+}
+
+// Two cars on one path. Whoever keys one of them leaves the other where it was in each frame, as long as the path keeps its
+// form, and else on the path and at its keys.
+TEST_F(Paths, KeysOfOneLeaveTheOthers)
+{
+    enum Change { NONE, AT_KEYS, ALL };
+    const struct {
+        const char *what;
+        VN_SplineType type;
+        int frame;
+        VN_Vector to; // x below -50: it isn't moved
+        bool isToldOf;
+    } cases[] = {{"beyond the end", VN_SPLINETYPE_LINEAR, 30, {90, 0, 0}, false},
+                 {"beyond the end of a curve", VN_SPLINETYPE_CARDINAL, 30, {40, 0, 0}, true},
+                 {"in front of the start", VN_SPLINETYPE_LINEAR, 1, {-20, 10, 0}, false},
+                 {"on its way", VN_SPLINETYPE_CARDINAL, 15, {-99, 0, 0}, false},
+                 {"beside the path", VN_SPLINETYPE_LINEAR, 15, {15, 0.5f, 0}, true}};
+    for (const auto &[what, type, frame, to, isToldOf] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *path = splinePath(type, threeSteps), *a = shown("a"), *b = shown("b");
+        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 5, 25, 1);
+        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 50, 1);
+        VN_Fcvkey &start = curveOf(b, VN_GRAF_MODEL)->keys[0]; // it sets off faster
+        start.slopeFlags |= VN_SLOPE_SET_BY_USER;
+        start.interp = VN_INTERP_SPLINE;
+        start.leftSlope = start.rightSlope = 120;
+
+        std::vector<VN_Vector> places;
+        for (int i = 1; i <= 60; ++i) {
+            at(float(i));
+            places.push_back(b->gtrs);
+        }
+        at(float(frame));
+        if (to.x > -50)
+            VN_modelSetTranslation(a, &to, VN_SELECT_BRANCH, 0);
+        const VN_Vector keyed = a->gtrs;
+        VN_frameCurrent = frame;
+        testing::internal::CaptureStderr();
+        ASSERT_TRUE(vn_keyOnPath(a, VN_GRAF_MODEL, 0));
+        EXPECT_EQ(isToldOf, !testing::internal::GetCapturedStderr().empty());
+
+        at(float(frame));
+        EXPECT_LT(apart(a->gtrs, keyed), 0.01f);
+        for (int i = 1; i <= 60; ++i) {
+            at(float(i));
+            EXPECT_LT(apart(b->gtrs, places[size_t(i - 1)]), isToldOf ? 0.6f : 0.01f) << "frame " << i;
+        }
+    }
+}
+
+// "Save Key, All" of what has no keys for its place yet.
+TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
+{
+    const int32_t method = VN_glbManip.scalingMethod;
+    const struct {
+        const char *what;
+        VN_Vector size, turn;
+        bool moves, isClassic;
+    } cases[] = {{"a plain father", {1, 1, 1}, {}, false, false},
+                 {"stretched and turned", {1.5f, 1, 1}, {0, 0, 0.26f}, false, false},
+                 {"mirrored", {-1, 2, 1}, {0.3f, 0.2f, 0.1f}, false, false},
+                 {"moving", {1.5f, 1, 3}, {0, 1, 0.26f}, true, false},
+                 {"classic scaling", {1.5f, 1, 1}, {0, 0, 0.26f}, true, true}};
+    for (const auto &[what, size, turn, moves, isClassic] : cases) {
+        SCOPED_TRACE(what);
+        VN_glbManip.scalingMethod = isClassic ? VN_SCALING_CLASSICAL : method;
+        __VN_Model *father = shown("father"), *son = shown("son", father);
+        const VN_Vector place = {4, 5, 6}, own = {-1, 1.2f, 0.5f};
+        VN_modelSetState(father, &size, &turn, &place);
+        son->trans = own;
+        VN_modelUpdateSonState(father, son, 1);
+        if (moves) {
+            animate(father, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
+            animate(father, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1, 90}});
+            animate(father, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 3}});
+        }
+        std::vector<VN_Vector> places;
+        for (int frame = 1; frame <= 40; ++frame) {
+            at(float(frame));
+            places.push_back(son->gtrs);
+        }
+        for (const int frame : {10, 30}) {
+            at(float(frame));
+            VN_frameCurrent = frame;
+            VN_savekeyObjectAll(son);
+        }
+        ASSERT_TRUE(son->path);
+        EXPECT_EQ(father, son->path->father);
+        for (int frame = 1; frame <= 40; ++frame) {
+            at(float(frame));
+            EXPECT_LT(apart(son->gtrs, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
+        }
+    }
+    VN_glbManip.scalingMethod = method;
 }
 
 TEST_F(Paths, HideWithAllThatFollows)

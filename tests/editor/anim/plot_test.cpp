@@ -87,6 +87,62 @@ TEST_F(Plots, ConversionsKeepThePositions)
     EXPECT_EQ(0, vn_explPathToExplPosFcv(son)) << "has curves already";
 }
 
+// Whatever else moves it: its curves have it where it was, in each frame, and so have those of all that stay on the path.
+TEST_F(Plots, LeavingAPathKeepsEachFrame)
+{
+    VN_Camera *camera = VN_procData->camera;
+    const std::vector<VN_Vector> bend = {{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {-5, 10, 5}};
+    enum How { FATHER, CARRIED, KEYED, TRAJECTORY, SHARED };
+    for (const auto &[what, how] : {std::pair{"a moving father", FATHER},
+                                    {"a path that a car carries", CARRIED},
+                                    {"a path with keys", KEYED},
+                                    {"a trajectory", TRAJECTORY},
+                                    {"a path that others need", SHARED}}) {
+        SCOPED_TRACE(what);
+        __VN_Model *car = shown("car"), *son = shown("son", how == KEYED ? nullptr : car),
+                   *other = shown("other");
+        VN_Vector *place = how == CARRIED ? &camera->position : &son->gtrs;
+        animate(car, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {3, 90}});
+        animate(car, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {2, 80}});
+        animate(car, VN_FCV_MODEL_SCALING_X, {{0, 1}, {2, 2}});
+
+        __VN_Model *path = splinePath(VN_SPLINETYPE_CARDINAL, bend);
+        if (how == KEYED)
+            animate(path, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {2, 80}});
+        if (how == CARRIED || how == SHARED)
+            VN_modelCreateParent(nodeOf(car), nodeOf(path), 0);
+        void *item = how == CARRIED ? static_cast<void *>(camera) : son;
+        const VN_GrafType type = how == CARRIED ? VN_GRAF_CAMERA : VN_GRAF_MODEL;
+        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 21, 61, 1));
+        if (how == SHARED)
+            ASSERT_EQ(1, vn_itemFollowPath(other, VN_GRAF_MODEL, path, 1, 50, 1));
+        selectOnly(nodeOf(item, type));
+        if (how == TRAJECTORY) {
+            ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 70));
+            VN_pathElementRelax(son, VN_GRAF_MODEL);
+            son->path = nullptr;
+        }
+
+        std::vector<VN_Vector> places, others;
+        for (int frame = 1; frame <= 100; ++frame) {
+            at(float(frame));
+            places.push_back(*place);
+            others.push_back(other->gtrs);
+        }
+        at(33);
+        VN_frameCurrent = 33;
+        vn_motionPathToExplicit();
+        EXPECT_EQ(nullptr, curveOf(item, type));
+        for (int frame = 1; frame <= 100; ++frame) {
+            at(float(frame));
+            EXPECT_LT(apart(*place, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
+            EXPECT_LT(apart(other->gtrs, others[size_t(frame - 1)]), 0.001f) << "frame " << frame;
+        }
+        if (how == CARRIED)
+            vn_itemResetPath(nodeOf(item, type));
+    }
+}
+
 TEST_F(Plots, AxesWithoutCurvesKeepTheirValue)
 {
     __VN_Model *model = shown("model");

@@ -8,6 +8,7 @@
 #include <functional>
 #include <optional>
 
+#include "core/database/autosave.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
@@ -408,6 +409,44 @@ TEST_F(Team, SavesOneSceneInTurns)
             for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / name))
                 if (entry.is_directory())
                     chmod(entry.path().c_str(), 0755);
+    }
+}
+
+// Each has the scene that he was at, whoever comes last.
+TEST_F(Team, BacksUpIntoOneDatabase)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs several accounts";
+    for (const int mask : {077, 002}) {
+        SCOPED_TRACE(testing::Message() << "mask " << std::oct << mask);
+        const std::string team = "backups" + std::to_string(mask);
+        makeTeamFolder(team);
+        VN_DbInfo *shared = makeDatabase((team + "/BACKUP").c_str());
+        shared->name = (free(shared->name), strdup("BACKUP"));
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / team))
+            ASSERT_EQ(0, lchown(entry.path().c_str(), uid_t(-1), anna.group));
+        for (const auto &entry : std::filesystem::directory_iterator(folder / team / "BACKUP"))
+            std::filesystem::permissions(entry, std::filesystem::perms(0775));
+        std::filesystem::permissions(folder / team / "BACKUP", std::filesystem::perms(0775));
+
+        const auto backUp = [&](const char *login, const char *scene) {
+            clearScene();
+            show("ball");
+            nameScene(scene);
+            VN_username = strdup(login);
+            VN_backupActive = 1;
+            VN_autosavetime = 0;
+            vn_autosaveWhenDue();
+            return true;
+        };
+        for (int round = 0; round < 2; ++round) {
+            EXPECT_TRUE(does(anna, mask, [&] { return backUp("anna", "town"); }));
+            EXPECT_TRUE(does(bert, mask, [&] { return backUp("bert", "village"); }));
+        }
+        EXPECT_EQ("BACKUP BACKUP_of_bert", filesOf(team.c_str()));
+        EXPECT_EQ("town.1-0.dsc", filesOf((team + "/BACKUP/SCENES").c_str()));
+        EXPECT_EQ("village.1-0.dsc", filesOf((team + "/BACKUP_of_bert/SCENES").c_str()));
+        VN_dbDatabaseDelete(&VN_dbdir, shared, 0, 0, 0, nullptr);
     }
 }
 

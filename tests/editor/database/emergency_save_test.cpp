@@ -106,6 +106,16 @@ void allocateOn()
         }
 }
 
+// As the program that showed them has ended, or the connection to another machine is lost
+void speakToNobody()
+{
+    int ends[2];
+    if (pipe(ends) == 0 && dup2(ends[1], STDERR_FILENO) >= 0)
+        close(ends[0]);
+    fputs("the display is lost\n", stderr);
+    raise(SIGTERM);
+}
+
 TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
 {
     const struct {
@@ -117,6 +127,8 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
         {"no stack left", [] { sink(0); }, SIGSEGV},
         {"an exception that nobody catches", []() noexcept { throwUnseen(); }, SIGABRT},
         {"the session is closed", [] { raise(SIGTERM); }, SIGTERM},
+        {"its terminal is closed", [] { raise(SIGHUP), raise(SIGHUP); }, SIGHUP},
+        {"nobody reads its messages any more", speakToNobody, SIGTERM},
         {"the session is closed while the program works", allocateOn, SIGTERM},
         {"memory is damaged", damageMemory, SIGABRT},
     };
@@ -234,6 +246,80 @@ TEST_F(EmergencySave, OffersTheSceneOfEachSession)
         VN_lastCrashLog(1);
     }
     EXPECT_EQ(offered.size(), 4u);
+}
+
+// A home may be that of several machines, and of several editors that ask about one scene.
+TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
+{
+    const auto write = [&](const std::string &path, const std::string &database, const char *machine) {
+        std::ofstream(path) << database << "\ndate\nLast VN|3D blammo\nHello Mum !\n" << machine << "\n";
+    };
+    const std::string here = folder / "here", first = folder / ".vnCrashLog", second = first + "2";
+    std::filesystem::create_directory(here);
+    const auto offered = [] {
+        char *const database = VN_lastCrashLog(0);
+        const std::string answer = database ? std::filesystem::path(database).filename().string() : "";
+        free(database);
+        return answer;
+    };
+
+    write(first, "/nowhere/a", "");
+    EXPECT_EQ(offered(), "a");
+    write(first, "/nowhere/b", ""); // another editor has loaded that scene meanwhile, and ended
+    VN_lastCrashLog(1);
+    EXPECT_EQ(offered(), "b") << "replaced";
+    VN_lastCrashLog(1);
+    EXPECT_FALSE(std::filesystem::exists(first));
+
+    write(first, "/nowhere/c", "elsewhere 1");
+    write(second, here, "elsewhere 1");
+    EXPECT_EQ(offered(), "here") << "behind one that can't be reached";
+    VN_lastCrashLog(1);
+    EXPECT_EQ(offered(), "");
+    EXPECT_TRUE(std::filesystem::exists(first));
+    EXPECT_FALSE(std::filesystem::exists(second));
+
+    // Those that can't be removed don't hide others. Nobody keeps root from it, who becomes somebody else here.
+    write(first, "/nowhere/d", "");
+    write(second, "/nowhere/e", "");
+    const pid_t person = fork();
+    if (person == 0) {
+        constexpr uid_t anna = 70001;
+        const bool isRoot = geteuid() == 0;
+        for (const std::string &note : {first, second})
+            if (isRoot && chown(note.c_str(), anna, anna) != 0)
+                _exit(2);
+        std::string home = ".";
+        VN_homedir = home.data();
+        if (chdir(place.c_str()) != 0 || chmod(".", 0555) != 0 ||
+            (isRoot && setresuid(anna, anna, anna) != 0))
+            _exit(3);
+        std::string all;
+        for (std::string name; name = offered(), !name.empty(); VN_lastCrashLog(1))
+            all += name;
+        _exit(all == "de" && std::filesystem::exists(".vnCrashLog") ? 0 : 4);
+    }
+    int status = 0;
+    waitpid(person, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
+// By machines that are gone
+TEST_F(EmergencySave, FindsRoomForItsNote)
+{
+    const std::string former = getenv("TMPDIR") ? getenv("TMPDIR") : "";
+    setenv("TMPDIR", place.c_str(), 1);
+    for (int i = 1; i < 100; ++i)
+        std::ofstream(folder / (".vnCrashLog" + (i > 1 ? std::to_string(i) : "")))
+            << "/nowhere\ndate\nLast VN|3D blammo\nHello Mum !\nelsewhere 1\n";
+    show("car");
+    vn_noteUnsavedWork();
+    EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
+    char *const saved = VN_lastCrashLog(0);
+    EXPECT_NE(nullptr, saved);
+    free(saved);
+    VN_lastCrashLog(1);
+    former.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", former.c_str(), 1);
 }
 
 TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)

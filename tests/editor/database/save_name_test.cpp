@@ -204,14 +204,17 @@ class RestrictedSave : public SceneTest
 TEST_F(RestrictedSave, KeepsMaterialsOfModelsWithAnAnimatedOne)
 {
     addModel("model");
-    for (const char *name : {"still", "moving", "other"})
+    addModel("beside");
+    for (const char *name : {"still", "moving", "other", "spare"})
         add(VN_CHAP_MATERIALS, name);
+    relate(VN_CHAP_MODELS, 1, VN_CHAP_MATERIALS, 2, VN_REL_MODEL_MATERIAL);
     relate(VN_CHAP_MODELS, 0, VN_CHAP_MATERIALS, 0, VN_REL_MODEL_MATERIAL);
     relate(VN_CHAP_MODELS, 0, VN_CHAP_MATERIALS, 1, VN_REL_MODEL_MATERIAL);
     animate(VN_CHAP_MATERIALS, 1);
     EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 0));
     EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 1));
     EXPECT_TRUE(leftOut(VN_CHAP_MATERIALS, 2));
+    EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 3)) << "no model brings it back";
     EXPECT_FALSE(leftOut(VN_CHAP_MODELS, 0));
 
     VN_elemdictSetSaveOptions(0, 0);

@@ -14,11 +14,13 @@
 #include "core/database/relation_types.h"
 #include "core/database/spreadsheet/parentheses.h"
 #include "core/database/spreadsheet/query.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/view.h"
 #include "core/system/text.h"
+#include "core/system/vector_operators.h"
 #include "editor/spreadsheet/choices.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/canvas.h"
@@ -407,6 +409,26 @@ TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
     VN_historyUndoRedo(1);
     EXPECT_STREQ("toy", names->prefix);
     VN_historyDispose();
+}
+
+TEST_F(Spreadsheet, HeldChainsComeAlongWithTypedPlaces)
+{
+    __VN_Model *root = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1}, 4, VN_IKCNS_NONE);
+    models.push_back(root);
+    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    const float reach = length(foot->gtrs - root->gtrs);
+
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD && this.hierlv == 0");
+    group.fields = {{attribute("etrnx"), 12}};
+    const ShownSheet shown(dict, group);
+    __VN_StructSpdsheet *sheet = shown.view.sheet;
+    ASSERT_EQ(sheet->nbRows, 1);
+    sheet->apply({{{0, int(sheet->columns.size()) - 1}, "", 30}});
+    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    EXPECT_EQ(30, root->gtrs.x);
+    EXPECT_NEAR(reach, length(foot->gtrs - root->gtrs), 0.01f);
 }
 
 // Keys are numbered by their times, and two of these pass the third.

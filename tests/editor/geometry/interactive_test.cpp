@@ -8,7 +8,9 @@
 #include "core/geometry/primitive.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/history.h"
+#include "core/model/instance.h"
 #include "core/model/model_types.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
@@ -571,6 +573,28 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     EXPECT_NEAR(moved->gmat[3][0], -6, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][1], 0, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][2], 2, 1e-4f);
+}
+
+// A tree whose crown reaches from 1 to 3, upside down and of half its size
+TEST_F(Interactive, AnInstanceStandsOnWhatItShows)
+{
+    using enum dialogs::alignment::Item;
+    __VN_Model *tree = newModel("tree");
+    VN_graflistAddData(list, tree, VN_GRAF_MODEL, 0);
+    add("crown", VN_MODELTYPE_MESH, VN_meshCube({1, 3, 1}, {-1, 1, -1}), tree);
+    __VN_Model *instance = newModel("instance"),
+               *ground = add("ground", VN_MODELTYPE_MESH, VN_meshCube({9, 0, 9}, {-9, -1, -9}));
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, tree);
+    const VN_Vector half = {0.5f, 0.5f, 0.5f}, over = {float(M_PI), 0, 0}, place = {2, 7, 0};
+    VN_modelSetState(instance, &half, &over, &place);
+    VN_selectGrafnode(list, nodeOf(instance), VN_SELECT_NODE);
+    showUnderPointer(ground);
+    user.click({{LEFT}});
+    person.dialogs = {{{Y}, {Y_REFERENCE + 2}, {OK}}};
+    EXPECT_EQ(vn_dialogAlignment(), 1);
+    EXPECT_NEAR(instance->gmat[3][1], 1.5f, 1e-4f);
 }
 
 // A sheet of 10 x 10 in the xz plane, and windows above it

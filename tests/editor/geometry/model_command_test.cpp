@@ -9,6 +9,7 @@
 #include "dialogs/extract_curve.h"
 #include "dialogs/extrusion.h"
 #include "dialogs/grid.h"
+#include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/nurbs_parametrisation.h"
 #include "dialogs/randomize.h"
@@ -24,6 +25,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <tuple>
 #include <utility>
@@ -31,9 +33,11 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
+#include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
@@ -275,6 +279,44 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
     }
 }
 
+// Whoever lies on a surface is named before it goes.
+TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
+{
+    using enum dialogs::convert_patch::Item;
+    for (const int kind : {sphere::PATCH, sphere::NURBS}) {
+        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {sphere::OK}});
+        const VN_ModelType type = ball->type;
+        __VN_Model *stud = add("stud", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, 0, -1}));
+        ASSERT_TRUE(vn_modelFitToSurface(stud, ball, 0));
+        at(1);
+        const Points bent = pointsOf(stud);
+
+        const auto convert = [&](int answer) {
+            person.dialogs.clear();
+            if (type == VN_MODELTYPE_PATCH)
+                person.dialogs = {{{TARGETS}, {OK}}};
+            person.answers = {answer};
+            vn_historyBeginCommand("Convert");
+            vn_convert();
+            vn_historyEndCommand();
+            ASSERT_FALSE(person.asked.empty());
+            EXPECT_NE(person.asked.back().find("stud"), std::string::npos) << person.asked.back();
+        };
+        convert(1);
+        EXPECT_EQ(ball->type, type);
+        at(5);
+        expectNear(pointsOf(stud), bent);
+        convert(0);
+        EXPECT_EQ(ball->type, VN_MODELTYPE_MESH);
+        EXPECT_FALSE(stud->nodePtchFit);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(ball->type, type);
+        at(9);
+        expectNear(pointsOf(stud), bent);
+        VN_modelRemoveFitting(stud, 0, 0, 1);
+    }
+}
+
 // An open b-spline has a key beyond each end.
 TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
 {
@@ -335,6 +377,70 @@ TEST_F(ModelCommand, CutsFollowPlanes)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(meshOf(cube)->nbVertices, 8);
+}
+
+// Half a turn leaves the borders running against each other.
+TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
+{
+    __VN_Model *sheets[2];
+    for (__VN_Model *&sheet : sheets)
+        sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(3, 3, 10, 10, 4, 4));
+    const VN_Vector one = {1, 1, 1}, turned = {0, float(M_PI), 0}, beside = {50, 0, 0};
+    VN_modelSetState(sheets[1], &one, &turned, &beside);
+    person.dialogs = {{{merge_nurbs::LINEAR}, {merge_nurbs::OK}}};
+    vn_dialogBlendNurbsSrf(sheets[0], VN_BORDER_U_END, sheets[1], VN_BORDER_U_END);
+    const __VN_Model *merged = vn_grafnodeModel(list->lastSelected);
+    ASSERT_TRUE(merged && merged != sheets[1]);
+    const auto *srf = static_cast<const VN_NurbsSrf *>(merged->definition);
+    const double middle = (srf->uDir.start + srf->uDir.end) / 2;
+    const VN_Dvector from = VN_nurbsSrfValue(srf, middle, srf->vDir.start),
+                     to = VN_nurbsSrfValue(srf, middle, srf->vDir.end);
+    EXPECT_NEAR(from.x, 25, 1e-4);
+    EXPECT_NEAR(length(to - from), 30, 1e-4); // as wide as both
+}
+
+// Each face has its own points, so nothing is round whatever the crease angle.
+TEST_F(ModelCommand, LooseFacesStayFlatInCells)
+{
+    using enum dialogs::subdivide::Item;
+    const vn_MeshPtr cube(VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    Faces faces;
+    for (int i = 0; i < cube->nbPolygons; ++i) {
+        faces.emplace_back();
+        for (int k = 0; k < 4; ++k)
+            faces.back().push_back(cube->vertices[cube->polygons[i].nodes[k].vertex].position);
+    }
+    __VN_Model *model = add("loose", VN_MODELTYPE_MESH, meshOfFaces(faces));
+    vn_meshSetLook(meshOf(model), 180, VN_MESH_CREASED);
+    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{DialogUser::typed(FIRST_COUNT, "1"),
+                       DialogUser::typed(SECOND_COUNT, "1"),
+                       {OK, -1, "1", THIRD_COUNT}}};
+    vn_subdivideSelection();
+    ASSERT_EQ(meshOf(model)->nbPolygons, 24);
+    VN_meshComputesVertexNormal(meshOf(model), -1);
+    expectNormalsStand(meshOf(model));
+}
+
+// A lattice lifts the upper end from 1 to 3, so that what was 2 high is 4 high.
+TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(cube, 0, vn_latticeAround(cube, 0, cells, kinds));
+    VN_Lattice *lattice = cube->nodeLat[0];
+    for (int i = 0; i < 8; ++i)
+        if (lattice->points[i].y > 0)
+            lattice->points[i].y += 2;
+    VN_modelTouchGeometry(cube);
+    at(1);
+    const auto highest = [](const Points &points) { return std::ranges::max(points, {}, &VN_Vector::y).y; };
+    ASSERT_NEAR(highest(pointsOf(cube)), 3, 1e-3f);
+    vn_clipSelection();
+    EXPECT_NEAR(highest(pointsOf(VN_MODELTYPE_MESH, cube->data[0])), -0.5f, 1e-3f);
+    at(2);
+    EXPECT_NEAR(highest(pointsOf(cube)), 0, 1e-3f);
 }
 
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)

@@ -436,6 +436,32 @@ TEST_F(LiveSurfaces, SubdivisionKeepsTheCurveInAllShapes)
     EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 0);
 }
 
+// Knots by the lengths between the points: the second shape's lie three times as close, so the middle of the first one is
+// beyond its end.
+TEST_F(LiveSurfaces, SubdivisionTakesTheSameSpanOfEachShape)
+{
+    const Points wide = {{0, 0, 0}, {3, 0, 0}, {6, 0, 0}, {9, 0, 0}, {12, 0, 0}, {15, 0, 0}};
+    Points narrow = wide;
+    for (VN_Vector &point : narrow)
+        point.x /= 3;
+    constexpr int CHORD_LENGTH = 3;
+    __VN_NurbsCrv *shapes[] = {nurbsOf(wide), nurbsOf(narrow)};
+    for (__VN_NurbsCrv *curve : shapes) {
+        curve->uniformity = CHORD_LENGTH;
+        VN_knotsCrvReparametrization(curve);
+    }
+    ASSERT_LT(shapes[1]->dir.end, shapes[0]->dir.end / 2);
+    __VN_Model *model = add("curve", VN_MODELTYPE_NURBS_CURVE, shapes[0]);
+    VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_CURVE, shapes[1]);
+
+    const VN_NurbsDir &dir = shapes[0]->dir;
+    EXPECT_EQ(vn_subdivideNurbsCurve(model, (dir.start + dir.end) / 2, 2), 1);
+    ASSERT_EQ(shapes[0]->dir.noPoints, 7);
+    ASSERT_EQ(shapes[1]->dir.noPoints, 7);
+    for (int i = 0; i < 7; ++i)
+        EXPECT_NEAR(shapes[0]->points[i].x, 3 * shapes[1]->points[i].x, 1e-5) << i;
+}
+
 // ---- What they are made from goes and comes back
 
 // One of each kind

@@ -2,7 +2,10 @@
 
 #include <cmath>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/kinematics/constraint.h"
@@ -136,6 +139,50 @@ TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
     for (const int redo : {0, 1, 0}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
         EXPECT_NEAR(redo ? keyed : preferred, joint->invKin->prot.z, 1e-5f) << redo;
+    }
+}
+
+// What drives the end of a chain for the first time turns the joints from the next evaluation on. Undone at another frame,
+// they are as they were.
+TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
+{
+    __VN_Model *ball = newModel("ball");
+    VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+    animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}, {2, -3}});
+    const auto at = [](int frame) {
+        VN_frameCurrent = frame;
+        VN_sceneRefresh();
+    };
+    for (const char *driver : {"keys", "constraint", "formula"}) {
+        SCOPED_TRACE(driver);
+        __VN_Model *end = addChain(), *root = VN_skeChainRoot(end);
+        animate(root, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 2}}); // away from a goal that stays
+        at(40);
+        std::vector<VN_Vector> pose;
+        for (const __VN_Model *part = root->son; part; part = part->son)
+            pose.push_back(part->vrot);
+
+        vn_historyBeginCommand("Drive");
+        if (driver[0] == 'k')
+            vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION);
+        else if (driver[0] == 'c')
+            VN_itemSetConstraint(end, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        else {
+            VN_Expression *expression = nullptr;
+            VN_genCusExprParsingTree((std::string(end->name) + ".etrny = 1").c_str(), nullptr, 0, &expression,
+                                     1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        }
+        vn_historyEndCommand();
+        at(1);
+        EXPECT_GT(length(root->son->vrot - pose[0]), 0.01f);
+        ASSERT_TRUE(VN_historyUndoRedo(0));
+        for (const int frame : {1, 20}) {
+            at(frame);
+            size_t i = 0;
+            for (const __VN_Model *part = root->son; part; part = part->son)
+                EXPECT_LT(length(part->vrot - pose[i++]), 1e-4f) << part->name << ", frame " << frame;
+        }
     }
 }
 

@@ -11,6 +11,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
@@ -259,6 +260,7 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     VN_edGetElemFromLight(sky, &skyElem);
     const fcurve *lampZ = keyed(animate(VN_CHAP_LIGHTS, lampElem, VN_FCV_LIGHT_POSITION_Z));
     const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, VN_FCV_LIGHT_POSITION_Z));
+    const fcurve *fogBase = keyed(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_BASE));
 
     // Where a curve leads, the object follows it.
     PresentUser user;
@@ -275,6 +277,8 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     EXPECT_EQ(100, sonY->keys[0].value); // follows its father
     EXPECT_EQ(70, lampZ->keys[0].value);
     EXPECT_EQ(100, skyZ->keys[0].value);
+    EXPECT_EQ(80, fogBase->keys[0].value); // a height
+    EXPECT_EQ(80, VN_defaultControl.fog.fobase);
 
     VN_procData->camera = nullptr;
     VN_graflistClear(list);

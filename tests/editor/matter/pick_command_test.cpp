@@ -1,5 +1,10 @@
 #include "editor/matter/pick_command.h"
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/listnode.h"
 #include "core/matter/shader.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -91,6 +96,53 @@ TEST_F(PickCommand, APickedModelGivesItsMaterial)
     EXPECT_EQ(77, bare->mtrl[0]->exponent);
     EXPECT_NE(gold, bare->mtrl[0]);
     materials.push_back(bare->mtrl[0]);
+}
+
+// A curve reddens what the cube wore, and a neighbour wears it, too.
+TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
+{
+    const auto reddens = [this](__VN_Material *material) {
+        const __VN_Elem *elem = elemOfMaterial(material);
+        fill(animate(VN_CHAP_MATERIALS, elem->index, VN_FCV_MATERIAL_DIFFUSE_RED), {{0, 0}, {10, 1}});
+    };
+    __VN_Model *source = newModel("source"), *neighbour = newModel("neighbour");
+    __VN_GrafNode *picked = VN_graflistAddData(list, source, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *beside = VN_graflistAddData(list, neighbour, VN_GRAF_MODEL, 0);
+    __VN_Material *blue = VN_materialAllocate();
+    materials.push_back(blue);
+    VN_graflistAddData(list, blue, VN_GRAF_MATERIAL, 0);
+    blue->diffuse = {0, 0, 1, 0};
+    VN_materialAssociate(source, blue, 1, 0, VN_T2D_UV);
+    for (__VN_Model *model : {cube, neighbour})
+        VN_materialAssociate(model, paint, 1, 0, VN_T2D_UV);
+    reddens(paint);
+    const auto copy = [](VN_Event *event, int) { vn_mtrCopyMaterialPick(event); };
+    run(copy, picked, 0);
+    ASSERT_NE(paint, cube->mtrl[0]);
+    materials.push_back(cube->mtrl[0]);
+    VN_sceneUpdateItems(5, 1, nullptr, 0);
+    EXPECT_EQ(0, cube->mtrl[0]->diffuse.red);
+    EXPECT_EQ(1, cube->mtrl[0]->diffuse.blue);
+    EXPECT_EQ(0.5f, paint->diffuse.red);
+    EXPECT_EQ(paint, neighbour->mtrl[0]);
+
+    // The only one who wears it, and a source that is moved: green by a curve, red by a formula
+    beside->selected = VN_SELECTED_NODE;
+    fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(blue)->index, VN_FCV_MATERIAL_DIFFUSE_GREEN),
+         {{0, 1}, {10, 0}});
+    VN_Expression *formula = nullptr;
+    const std::string text = std::string("MAT ") + elemOfMaterial(blue)->listNode->name + ".mtdifr = 0.25";
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    VN_elemdictResetCurrFlag(elemOfMaterial(blue), VN_REL_EXPRESSION_LINK);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1));
+    run(copy, picked, 0);
+    EXPECT_EQ(paint, neighbour->mtrl[0]);
+    VN_sceneUpdateItems(8, 1, nullptr, 0);
+    for (const __VN_Model *model : {cube, neighbour}) {
+        EXPECT_EQ(0.25f, model->mtrl[0]->diffuse.red);
+        EXPECT_NEAR(0.2f, model->mtrl[0]->diffuse.green, 1e-5f);
+        EXPECT_EQ(1, model->mtrl[0]->diffuse.blue);
+    }
 }
 
 TEST_F(PickCommand, TheCurrentTextureGoesRound)

@@ -9,6 +9,8 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "dialogs/texture_file_2d.h"
+#include "dialogs/texture_information.h"
+#include "editor/info_dialog.h"
 #include "tests/built.h"
 #include "tests/editor/matter/selected_ring.h"
 
@@ -79,6 +81,27 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
         }
     }
     EXPECT_EQ(chain(), "a1 0.50 bricks 0.25 ");
+}
+
+// The ring has another material besides, which is its current one.
+TEST_F(Texture2DEditorTest, TheListOfTexturesOpensTheChosenOne)
+{
+    namespace information = dialogs::texture_information;
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    addTexture("a");
+    addTexture("b");
+    VN_mdlAddDefaultMaterial(ring);
+    materials.push_back(ring->mtrl[1]);
+    for (const int row : {0, 1}) {
+        ring->curMtrl = 1;
+        user.seen.clear();
+        user.dialogs = {{{information::TEXTURES, row}, {information::USERS, 0}, {information::EDIT}},
+                        {{CANCEL}},
+                        {{information::EXIT}}};
+        VN_textureInfoDialogBox();
+        ASSERT_GE(user.seen.size(), 4u);
+        EXPECT_EQ(user.seen[3][NAME], row == 0 ? "a1" : "b1");
+    }
 }
 
 TEST_F(Texture2DEditorTest, CancelGivesSwappedNamesBack)

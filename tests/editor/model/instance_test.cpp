@@ -1,6 +1,8 @@
 #include "core/model/instance.h"
 #include "editor/model/instance_edit.h"
 
+#include <algorithm>
+
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
@@ -10,6 +12,7 @@
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/view/pick.h"
+#include "core/render/hiddenline/shown_parts.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -244,6 +247,44 @@ TEST_F(Instances, ShowNothingWhereTheyAreHidden)
     VN_instanceDispose(&expansion, 0);
 }
 
+// Hidden with all below it, as a figure whose instances are left
+TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
+{
+    __VN_Model *master = newModel("master"), *limb = newModel("limb", master), *hand = newModel("hand", limb),
+               *held = newModel("held", hand);
+    __VN_Model *tool = newModel("tool"), *blade = newModel("blade", tool);
+    for (__VN_Model *root : {master, tool})
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    held->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(held, tool);
+    __VN_Model *seen = instance("seen", master);
+
+    const struct {
+        std::vector<__VN_Model *> hidden;
+        std::string shown; // first letters
+    } cases[] = {{{}, "mlhtb"},
+                 {{limb}, "mhtb"},
+                 {{master, limb, hand, held}, "mlhtb"},
+                 {{held}, "mlh"},
+                 {{limb, tool, blade}, "mhtb"},
+                 {{limb, blade}, "mht"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.shown);
+        for (__VN_Model *model : {master, limb, hand, held, tool, blade})
+            VN_findGlData(list, model, VN_GRAF_MODEL)->display =
+                std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
+
+        __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+        std::string rendered, drawn;
+        for (__VN_Model *part = expansion; part; part = VN_modelNextSon(expansion, part))
+            rendered += part->shown ? std::string(1, part->name[0]) : "";
+        VN_instanceDispose(&expansion, 0);
+        vn_eachShownPart(seen, [&](const __VN_Model *part) { drawn += part->name[0]; });
+        EXPECT_EQ(c.shown, rendered);
+        EXPECT_EQ(c.shown, drawn);
+    }
+}
+
 TEST_F(Instances, InsideThemselvesEndTheExpansion)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b");
@@ -378,6 +419,28 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         EXPECT_EQ(VN_modelMasterFromInstance(left), all ? nullptr : screw);
         EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is as it was
         EXPECT_EQ(nodeOf(car)->nbSub, 4);
+    }
+}
+
+TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
+{
+    __VN_Model *screw = show("screw"), *wheel = show("wheel"), *rim = show("rim", wheel);
+    __VN_Model *inner = showInstance("inner", screw, wheel);
+    const struct {
+        std::vector<__VN_Model *> hidden;
+        std::vector<std::string> left;
+    } cases[] = {{{rim}, {"rim"}}, {{inner}, {"screw"}}, {{wheel, rim, inner, screw}, {}}};
+    for (const auto &c : cases) {
+        for (__VN_Model *model : {screw, wheel, rim, inner})
+            nodeOf(model)->display = std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
+        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), 1);
+        ASSERT_TRUE(made);
+        auto *copy = static_cast<__VN_Model *>(made->data);
+        std::vector<std::string> hidden;
+        for (__VN_Model *part = copy; part; part = VN_modelNextSon(copy, part))
+            if (!vn_isDisplayed(part))
+                hidden.push_back(std::string(part->name).substr(0, c.left.empty() ? 0 : c.left[0].size()));
+        EXPECT_EQ(c.left, hidden);
     }
 }
 

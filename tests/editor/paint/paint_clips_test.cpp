@@ -222,6 +222,27 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     EXPECT_EQ(0xFF000000u, firstPixelOf(other));
     EXPECT_EQ("New PICTURES bricks|exists in database...|Change Name or Replace It?", user.asked.at(0));
 
+    // Somebody else saves a picture that was loaded from there.
+    vn_PaintPicture loaded;
+    ASSERT_TRUE(vn_paintTextureLoad(other, &loaded));
+    vn_PaintClip *clip = vn_paintClipFromPicture(std::move(loaded), "bricks.pic");
+    clip->picture.pixels[0] = 0xFF123456;
+    vn_PaintPicture theirs = session.clip->picture;
+    theirs.pixels[0] = 0xFF111111;
+    VN_PictureRGBA lent = vn_paintLent(theirs);
+    ASSERT_TRUE(VN_pictureRGBAWrite(other.c_str(), &lent, "bricks"));
+    for (const char *typed : {"bricks", "bricks.pic"}) {
+        user.dialogs = {{{CANCEL}}, {{SAVE, -1, typed, NAME}}};
+        user.answers = {3};
+        user.asked.clear();
+        EXPECT_FALSE(vn_paintClipsSave());
+        ASSERT_EQ(1u, user.asked.size()) << typed;
+        EXPECT_NE(user.asked[0].find("after you loaded it"), std::string::npos)
+            << typed << ": " << user.asked[0];
+    }
+    EXPECT_EQ(0xFF111111u, firstPixelOf(other));
+    vn_paintSession->clips.pop_back();
+
     std::filesystem::remove(other + ".pic");
     std::filesystem::create_directories(other + ".pic/inside");
     user.dialogs = {{{SAVE}}};

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "core/database/painted_files.h"
 #include "core/system/text.h"
 #include "dialogs/browser.h"
 #include "editor/ui/dialog.h"
@@ -99,6 +100,33 @@ TEST_F(FileBrowser, AsksBeforeAFileIsReplaced)
     EXPECT_EQ(folder / "a", files->entries[0].text);
     VN_textListDispose(&files);
     EXPECT_EQ(2, user.asked.size()) << "after the first No it asks again";
+}
+
+// Two may paint on one picture.
+TEST_F(FileBrowser, TellsWhoHasSavedSinceTheUserLoadedIt)
+{
+    const fs::path picture = folder / "a.pic";
+    const auto askedFor = [&] {
+        user.dialogs = {{DialogUser::typed(NAME, "a"), {OK}}};
+        user.answers = {0};
+        user.asked.clear();
+        VN_Textlist *files =
+            VN_dialogGetMultiIconFileNamePath(".pic", nullptr, nullptr, folder.c_str(), 0, 0, 1, "Save");
+        VN_textListDispose(&files);
+        return user.asked.empty() ? "" : user.asked[0];
+    };
+    const auto tellsOfOthers = [&] { return askedFor().find("after you loaded it") != std::string::npos; };
+    std::ofstream(picture) << "painted";
+    EXPECT_FALSE(tellsOfOthers()) << "never loaded";
+    vn_notePainted(picture);
+    EXPECT_FALSE(tellsOfOthers());
+    fs::copy_file(picture, folder / "same.pic");
+    fs::rename(folder / "same.pic", picture);
+    EXPECT_FALSE(tellsOfOthers()) << "another file that says the same";
+    std::ofstream(picture) << "painted by another";
+    EXPECT_TRUE(tellsOfOthers());
+    vn_notePainted(picture);
+    EXPECT_FALSE(tellsOfOthers()) << "replaced";
 }
 
 // The third icon is a.pic.

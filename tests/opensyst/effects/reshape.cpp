@@ -1,6 +1,7 @@
 // The program of an effect that knows models: it answers with the model that it is told, one unit higher, and green.
 //
 //     reshape          each model that comes
+//     reshape not      as it came
 //     reshape tags     the other points tagged
 //     reshape shapes   for frames 5 and 9, one unit higher each time
 //     reshape places   keys of a model named box
@@ -63,6 +64,11 @@ int main(int count, char **arguments)
         invertTags(answer);
     } else if (QLN_InitInternal("rsrc", 0, "SDKv1.70.2") == 0) {
         while (__VN_Model *model = VN_fdmodelBinaryRead(stdin, nullptr, 0)) {
+            if (wish == "not") {
+                VN_fdmodelBinaryWrite(answer, model, 0);
+                fflush(answer);
+                continue;
+            }
             __VN_Material *green = VN_materialAllocate();
             green->diffuse = {0, 1, 0, 0};
             VN_materialAssociate(model, green, 1, 0, 0);

@@ -1,0 +1,32 @@
+#include "core/database/painted_files.h"
+
+#include <filesystem>
+
+#include "core/database/known_files.h"
+#include "core/system/read_file.h"
+
+static vn_KnownFiles known;
+
+// One picture is found through several names.
+static std::string whole(const std::string &file)
+{
+    std::error_code none;
+    const std::filesystem::path path = std::filesystem::canonical(file, none);
+    return none ? file : path.string();
+}
+
+void vn_notePainted(const std::string &file)
+{
+    const std::string path = whole(file);
+    known.add(path);
+    known.addContent(path);
+}
+
+std::string vn_savedMeanwhile(const std::string &file)
+{
+    const std::string path = whole(file);
+    std::string bytes;
+    const bool isNews = known.knowContent(path) && known.areOthers(path) && vn_readFile(path, &bytes) &&
+                        !known.hadContent(path, bytes);
+    return isNews ? vn_whoSaved(path) + ", after you loaded it." : "";
+}

@@ -1,0 +1,69 @@
+// Memory that somebody doesn't get while a host loads and renders a scene: the picture is whole, or there is none, and the next
+// one is right.
+#ifndef LUMACAST_CHECKS // the sanitizers have an allocator of their own
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "core/system/process.h"
+#include "core/system/status.h"
+#include "plugin/lumacast.h"
+#include "tests/built.h"
+#include "tests/folder.h"
+#include "tests/refused_memory.h"
+
+struct LackingHost : FolderTest {
+    // Empty: there is none
+    std::vector<uint32_t> pictureOf(Lumacast &tool)
+    {
+        tool._fullScnName = "sample.1-0.dsc";
+        tool._cameraType = 2;
+        tool._customXres = 80;
+        tool._customYres = 60;
+        if (!tool.open())
+            return {};
+        tool._renderMethod = RENDER_BUILT_IN;
+        DK_IRect2 all = tool.defaultRect(7);
+        DK_Image image(all);
+        if (tool.render(7, image, all) != 2 || !image.isFilled())
+            return {};
+        const uint32_t *pixels = image.getDataPtr();
+        return {pixels, pixels + all.width() * all.height()};
+    }
+};
+
+TEST_F(LackingHost, GetsTheWholePictureOrNone)
+{
+    ASSERT_EQ(0, system((built("sample_scene") + " " + folder + "/db >/dev/null").c_str()));
+    Lumacast::_rsrcPath = std::filesystem::absolute("rsrc");
+    setenv("VN_DBDIR", Lumacast::_rsrcPath.c_str(), 1);
+    DevKit kit;
+    Lumacast tool(kit);
+    tool.init();
+    tool._dbPath = folder + "/db";
+    const std::vector<uint32_t> whole = pictureOf(tool);
+    ASSERT_FALSE(whole.empty());
+
+    leastRefused = 512;     // of a heap that has grown to its limit, smaller ones are still to be had
+    constexpr int step = 7; // all of them take minutes
+    int nbFailed = 0;
+    for (int number = 0, wasRefused = true; wasRefused; number += step) {
+        SCOPED_TRACE(number);
+        std::vector<uint32_t> picture;
+        untilRefusal = number;
+        try {
+            picture = pictureOf(tool);
+        } catch (const std::bad_alloc &) { // the host tells it
+        }
+        wasRefused = untilRefusal.exchange(-1) < 0;
+        nbFailed += picture.empty();
+        ASSERT_TRUE(picture.empty() || picture == whole);
+        if (picture.empty()) {
+            ASSERT_TRUE(pictureOf(tool) == whole);
+        }
+    }
+    EXPECT_GT(nbFailed, 5);
+}
+
+#endif
