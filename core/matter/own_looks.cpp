@@ -179,6 +179,12 @@ static void layTwice(float &scale, int16_t &repeat, int16_t &alternate)
     repeat = int16_t(2 * repeat);
 }
 
+// By coordinates its slopes follow the edges of the polygons
+static bool isBumpy(const __VN_LclMap *picture)
+{
+    return picture->roughness != 0;
+}
+
 // It keeps its window.
 static void layByCorners(__VN_LclMap *picture)
 {
@@ -403,13 +409,15 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
         const Pictures pictures = chainOf(copy->texture2D);
         if (isMesh)
             for (__VN_LclMap *each : fitForCorners(pictures)) {
-                isAnyLeft |= isProjectionDriven(each); // and stands still from now on
+                isAnyLeft |= isBumpy(each) || isProjectionDriven(each); // and stands still from now on
                 layByCorners(each);
             }
         isAnyLeft |= isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
         if (copy->texture3D)
             isAnyLeft |= !moveSolid(copy->texture3D, *look.shown, *made);
     }
+    if (!byCorners)
+        vn_modelMakeMaterialCurrent(made, looks[0].wearer->curMtrl);
     if (isAnyLeft)
         tellWhatStays();
     for (const Worn kind : {PICTURES, SOLID})
@@ -573,8 +581,10 @@ class Carrying
         if (!isProjected(picture))
             return place;
         const bool follows = !bends && turnBox(*picture, back, &place.rotation);
-        if (!follows && byCorners)
+        if (!follows && byCorners) {
+            isAnyLeft |= isBumpy(picture);
             return {VN_T2D_UV, picture->rot, {}, {}};
+        }
         const bool isTurned = !areSame(place.rotation, picture->rot);
         if (isTurned && isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION))
             place.rotation = picture->rot;
@@ -636,7 +646,7 @@ class Carrying
     void wearMaterials(const __VN_Model *lender, const Materials &materials,
                        const std::vector<Places> &places)
     {
-        Materials now = materials, left;
+        Materials now = materials;
         std::vector<__VN_Model *> alike = {model};
         for (size_t i = 0; i < materials.size(); ++i) {
             __VN_Material *const material = materials[i];
@@ -648,17 +658,20 @@ class Carrying
                 std::find_if(sharedCopies.begin(), sharedCopies.end(), [&](const SharedCopy &each) {
                     return each.source == material && each.places == places[i];
                 });
+            if (!isOthers) {
+                put(material, places[i]);
+                if (known != sharedCopies.end())
+                    giveUpCopy(known->copy, material);
+                std::erase_if(sharedCopies, [=](const SharedCopy &each) { return each.source == material; });
+                continue;
+            }
             if (known != sharedCopies.end()) {
                 now[i] = known->copy;
-                if (!isOthers)
-                    left.push_back(material);
-            } else if (isOthers) {
+            } else {
                 now[i] = vn_materialCopyWithTextures(material, lender, model, true);
                 put(now[i], places[i]);
                 if (sharing)
                     sharedCopies.push_back({material, places[i], now[i]});
-            } else {
-                put(material, places[i]);
             }
             alike.insert(alike.end(), instances.begin(), instances.end());
         }
@@ -667,19 +680,24 @@ class Carrying
 
         leaveToSons(lender, MATERIALS);
         for (__VN_Model *each : alike)
-            vn_modelSaveHistoryMaterials(each);
-        for (__VN_Material *material : left)
-            vn_materialSaveHistoryDelete(material);
-        for (__VN_Model *each : alike) {
-            Materials worn = each == model ? materials : materialsOf(each);
-            for (__VN_Material *&material : worn)
-                if (const auto found = std::find(materials.begin(), materials.end(), material);
-                    found != materials.end())
-                    material = now[size_t(found - materials.begin())];
-            vn_modelWear(each, worn);
-        }
-        for (__VN_Material *material : left)
-            VN_edDisposeMaterial(material, 1);
+            exchange(each, each == model ? materials : materialsOf(each), materials, now);
+    }
+
+    static void exchange(__VN_Model *wearer, Materials worn, const Materials &former, const Materials &now)
+    {
+        for (__VN_Material *&material : worn)
+            if (const auto found = std::find(former.begin(), former.end(), material); found != former.end())
+                material = now[size_t(found - former.begin())];
+        wear(wearer, worn);
+    }
+
+    // All who wore the original have changed alike: they go on with it, by whose name others may know it
+    static void giveUpCopy(__VN_Material *copy, __VN_Material *original)
+    {
+        for (__VN_Model *wearer : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(copy, nullptr),
+                                                         VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+            exchange(wearer, materialsOf(wearer), {copy}, {original});
+        VN_edDisposeMaterial(copy, 1);
     }
 
     void wearPictures(const __VN_Model *lender, const Pictures &pictures, const Places &places)

@@ -223,6 +223,7 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
         vn_freezeSelection(VN_FREEZE_ALL);
         vn_historyEndCommand();
         EXPECT_EQ(int(list->byData.size() - before), test.more);
+        EXPECT_EQ(first->mtrl[0] == material, test.more == 0); // by whose name others may know it
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_EQ(list->byData.size(), before);
     }
