@@ -137,6 +137,7 @@ void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)
 void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid); // x, y and z, or nothing
 
 // All f-curves of another one
+void vn_materialLoadFcurves(__VN_Material *to, __VN_Material *from);
 void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from);
 void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from);
 void VN_texture3DLoadFcurveAll(__VN_Texture3D *to, __VN_Texture3D *from);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string.h>
+#include <utility>
 
 #include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
@@ -13,6 +14,7 @@
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
@@ -34,34 +36,46 @@ VN_RelAnimBoolData *VN_animBoolAllocate()
     return data;
 }
 
-// ---- Materials: the first operand's, the second's, or both one after the other
+// ---- Looks
 
-static std::vector<__VN_Material *> materialsOf(const __VN_Model *first, const __VN_Model *second, int mode)
+__VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode)
 {
-    std::vector<__VN_Material *> materials;
-    if (mode == VN_BOOLEAN_MATERIAL_MASTER || mode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
-        materials.insert(materials.end(), first->mtrl, first->mtrl + first->nbMtrl);
-    if (mode == VN_BOOLEAN_MATERIAL_SLAVE || mode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
-        materials.insert(materials.end(), second->mtrl, second->mtrl + second->nbMtrl);
-    return materials;
+    return mode == VN_BOOLEAN_MATERIAL_MASTER ? first : mode == VN_BOOLEAN_MATERIAL_SLAVE ? second : operand;
 }
 
-static void copyMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources,
-                          VN_RelAnimBoolData *data)
+std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits)
 {
-    for (__VN_Material *material : sources)
-        if (__VN_Material *copy = vn_materialCopyInScene(material))
-            VN_materialAssociate(result, copy, 1, 0, VN_T2D_UV);
+    std::vector<vn_Look> looks;
+    for (__VN_Model *model : {first, second})
+        if (mode == VN_BOOLEAN_MATERIAL_RESPECTIVE ||
+            mode == (model == first ? VN_BOOLEAN_MATERIAL_MASTER : VN_BOOLEAN_MATERIAL_SLAVE))
+            for (const vn_Look &look : vn_looksOf(model))
+                if (inherits || look.wearer == model)
+                    looks.push_back(look);
+    return looks;
+}
+
+static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_RelAnimBoolData *data)
+{
+    if (data->carriesTextures) {
+        // Without a surface, as now and then, it is no mesh, by whose corners they lie.
+        const VN_ModelType former = std::exchange(result->type, VN_MODELTYPE_MESH);
+        vn_copyLooks(looks, result, VN_LOOKS_BY_CORNERS);
+        result->type = former;
+    } else {
+        for (const vn_Look &look : looks)
+            if (__VN_Material *copy = vn_materialCopyInScene(look.material))
+                VN_materialAssociate(result, copy, 1, 0, VN_T2D_UV);
+    }
     data->copiedMode = data->materialMode + 1;
-    data->copiedCount = int(sources.size());
+    data->copiedCount = int(looks.size());
 }
 
 // The result's copies keep their names, textures and shaders, until others are wanted. Where the user took some away or added
 // some, they stay as they are.
-static void followMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources,
-                            VN_RelAnimBoolData *data)
+static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_RelAnimBoolData *data)
 {
-    const int count = int(sources.size());
+    const int count = int(looks.size());
     const bool isNewMode = data->copiedMode && data->copiedMode != data->materialMode + 1;
     const bool isCounted = data->copiedMode && data->copiedCount >= 0;
     const bool areOthers = count > 0 && (isCounted ? data->copiedCount != count : result->nbMtrl < count);
@@ -71,12 +85,13 @@ static void followMaterials(__VN_Model *result, const std::vector<__VN_Material 
         while (result->nbMtrl > 0 &&
                VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1], 1, 0)) {
         }
-        copyMaterials(result, sources, data);
+        copyLooks(result, looks, data);
     }
     if (result->nbMtrl != count)
         return;
     for (int i = 0; i < result->nbMtrl; ++i)
-        vn_materialTakeLook(sources[size_t(i)], result->mtrl[i]);
+        if (const __VN_Material *source = looks[size_t(i)].material)
+            vn_materialTakeLook(source, result->mtrl[i]);
 }
 
 __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data)
@@ -90,7 +105,8 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
     }
 
     VN_graflistAddData(list, result, VN_GRAF_MODEL, 1);
-    copyMaterials(result, materialsOf(first, second, data->materialMode), data);
+    data->carriesTextures = 1;
+    copyLooks(result, vn_booleanLooks(first, second, data->materialMode), data);
     VN_edModelSetBoolean(result, first, second, data);
     return result;
 }
@@ -118,6 +134,17 @@ struct BooleanOperand {
         }
         if (mesh && mesh->nbPolygons == 0)
             mesh = nullptr;
+    }
+
+    // By which the result's copies lie
+    void takeProjections(__VN_Model *shown)
+    {
+        if (!mesh)
+            return;
+        if (!converted)
+            converted.reset(VN_meshCopy(mesh));
+        mesh = converted.get();
+        vn_meshTakeProjections(mesh, model, shown);
     }
 
     void addTo(vn_Digest &digest) const
@@ -149,10 +176,12 @@ static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const BooleanOperand
     setup.edgesCleanup = data.removeVertices;
     spaceBetween(second.model->latdep->gmat, first.model->latdep->gmat, setup.matrix);
     VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
+    const auto count = [&](int mode) {
+        return int32_t(vn_booleanLooks(first.model, second.model, mode, data.carriesTextures).size());
+    };
     if (data.materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
-        setup.materialOffset = first.model->nbMtrl;
-    const size_t count = materialsOf(first.model, second.model, data.materialMode).size();
-    setup.materialLimit = std::max(int32_t(count) - 1, 0);
+        setup.materialOffset = count(VN_BOOLEAN_MATERIAL_MASTER);
+    setup.materialLimit = std::max(count(data.materialMode) - 1, 0);
     return setup;
 }
 
@@ -185,12 +214,14 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
     auto *data = static_cast<VN_RelAnimBoolData *>(node->data);
     if (!result || !data || !data->active)
         return;
-    const BooleanOperand first(node, 0), second(node, 1);
+    BooleanOperand first(node, 0), second(node, 1);
     if (!first.model || !second.model)
         return;
 
     if (data->materialAnimated)
-        followMaterials(result, materialsOf(first.model, second.model, data->materialMode), data);
+        followLooks(result,
+                    vn_booleanLooks(first.model, second.model, data->materialMode, data->carriesTextures),
+                    data);
     VN_modelCopyTransformation(first.model, result);
 
     VN_BoolSetup setup = setupOf(*data, first, second);
@@ -208,6 +239,11 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
                            : vn_surfaceIsUpToDate(result, data->madeFrom, digestWith(result)))
         return;
 
+    if (data->carriesTextures) {
+        for (BooleanOperand *each : {&first, &second})
+            each->takeProjections(
+                vn_shownByBoolean(each->model, first.model, second.model, data->materialMode));
+    }
     if (VN_Mesh *mesh = computeResult(setup, first, second, data))
         vn_modelTakeSurface(&result, "", VN_MODELTYPE_MESH, mesh);
     else

@@ -130,6 +130,7 @@ void fields(Block &in, VN_RelAnimBoolData &boolean)
     in.flag("REMOVE_EDGES", boolean.removeEdges);
     in.flag("REMOVE_VERTICES", boolean.removeVertices);
     in.flag("MATERIAL_ANIMATED", boolean.materialAnimated);
+    in.flag("CARRIES_TEXTURES", boolean.carriesTextures);
 }
 
 template <class Block>

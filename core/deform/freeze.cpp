@@ -10,6 +10,7 @@
 #include "core/deform/selected_model.h"
 #include "core/deform/wave.h"
 #include "core/editor_calls.h"
+#include "core/matter/own_looks.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
@@ -64,6 +65,7 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
     if (!kind || !way.exists || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
+    vn_carryLooks(model, nullptr);
     const auto deformShape = [&](void *shape) { deform(model->type, shape); };
     for (int i = 0; i < model->nbdef; ++i)
         way.with(*kind, vn_wholeShape(model, i), deformShape);
@@ -76,6 +78,7 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
 template <class Deform>
 static void freeze(__VN_Model *owner, int branch, const Deform &deform)
 {
+    const vn_SharedLooks shared;
     freezeModel(owner, owner, deform);
     __VN_Model *below = nullptr;
     while (branch && (below = VN_modelNextSon(owner, below)))

@@ -4,15 +4,18 @@
 #include "core/matter/appearance_copy.h"
 
 #include <algorithm>
+#include <new>
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
@@ -51,14 +54,14 @@ struct Choice {
 
 } // namespace
 
-static __VN_Elem *elemOf(VN_ChapKind kind, void *object)
+static __VN_Elem *elemOf(VN_ChapKind kind, const void *object)
 {
-    return VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], object, nullptr);
+    return VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], const_cast<void *>(object), nullptr);
 }
 
 // In the schematic the copy lies beside its owner as the original does beside its own.
-static void vn_schemPlaceCopiedElem(VN_ChapKind owners, void *from, void *to, VN_ChapKind kind,
-                                    void *original, void *copied)
+static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const void *to, VN_ChapKind kind,
+                                    const void *original, const void *copied)
 {
     const __VN_Elem *fromOwner = elemOf(owners, from), *toOwner = elemOf(owners, to);
     const __VN_Elem *source = elemOf(kind, original);
@@ -233,7 +236,8 @@ static void takeTextures(const Wearer &from, const Wearer &to, __VN_Model *model
         shareSolid(from, to);
 }
 
-void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN_Material *to, bool force, bool fit)
+static void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN_Material *to, bool force,
+                                    bool fit)
 {
     const VN_DuplicSettings &o = VN_glbDuplic;
     if (from != to)
@@ -270,23 +274,85 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
             vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], false, fit);
 }
 
+// Formulas that drive the original drive the copy alike.
+static void takeFormulas(VN_ChapKind kind, void *from, void *to)
+{
+    int index = -1;
+    __VN_Elem *source = elemOf(kind, from);
+    __VN_Elem *target = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], to, &index);
+    if (source && target)
+        VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
+}
+
+__VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool moves)
+{
+    __VN_LclMap *copy = VN_txt2dCopy(source);
+    if (!copy)
+        throw std::bad_alloc();
+
+    VN_txt2dSetWrap(model, copy);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
+    VN_copyT2DShader(copy, copy->shader);
+    if (moves) {
+        VN_texture2DLoadFcurveAll(copy, source);
+        takeFormulas(VN_CHAP_TEXTURES2D, source, copy);
+    }
+    return copy;
+}
+
+__VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves)
+{
+    __VN_Texture3D *copy = VN_txt3dCopy(source);
+    if (!copy)
+        throw std::bad_alloc();
+
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
+    VN_copyT3DShader(copy, copy->udf);
+    if (moves) {
+        VN_texture3DLoadFcurveAll(copy, source);
+        takeFormulas(VN_CHAP_TEXTURES3D, source, copy);
+    }
+    return copy;
+}
+
+__VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *wearer, __VN_Model *model,
+                                           bool moves)
+{
+    __VN_Material *copy = vn_materialCopyInScene(source);
+    if (!copy)
+        throw std::bad_alloc();
+
+    if (moves) {
+        vn_materialLoadFcurves(copy, source);
+        takeFormulas(VN_CHAP_MATERIALS, source, copy);
+    }
+    vn_schemPlaceCopiedElem(VN_CHAP_MODELS, wearer, model, VN_CHAP_MATERIALS, source, copy);
+    for (__VN_LclMap *each = source->texture2D; each; each = each->next) {
+        __VN_LclMap *texture = vn_textureCopyInScene(each, model, moves);
+        vn_materialAddTexture(copy, texture);
+        vn_schemPlaceCopiedElem(VN_CHAP_MATERIALS, source, copy, VN_CHAP_TEXTURES2D, each, texture);
+    }
+    copy->lastTexture2D = copy->texture2D;
+    if (source->texture3D) {
+        __VN_Texture3D *solid = vn_textureCopyInScene(source->texture3D, moves);
+        vn_texture3Dlassociate(copy, solid);
+        vn_schemPlaceCopiedElem(VN_CHAP_MATERIALS, source, copy, VN_CHAP_TEXTURES3D, source->texture3D,
+                                solid);
+    }
+    return copy;
+}
+
+void vn_materialAddTexture(__VN_Material *material, __VN_LclMap *texture)
+{
+    vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
+    VN_edModelSetLTexture2D(material, texture);
+}
+
 int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
 {
     if (!source || !target || source == target || source->nbMtrl < 1)
         return 0;
-
-    const int current = source->curMtrl;
-    if (target->nbMtrl == 0) {
-        takeMaterials(source, target, true, false);
-        vn_modelMakeMaterialCurrent(target, current);
-    }
-
-    const Choice copied{true, false};
-    vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
-    takeTextures(Wearer(source), Wearer(target), target, copied, copied, false);
-    for (int i = 0; i < std::min(source->nbMtrl, target->nbMtrl); ++i)
-        if (source->mtrl[i] != target->mtrl[i])
-            takeTextures(Wearer(source->mtrl[i]), Wearer(target->mtrl[i]), target, copied, copied, false);
+    vn_copyLooks(vn_looksOf(source), target, VN_LOOKS_OF_NOW);
     return 1;
 }
 

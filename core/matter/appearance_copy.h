@@ -1,17 +1,24 @@
 #pragma once
 
+struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
+struct __VN_Texture3D;
 
-// A model gets copies of all materials and textures that another one has, whatever the user's settings say about
-// duplicates; their animation stays behind. Materials that it has already stay, and get the textures. 0: the other one has
-// no material, and nothing was done
+// A model gets copies of all materials and textures that another one has, as they are now, whatever the user's settings say
+// about duplicating. 0: the source has none
 int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target);
 
 // Beside its own it gets those of the other one, its own and of the current material. The user edits each copy first, and may
 // leave it out
 void vn_modelAddTextures(__VN_Model *source, __VN_Model *target);
 
-// A material of the model gets copies of the textures that another one has, in place of its own. force: with their animation,
-// whatever the user's settings say about duplicates. fit: they lie as a mesh without coordinates needs it
-void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN_Material *to, bool force, bool fit);
+// Copies for a model, which nobody wears yet; moves: with keys and formulas. In the schematic one of a material, which has its
+// textures, lies beside the model as the original does beside its wearer. Without memory: std::bad_alloc
+__VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *wearer, __VN_Model *model,
+                                           bool moves);
+__VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool moves);
+__VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves);
+
+void vn_materialAddTexture(__VN_Material *material,
+                           __VN_LclMap *texture); // behind its others, with the relation

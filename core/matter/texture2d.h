@@ -16,6 +16,7 @@ struct VN_CropView;
 struct VN_DbDir;
 struct VN_DbInfo;
 struct VN_ElemDict;
+struct VN_Mesh;
 struct VN_Vector;
 
 // A 2D texture lays a picture on a surface and changes the terms of the material there: each amount says how much of
@@ -298,6 +299,14 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
 
 // stores them in the corners; material -1 all
 void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material);
+
+// As the renderer projects it on `source`, without the placement, which the texture keeps. Corners with that material (-1 all)
+// of a mesh with the source's points, or of all shapes of a model. With `into`, which leads to the source's axes, the mesh has
+// points of its own
+void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material,
+                           const float (*into)[4] = nullptr);
+void vn_modelTakeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *texture, int material);
+
 void VN_meshInitializeUv(__VN_Model *model, int recursive, int material); // sets them to 0
 void VN_modelAssociateProjection2Uv(__VN_LclMap *texture); // on every model that uses the texture
 

@@ -11,8 +11,6 @@
 #include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
-#include "core/matter/texture2d.h"
-#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/selection_change.h"
@@ -90,13 +88,6 @@ void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
         if (node->selected == VN_SELECTED_NOT)
             VN_selectGrafnode(list, node, node->nbSub > 0 ? VN_SELECT_BRANCH : VN_SELECT_NODE);
     VN_graflistCheckMulti();
-}
-
-void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model)
-{
-    for (__VN_Material *material : from)
-        if (__VN_Material *copy = vn_materialCopyInScene(material))
-            VN_materialAssociate(model, copy, 1, 0, VN_T2D_UV);
 }
 
 void vn_modelIsEdited(__VN_Model *model)

@@ -44,9 +44,6 @@ __VN_GrafNode *vn_addNewModel(__VN_Model *model);
 // nothing about fewer than two.
 void vn_selectMade(const std::vector<__VN_GrafNode *> &made);
 
-// Copies of them stand in the scene, and are the model's
-void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model);
-
 // After its points were changed: deformers, file, envelope
 void vn_modelIsEdited(__VN_Model *model);
 

@@ -9,7 +9,7 @@
 #include "core/deform/point_remap.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/matter/appearance_copy.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
@@ -32,7 +32,7 @@ static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry,
     vn_modelBringHome(source, type, piece->definition);
     VN_modelCopyTransformation(source, piece);
     VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, 0);
-    vn_modelCopyLooks(source, piece);
+    vn_copyLooks(vn_looksOf(source), piece, VN_LOOKS_MOVING);
     return piece;
 }
 
@@ -58,8 +58,19 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
     VN_displayStatus("Splitting nurbs surface.");
     VN_NurbsSrf *first = nullptr, *second = nullptr;
     VN_nurbsSrfSplit(srf, t, direction, &first, &second);
-    return {addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, first, model),
-            addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, second, model)};
+    const vn_Pieces pieces = {addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, first, model),
+                              addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, second, model)};
+
+    // Pictures run along u, and against v.
+    const auto cut = float((t - dir.start) / (dir.end - dir.start));
+    if (pieces.first && dir.closed) {
+        const float start = direction ? 1 - cut : cut;
+        vn_showPart(pieces.first, direction, start, start + 1);
+    } else if (pieces.first && pieces.second) {
+        vn_showPart(pieces.first, direction, direction ? 1 - cut : 0, direction ? 1 : cut);
+        vn_showPart(pieces.second, direction, direction ? 0 : cut, direction ? 1 - cut : 1);
+    }
+    return pieces;
 }
 
 // insert(definition): 0 when there are enough

@@ -1,11 +1,10 @@
 #include "editor/geometry/solid_command.h"
 
-#include "core/anim/element_anim.h"
 #include "core/construction/solid_parts.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh.h"
-#include "core/matter/texture2d.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
@@ -67,11 +66,7 @@ bool vn_contourIsDrawn(const __VN_Model *contour)
 __VN_GrafNode *vn_addSolid(__VN_Model *solid, __VN_Model *contour)
 {
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), solid, VN_GRAF_MODEL, 1);
-    if (!contour->nbMtrl)
-        return node;
-    vn_copyMaterials({contour->mtrl[0]}, solid);
-    VN_modelLoadFcurveMaterial(solid, contour);
-    VN_txtCopyFromSetup(contour, solid, 0, 0);
+    vn_copyLooks(vn_looksOf(contour), solid, VN_LOOKS_MOVING);
     return node;
 }
 

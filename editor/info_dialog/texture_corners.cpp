@@ -14,6 +14,7 @@
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_picture.h"
@@ -269,6 +270,7 @@ static bool convert(__VN_LclMap *texture)
     const bool twice = vn_textureHasSeam(*texture);
     if (twice && !savePictureTwice(texture, &picture))
         return false;
+    vn_leaveProjection(texture, nullptr);
     VN_modelAssociateProjection2Uv(texture); // as the former picture lies
     if (twice)
         give(texture, picture);

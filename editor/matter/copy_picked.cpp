@@ -65,7 +65,7 @@ static void addMaterial(__VN_Model *source, __VN_Model *target)
     copyAnimation(source, target);
 }
 
-// They have the same current material. What others wear, too, stays as it is: these get a copy. Null: no memory
+// They have the same current material. What others wear, too, stays as it is: these get a copy
 static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
 {
     __VN_Material *material = vn_modelCurrentMaterial(models[0]);
@@ -76,10 +76,7 @@ static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
                              isOther))
         return material;
 
-    __VN_Material *copy = vn_materialCopyInScene(material);
-    if (!copy)
-        return nullptr;
-    vn_materialTexturesCopy(models[0], material, copy, true, false);
+    __VN_Material *copy = vn_materialCopyWithTextures(material, models[0], models[0], true);
     for (__VN_Model *model : models) {
         std::vector<__VN_Material *> worn(model->mtrl, model->mtrl + model->nbMtrl);
         worn[size_t(model->curMtrl)] = copy;
@@ -95,9 +92,6 @@ static void replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> tar
     if (vn_modelCurrentMaterial(targets[0]) == material)
         return warn("Cannot copy material to itself");
     __VN_Material *own = materialOfTheirOwn(targets);
-    if (!own)
-        return;
-
     __VN_Elem *elem = elemOf(own);
     const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
     VN_modelResetMaterial(targets[0], own);

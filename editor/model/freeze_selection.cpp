@@ -20,6 +20,7 @@
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
@@ -47,9 +48,11 @@ static bool hasTextures(const __VN_Model *model)
     return model->txt != nullptr;
 }
 
-// Turned and stretched differently along its axes: its textures would be skewed, which they can't.
+// Turned and stretched differently along its axes: its textures would be skewed, which they can't. Meshes have coordinates
 static bool skewsTextures(const __VN_Model *model)
 {
+    if (model->type == VN_MODELTYPE_MESH)
+        return false;
     const VN_Vector &size = model->gscl;
     const bool uniform = fabsf(size.x - size.y) < 1e-6f && fabsf(size.x - size.z) < 1e-6f;
     return !uniform && !VN_matrixEqual(model->grot, VN_identite) && hasTextures(model);
@@ -256,6 +259,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     if (!userAgreesToJumps(kind, models, instances))
         return false;
 
+    const vn_SharedLooks shared;
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
             break;

@@ -17,6 +17,7 @@
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist/display_triangles.h"
@@ -307,10 +308,12 @@ void VN_cutSelected()
         if (!mayChangeShared(model, "Cutting nodes from this hierarchy might induce"))
             break;
         char reason[256] = "";
+        __VN_Model *father = model->father;
         if (!VN_modelCut(VN_findGlData(list, model, VN_GRAF_MODEL), reason)) {
             refuse(reason);
             break;
         }
+        vn_keepInherited(model, father, false);
         cut.push_back(model);
     }
     if (opened)

@@ -9,6 +9,7 @@
 
 #include "core/construction/model_mesh.h"
 #include "core/geometry/mesh.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_picture.h"
 #include "core/matter/texture_seam.h"
@@ -185,6 +186,7 @@ bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
         displayStatusWarning("The picture is too large to go round the model twice.");
         return false;
     }
+    vn_leaveProjection(texture, vn_paintSession->model);
     VN_modelAssociateProjection2Uv(texture); // as the former picture lies
     texture->method = VN_T2D_UV;
     texture->uvSwap = 0;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <set>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "core/geometry/boolean.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/system/manipulation.h"
@@ -234,6 +236,32 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     VN_materialAssociate(const_cast<__VN_Model *>(sum), vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
     at(0);
     EXPECT_EQ(sum->nbMtrl, 1);
+}
+
+// The user of an older scene may have given the result a picture that lies by them.
+TEST_F(AnimatedBoolean, OfOlderScenesKeepsTheCoordinatesOfItsOperands)
+{
+    __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}), *second = addBox({1, 1, 1}, {3, 3, 3});
+    const auto eachCorner = [](const __VN_Model *model, auto visit) {
+        const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                visit(mesh->polygons[i].nodes[k]);
+    };
+    for (const __VN_Model *operand : {first, second})
+        eachCorner(operand, [](VN_Node &corner) { corner.u = corner.v = 0.25f; });
+    const __VN_Model *sum = make(VN_BOOLEAN_UNION, first, second);
+    __VN_LclMap projected = VN_defaultMap;
+    first->txt = &projected;
+    for (const int carries : {0, 1}) {
+        data->carriesTextures = carries;
+        data->madeFrom = 0;
+        at(0);
+        int others = 0;
+        eachCorner(sum, [&](const VN_Node &corner) { others += std::abs(corner.u - 0.25f) > 1e-5f; });
+        EXPECT_EQ(others > 0, carries == 1);
+    }
+    first->txt = nullptr;
 }
 
 // Two grey boxes meet, and a red one is cut out of what they share.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/database/relation_types.h"
+#include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
@@ -348,14 +349,14 @@ TEST_F(Family, FrozenTurnsGoIntoTheTexturesToo)
 {
     __VN_LclMap texture = {};
     son->txt = &texture;
+    VN_modelAddDefinition(son, VN_MODELTYPE_MESH, VN_meshAllocate());
     VN_modelFreezeScaling(son);
     EXPECT_TRUE(near(texture.rot, {0, 0, 0}));
 
     const VN_Vector turn = {0, 0, 0.5f};
     VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, 0);
     VN_modelFreezeRotation(son);
-    EXPECT_TRUE(
-        near(texture.rot, {0, 0, -QUARTER - 0.5f})); // undoes the turn that the model had in the world
+    EXPECT_TRUE(near(texture.rot, {0, 0, -0.5f})); // as the points: the father's turn stays his
     son->txt = nullptr;
 }
 

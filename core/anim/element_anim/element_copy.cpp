@@ -217,9 +217,14 @@ static void copyAll(VN_ChapKind kind, void *from, void *to)
     VN_elemdictCopyElemAnim(dict, source, target, chapter, fromIndex, toIndex);
 }
 
+void vn_materialLoadFcurves(__VN_Material *to, __VN_Material *from)
+{
+    copyAll(VN_CHAP_MATERIALS, from, to);
+}
+
 void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from)
 {
-    copyAll(VN_CHAP_MATERIALS, vn_modelCurrentMaterial(from), vn_modelCurrentMaterial(to));
+    vn_materialLoadFcurves(vn_modelCurrentMaterial(to), vn_modelCurrentMaterial(from));
 }
 
 void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from)

@@ -12,6 +12,7 @@
 #include "core/deform/deform_order.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_ripple.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist.h"
@@ -166,6 +167,7 @@ void vn_waveFreezeWave(wave_list_struct *wave)
                                before.c_str());
 
     vn_modelSaveHistoryShapes(model);
+    vn_carryLooks(model, nullptr);
     const vn_Ripple ripple(wave, VN_frameToSec(VN_frameCurrent), model->type);
     if (ripple.runs())
         vn_waveMoveGeometry(ripple, model->type, model->data[0]);

@@ -31,8 +31,7 @@
 #include "core/system/memory_refusals.h"
 #include "core/system/parallel.h"
 
-// Textures stick to the surface as it was before it was deformed.
-static void *restGeometry(const __VN_Model *model)
+void *vn_restGeometry(const __VN_Model *model)
 {
     void *rest = model->orgdef ? model->orgdef : model->nbdef > 0 ? model->data[model->curdef] : nullptr;
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
@@ -51,7 +50,7 @@ static void makeShape(__VN_Model *model, int detail)
     if (!model->definition)
         return;
 
-    void *rest = restGeometry(model), *shape = model->definition;
+    void *rest = vn_restGeometry(model), *shape = model->definition;
     int *nbVertices = &model->nbRenVrt, *nbTriangles = &model->nbRenTri;
     VN_RVertex **vertices = &model->renVrt;
     tn **triangles = &model->renTri;
@@ -201,7 +200,7 @@ uint64_t vn_shapeState(const __VN_Model *model, uint64_t meshState)
         digest.add(&model->bmax, sizeof model->bmax);
     }
     addShape(&digest, model->definition, model->type, meshState);
-    if (void *rest = restGeometry(model); rest != model->definition)
+    if (void *rest = vn_restGeometry(model); rest != model->definition)
         addShape(&digest, rest, model->type);
     digest.add(int(VN_rightHand));
     return digest.value();
@@ -363,7 +362,7 @@ static uint64_t looksOf(const __VN_Model *model)
     digest.add(int(VN_rightHand));
     addLooks(&digest, model);
     if (isTextured(model)) {
-        void *rest = restGeometry(model);
+        void *rest = vn_restGeometry(model);
         if (rest == model->definition)
             return 0;
         addShape(&digest, rest, model->type);

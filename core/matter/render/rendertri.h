@@ -25,6 +25,9 @@ std::vector<__VN_Model *> vn_collectAhead(std::span<__VN_Model *const> models);
 // them, or std::bad_alloc and none
 void VN_makeVertices(__VN_Model *model, int detail);
 
+// From which textures are projected: they stick to the surface as it was before it was deformed
+void *vn_restGeometry(const __VN_Model *model);
+
 // Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move
 void VN_textureVerts(__VN_Model *model);
 

@@ -4,6 +4,8 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <cmath>
+#include <span>
 
 #include "core/construction/model_mesh.h"
 #include "core/database/sceneelem.h"
@@ -63,14 +65,15 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
     centre = vn_txtMovedCentre(texture, centre);
 
+    const auto *rest = static_cast<const VN_Mesh *>(vn_restGeometry(model)); // as renders project it
     __VN_Tcoord *pair = pairs;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         int sides = 0;
         for (int k = 0; k < polygon.nbNodes; ++k) {
-            if (!vn_meshHasVertex(mesh, polygon.nodes[k].vertex))
+            if (!vn_meshHasVertex(rest, polygon.nodes[k].vertex))
                 continue;
-            const VN_Vector &position = mesh->vertices[polygon.nodes[k].vertex].position;
+            const VN_Vector &position = rest->vertices[polygon.nodes[k].vertex].position;
             sides |= VN_mapTcoordCompute(texture, position, &pair[k], &bound, &size, &centre);
             VN_txtApplyTransform(texture, &pair[k]);
         }
@@ -121,6 +124,76 @@ void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive
     free(values);
     if (recursive)
         forBareSons(model, [&](__VN_Model *son) { VN_meshProjection2Uv(son, texture, 1, -1); });
+}
+
+// Coordinates don't close as a round picture does: the round in which the picture covers most of the polygon
+static float roundOf(const __VN_LclMap &texture, const __VN_Tcoord *first, const __VN_Tcoord *last)
+{
+    const auto [least, most] = std::minmax_element(
+        first, last, [](const __VN_Tcoord &a, const __VN_Tcoord &b) { return a.u < b.u; });
+    const float size = std::fabs(texture.uScale) == 1 ? 2 * texture.uScale : texture.uScale;
+    const float low = std::min(texture.uOffset, texture.uOffset + size), high = low + std::fabs(size);
+    float best = 0, shown = -FLT_MAX;
+    const float start = std::floor(low - least->u);
+    for (float round = start; round < start + 3; ++round)
+        if (const float part = std::min(most->u + round, high) - std::max(least->u + round, low);
+            part > shown + 1e-5f) {
+            shown = part;
+            best = round;
+        }
+    return best;
+}
+
+void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material,
+                           const float (*into)[4])
+{
+    VN_Bound bound;
+    VN_Vector size, centre;
+    texture->boundKey = -1;
+    VN_txtProjectionInfo(source, texture, &bound, &size, &centre);
+    centre = vn_txtMovedCentre(texture, centre);
+
+    const auto *rest = source->type == VN_MODELTYPE_MESH && !into
+                           ? static_cast<const VN_Mesh *>(vn_restGeometry(source))
+                           : mesh;
+    const bool isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
+    std::vector<__VN_Tcoord> pairs;
+    for (VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons))) {
+        if (material != -1 && polygon.material != material)
+            continue;
+        pairs.clear();
+        int sides = 0;
+        for (const VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
+            if (vn_meshHasVertex(rest, corner.vertex)) {
+                VN_Vector point = rest->vertices[corner.vertex].position;
+                if (into)
+                    VN_vectorMultiplyMatrix(&point, into, &point, 1);
+                sides |= VN_mapTcoordCompute(texture, point, &pairs.emplace_back(), &bound, &size, &centre);
+            }
+        if (pairs.empty())
+            continue;
+        for (__VN_Tcoord &pair : pairs)
+            if (sides == 3 && pair.u <= 0.5f) // it goes on behind the seam
+                pair.u += 1;
+        const float round = isRound ? roundOf(*texture, pairs.data(), pairs.data() + pairs.size()) : 0;
+        auto pair = pairs.begin();
+        for (VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
+            if (vn_meshHasVertex(rest, corner.vertex)) {
+                corner.u = pair->u + round;
+                corner.v = 1 - pair++->v;
+            }
+    }
+    vn_meshNormalsChanged(mesh);
+}
+
+void vn_modelTakeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *texture, int material)
+{
+    VN_Mesh *mesh = firstShape(model);
+    if (!mesh)
+        return;
+    vn_meshTakeProjection(mesh, source, texture, material);
+    VN_meshUpdateDefinitions(model, mesh, 1);
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
 }
 
 void VN_meshInitializeUv(__VN_Model *model, int recursive, int material)

@@ -1,41 +1,28 @@
 // Freezing carries a model's transformation into its points and its textures.
 
-#include "core/matter/material.h"
-#include "core/matter/texture2d.h"
+#include "core/matter/own_looks.h"
+#include "core/model/bare_model.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 
-static void freezeTextureChain(__VN_LclMap *texture, const float (*turn)[4])
+// By what its new place will do to the points
+static void carryTextures(__VN_Model *model)
 {
-    for (; texture; texture = texture->next) {
-        if (turn) {
-            // The inverse of the model's turn, followed by the texture's own.
-            float rotation[4][4];
-            VN_matrixXyzRotation(&texture->rot, rotation);
-            VN_matrixInverse(rotation, rotation);
-            VN_matrixMultiply(rotation, turn, rotation);
-            VN_matrixInverse(rotation, rotation);
-            VN_matrixExtractXyzRotation(rotation, &texture->rot);
-        }
-        VN_texture2DSetDirty(texture);
-    }
+    __VN_Model placed = vn_bareModel(*model);
+    placed.latdep = &placed;
+    VN_modelUpdateSonState(model->father, &placed, 0);
+    float back[4][4], change[4][4];
+    vn_intoPlacement(placed.gmat, back);
+    VN_matrixMultiply(model->gmat, back, change);
+    vn_carryLooks(model, change);
 }
 
-// Reads grot: before the model is placed anew.
-static void freezeTextures(__VN_Model *model, bool rotation)
+static void freezePlacement(__VN_Model *model, bool withSubtree)
 {
-    const float(*turn)[4] = rotation ? model->grot : nullptr;
-    for (int i = 0; i < model->nbMtrl; ++i)
-        if (model->mtrl[i])
-            freezeTextureChain(model->mtrl[i]->texture2D, turn);
-    freezeTextureChain(model->txt, turn);
-}
-
-static void freezePlacement(__VN_Model *model, bool rotation, bool withSubtree)
-{
-    freezeTextures(model, rotation);
+    carryTextures(model);
     VN_modelCompensateMatrix(model, VN_SELECT_NODE, 1);
     if (withSubtree)
         vn_modelUpdateBranch(model->father, model);
@@ -60,7 +47,7 @@ void VN_modelFreeze(__VN_Model *model)
         resetRotation(model);
         model->trans = {0.0f, 0.0f, 0.0f};
     }
-    freezePlacement(model, free, true);
+    freezePlacement(model, true);
 }
 
 void VN_modelFreezeScaling(__VN_Model *model)
@@ -69,7 +56,7 @@ void VN_modelFreezeScaling(__VN_Model *model)
         return;
 
     model->scal = {1.0f, 1.0f, 1.0f};
-    freezePlacement(model, false, VN_glbManip.scalingMethod != 1);
+    freezePlacement(model, VN_glbManip.scalingMethod != 1);
 }
 
 void VN_modelFreezeRotation(__VN_Model *model)
@@ -78,7 +65,7 @@ void VN_modelFreezeRotation(__VN_Model *model)
         return;
 
     resetRotation(model);
-    freezePlacement(model, true, true);
+    freezePlacement(model, true);
 }
 
 void VN_modelFreezeTranslation(__VN_Model *model)
@@ -87,5 +74,5 @@ void VN_modelFreezeTranslation(__VN_Model *model)
         return;
 
     model->trans = {0.0f, 0.0f, 0.0f};
-    freezePlacement(model, false, true);
+    freezePlacement(model, true);
 }

@@ -194,7 +194,7 @@ void VN_initTxtCnt(VN_ElemDict *dict)
     });
 }
 
-// Each for the first model that shows it
+// Each for the first model that shows it; not for a live solid that is empty for the moment, and else a mesh
 void VN_setUvWrapFlags(VN_ElemDict *dict)
 {
     if (!dict)
@@ -207,6 +207,8 @@ void VN_setUvWrapFlags(VN_ElemDict *dict)
                 VN_txt2dSetWrap(model, texture);
     };
     vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&set](__VN_Elem *, __VN_Model *model) {
+        if (model->type == VN_MODELTYPE_NULL && VN_modelHasRegenModellingRel(model))
+            return;
         set(model, model->txt);
         for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
             set(model, model->mtrl[i]->texture2D);

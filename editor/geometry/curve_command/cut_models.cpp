@@ -11,7 +11,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/matter/appearance_copy.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -61,7 +61,7 @@ struct Piece {
         VN_modelCopyTransformation(whole, model);
         VN_modelTouchGeometry(model);
         vn_addNewModel(model);
-        vn_modelCopyLooks(whole, model);
+        vn_copyLooks(vn_looksOf(whole), model, VN_LOOKS_MOVING);
         VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(whole, 0, 1, 1));
         VN_indexModifPropagate(model, &map, 1);
         VN_clusterModelUpdate(model);

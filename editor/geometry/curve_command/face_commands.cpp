@@ -15,7 +15,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
-#include "core/matter/appearance_copy.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -106,7 +106,7 @@ static void addFaceBeside(__VN_Model *curve)
     VN_modelAddDefinition(model, VN_MODELTYPE_FACE, face);
     VN_modelCopyTransformation(curve, model);
     vn_addNewModel(model);
-    vn_modelCopyLooks(curve, model);
+    vn_copyLooks(vn_looksOf(curve), model, VN_LOOKS_MOVING);
     VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(curve, 0, 1, 1));
     VN_clusterModelUpdate(model);
     VN_modelklusterListCvtToFace(model);

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "core/construction/boolean_relation.h"
 #include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -126,13 +128,15 @@ static __VN_Model *pickOperand(VN_Event **event)
 
 // ---- The result
 
-static vn_MeshPtr operandOf(__VN_Model *model, const char *whenEmpty, VN_BoolSetup *setup)
+static vn_MeshPtr operandOf(__VN_Model *model, __VN_Model *shown, const char *whenEmpty, VN_BoolSetup *setup)
 {
     vn_MeshPtr mesh(VN_modelConvertToMesh(model));
     if (!mesh || mesh->nbPolygons == 0) {
         displayStatusWarning(whenEmpty);
         mesh.reset();
     }
+    if (mesh)
+        vn_meshTakeProjections(mesh.get(), model, shown);
     // Triangles leave edges and vertices behind that nobody asked for.
     if (mesh && !VN_meshPlanar(mesh.get())) {
         VN_meshTriangulate(mesh.get(), 0);
@@ -141,18 +145,7 @@ static vn_MeshPtr operandOf(__VN_Model *model, const char *whenEmpty, VN_BoolSet
     return mesh;
 }
 
-static std::vector<__VN_Material *> materialsOf(const __VN_Model *first, const __VN_Model *second, int mode)
-{
-    std::vector<__VN_Material *> materials;
-    for (const __VN_Model *model : {first, second})
-        if (mode == VN_BOOLEAN_MATERIAL_RESPECTIVE ||
-            mode == (model == first ? VN_BOOLEAN_MATERIAL_MASTER : VN_BOOLEAN_MATERIAL_SLAVE))
-            materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
-    return materials;
-}
-
-static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first,
-                      const std::vector<__VN_Material *> &materials)
+static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first, const std::vector<vn_Look> &looks)
 {
     VN_meshComputeHardEdge(mesh, -1);
     __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
@@ -160,15 +153,20 @@ static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first,
         return VN_meshDispose(&mesh);
     VN_modelCopyTransformation(first, model);
     vn_addNewModel(model);
-    vn_copyMaterials(materials, model);
+    vn_copyLooks(looks, model, VN_LOOKS_BY_CORNERS);
 }
 
 static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
 {
     const vn_LongWork work("Joining the objects");
-    const vn_MeshPtr a = operandOf(first, "The first object has no polygon. Aborting !!!", setup);
+    const auto shownBy = [=](__VN_Model *each) {
+        return vn_shownByBoolean(each, first, second, setup->materialMode);
+    };
+    const vn_MeshPtr a =
+        operandOf(first, shownBy(first), "The first object has no polygon. Aborting !!!", setup);
     const vn_MeshPtr b =
-        a ? operandOf(second, "The second object has no polygon. Aborting !!!", setup) : nullptr;
+        a ? operandOf(second, shownBy(second), "The second object has no polygon. Aborting !!!", setup)
+          : nullptr;
     if (!b)
         return;
 
@@ -176,9 +174,10 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     vn_intoPlacement(first->gmat, inverse);
     VN_matrixMultiply(second->gmat, inverse, setup->matrix);
     VN_matrixTransposeInverse(setup->matrix, setup->normalMatrix);
-    const std::vector<__VN_Material *> materials = materialsOf(first, second, setup->materialMode);
-    setup->materialOffset = setup->materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE ? first->nbMtrl : 0;
-    setup->materialLimit = std::max(int(materials.size()) - 1, 0);
+    const std::vector<vn_Look> looks = vn_booleanLooks(first, second, setup->materialMode);
+    if (setup->materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE)
+        setup->materialOffset = int(vn_looksOf(first).size());
+    setup->materialLimit = std::max(int(looks.size()) - 1, 0);
 
     VN_Mesh *results[2] = {};
     const int answer = VN_computeBoolean(setup, a.get(), b.get(), &results[0], &results[1]);
@@ -201,7 +200,7 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
         vn_meshSetLook(results[1], b->creaseAngle, b->flags);
     for (int i = 0; i < 2; ++i)
         if (results[i])
-            addResult(i ? "bool2" : "bool1", results[i], first, materials);
+            addResult(i ? "bool2" : "bool1", results[i], first, looks);
 }
 
 int VN_booleanPerform(VN_Event **event)

@@ -21,7 +21,7 @@
 #include "core/geometry/fitting.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch.h"
-#include "core/matter/appearance_copy.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -373,7 +373,7 @@ static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
         return nullptr;
     VN_modelCopyTransformation(model, fresh);
     __VN_GrafNode *freshNode = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
-    vn_modelCopyLooks(model, fresh);
+    vn_copyLooks(vn_looksOf(model), fresh, VN_LOOKS_MOVING);
     return freshNode;
 }
 
@@ -447,6 +447,7 @@ void vn_convertMeta2Mesh()
     __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "fromMeta");
     VN_modelCopyTransformation(system->owner, model);
     vn_addNewModel(model);
+    vn_copyLooks(vn_looksOf(system->owner), model, VN_LOOKS_MOVING);
     vn_checkScene();
     vn_refreshAll();
     VN_refreshCounter();

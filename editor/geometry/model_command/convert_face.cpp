@@ -12,7 +12,7 @@
 #include "core/dialog/dialog.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
-#include "core/matter/appearance_copy.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
@@ -153,6 +153,6 @@ __VN_GrafNode *vn_convertFace(__VN_Model *model)
         return nullptr;
     VN_modelCopyTransformation(model, fresh);
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), fresh, VN_GRAF_MODEL, 0);
-    vn_modelCopyLooks(model, fresh);
+    vn_copyLooks(vn_looksOf(model), fresh, VN_LOOKS_MOVING);
     return node;
 }

@@ -91,8 +91,8 @@ static bool askHow(VN_RelAnimBoolData *data, const __VN_Model *first = nullptr,
 
 int VN_dialogAnimBoolean()
 {
-    static VN_RelAnimBoolData remembered = {1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0,
-                                            0};
+    static VN_RelAnimBoolData remembered = {
+        1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0, 0, 0};
     __VN_Model *first = solid(selectedModel());
     if (!first || !askHow(&remembered))
         return 0;

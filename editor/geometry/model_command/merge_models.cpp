@@ -14,7 +14,7 @@
 #include "core/geometry/bound.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/kinematics/algo_type.h"
-#include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -35,46 +35,20 @@ struct MergeOptions {
     int isUnion = 0, reorders = 0;
     float distance = 0;
 };
-
-// A default material, for models that have none: without it their polygons would take somebody else's.
-struct DefaultMaterial {
-    __VN_Material *material = VN_materialAllocate();
-
-    DefaultMaterial() = default;
-    DefaultMaterial(const DefaultMaterial &) = delete;
-    ~DefaultMaterial()
-    {
-        __VN_Material *record = material;
-        if (material)
-            VN_materialDispose(nullptr, &material);
-        free(record);
-    }
-};
-
-// Those of all sources, each once: what shows one material goes on doing so, also where that is the default one
-struct MergedMaterials {
-    DefaultMaterial plain;
-    std::vector<__VN_Material *> all;
-
-    int16_t add(__VN_Material *material)
-    {
-        const auto found = std::find(all.begin(), all.end(), material);
-        const auto number = int16_t(found - all.begin());
-        if (found == all.end())
-            all.push_back(material);
-        return number;
-    }
-    std::vector<int16_t> numbersOf(const __VN_Model *model)
-    {
-        std::vector<int16_t> numbers;
-        for (int i = 0; i < model->nbMtrl; ++i)
-            numbers.push_back(add(model->mtrl[i]));
-        if (numbers.empty())
-            numbers.push_back(add(plain.material));
-        return numbers;
-    }
-};
 } // namespace
+
+// To those of all sources, each once. The numbers of the model's own among them
+static std::vector<int16_t> addLooks(std::vector<vn_Look> *all, __VN_Model *model)
+{
+    std::vector<int16_t> numbers;
+    for (const vn_Look &look : vn_looksOf(model)) {
+        const auto found = std::find(all->begin(), all->end(), look);
+        numbers.push_back(int16_t(found - all->begin()));
+        if (found == all->end())
+            all->push_back(look);
+    }
+    return numbers;
+}
 
 static bool askHow(MergeOptions *options)
 {
@@ -120,6 +94,7 @@ static vn_MeshPtr placedMesh(__VN_Model *model, const std::vector<int16_t> &mate
     vn_MeshPtr mesh(VN_modelConvertToMesh(model));
     if (!mesh)
         return nullptr;
+    vn_meshTakeProjections(mesh.get(), model, model);
     float normals[4][4];
     VN_matrixTransposeInverse(model->gmat, normals);
     VN_meshTransform(mesh.get(), model->gmat, normals);
@@ -229,7 +204,7 @@ static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float 
 }
 
 static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options,
-                        MergedMaterials *materials)
+                        std::vector<vn_Look> *looks)
 {
     const vn_LongWork work("Merging the objects");
     std::vector<vn_MeshPtr> parts;
@@ -240,7 +215,7 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
             VN_maxNbPolWarning();
             return nullptr;
         }
-        parts.push_back(placedMesh(model, materials->numbersOf(model)));
+        parts.push_back(placedMesh(model, addLooks(looks, model)));
         if (!parts.back()) {
             vn_warnUser("An object without polygons can't be merged.");
             return nullptr;
@@ -255,8 +230,7 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
 
     const float crease = parts[0]->creaseAngle;
     const auto look = uint16_t(all | (any & VN_MESH_KEEPS_NORMALS));
-    vn_MeshPtr whole =
-        options.isUnion ? uniteAll(parts, int(materials->all.size()), options.distance) : join(parts);
+    vn_MeshPtr whole = options.isUnion ? uniteAll(parts, int(looks->size()), options.distance) : join(parts);
     if (!whole) {
         displayStatusWarning("The objects could not be merged.");
         return nullptr;
@@ -288,8 +262,8 @@ int VN_mergePerform()
     MergeOptions options;
     if (!askHow(&options))
         return 0;
-    MergedMaterials materials;
-    vn_MeshPtr mesh = merge(models, options, &materials);
+    std::vector<vn_Look> looks;
+    vn_MeshPtr mesh = merge(models, options, &looks);
     if (!mesh || !mesh->nbVertices)
         return 1;
 
@@ -309,7 +283,7 @@ int VN_mergePerform()
     VN_modelSetState(merged, &one, &VN_origin, &centre);
     vn_addNewModel(merged);
 
-    vn_copyMaterials(materials.all, merged);
+    vn_copyLooks(looks, merged, VN_LOOKS_BY_CORNERS);
     vn_refreshAll();
     vn_checkScene();
     if (hasInstance)

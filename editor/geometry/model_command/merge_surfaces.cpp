@@ -11,6 +11,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
@@ -210,6 +211,7 @@ static void mergePatches(const Border &a, const Border &b)
         return;
     __VN_Model *model = VN_modelGetNode(merged, VN_MODELTYPE_PATCH, "pmerge");
     vn_addNewModel(model);
+    vn_copyLooks(vn_looksOf(a.model), model, VN_LOOKS_BY_CORNERS);
     VN_klusterListAssignToModel(model, VN_klusterListMerge(copies[0], copies[1]));
     VN_clusterModelUpdate(model);
 }

@@ -9,6 +9,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -318,6 +319,7 @@ void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Mode
     if (merged) {
         turnBack(static_cast<VN_NurbsSrf *>(merged->definition), ofFirst);
         VN_modelTouchGeometry(merged);
+        vn_copyLooks(vn_looksOf(first), merged, VN_LOOKS_BY_CORNERS);
     }
     finish(first, second, merged);
 }

@@ -20,6 +20,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -505,7 +506,7 @@ void TrimDialog::keep(__VN_TrimmingData *data)
     if (isNew) {
         VN_modelCopyTransformation(source, follower);
         VN_graflistAddData(vn_currentGrafList(), follower, VN_GRAF_MODEL, 0);
-        vn_copyMaterials({source->mtrl, source->mtrl + source->nbMtrl}, follower);
+        vn_copyLooks(vn_looksOf(source), follower, VN_LOOKS_MOVING);
         showInPlaceOfSource();
     }
     vn_trimAddRelation(follower, source, curve, data);

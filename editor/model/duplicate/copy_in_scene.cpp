@@ -18,6 +18,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -194,6 +195,10 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     else if (link && roots && parent)
         vn_modelJoinInPlace(parent, added);
 
+    if (!instance && (VN_glbDuplic.materialDup || VN_glbDuplic.materialShr)) {
+        vn_keepInherited(copy, source->father, VN_glbDuplic.materialDup);
+        vn_keepProjections(copy, source);
+    }
     if (!instance)
         VN_cusCopyEffects(source, copy);
     if (source->chnVars && !instance) {

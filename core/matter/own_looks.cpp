@@ -1,0 +1,806 @@
+#include "core/matter/own_looks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
+#include "core/matter/render/rendertri.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
+#include "core/model/edited_models.h"
+#include "core/model/graflist.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/system/status.h"
+#include "core/system/vector_operators.h"
+
+using Pictures = std::vector<__VN_LclMap *>;
+using Materials = std::vector<__VN_Material *>;
+
+static Pictures chainOf(__VN_LclMap *first)
+{
+    Pictures chain;
+    for (; first; first = first->next)
+        chain.push_back(first);
+    return chain;
+}
+
+static Pictures operator+(Pictures a, const Pictures &b)
+{
+    a.insert(a.end(), b.begin(), b.end());
+    return a;
+}
+
+static void tellWhatStays()
+{
+    displayStatusWarning("Some textures will look different: they can't go along.");
+}
+
+// ---- What is inherited. Materials, pictures and a solid texture each come from the first that has some
+
+enum Worn { MATERIALS, PICTURES, SOLID };
+
+static bool has(const __VN_Model *model, Worn kind)
+{
+    return kind == MATERIALS  ? model->nbMtrl > 0
+           : kind == PICTURES ? model->txt != nullptr
+                              : model->txt3D != nullptr;
+}
+
+static __VN_Model *lenderOf(__VN_Model *model, Worn kind)
+{
+    if (!model || has(model, kind))
+        return model;
+    __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
+    __VN_Model *lender = lenderOf(master, kind);
+    return lender ? lender : lenderOf(model->father, kind);
+}
+
+static Materials materialsOf(const __VN_Model *model)
+{
+    return model ? Materials(model->mtrl, model->mtrl + model->nbMtrl) : Materials();
+}
+
+static Pictures picturesOf(const __VN_Model *model)
+{
+    return chainOf(model ? model->txt : nullptr);
+}
+
+static void wear(__VN_Model *model, const Materials &materials)
+{
+    vn_modelSaveHistoryMaterials(model);
+    vn_modelWear(model, materials);
+}
+
+static void wear(__VN_Model *model, const Pictures &pictures)
+{
+    vn_modelSaveHistoryTextures(model);
+    vn_modelWear(model, pictures);
+}
+
+static void wear(__VN_Model *model, __VN_Texture3D *solid)
+{
+    if (model->txt3D)
+        VN_texture3Dgdisassociate(model, model->txt3D, 1);
+    if (model->nbMtrl == 0) // without any it can't have one
+        wear(model, materialsOf(lenderOf(model, MATERIALS)));
+    vn_texture3Dgassociate(model, solid);
+}
+
+static void wearCopies(__VN_Model *model, const __VN_Model *lender, Worn kind, bool moves)
+{
+    if (kind == MATERIALS) {
+        Materials materials = materialsOf(lender);
+        for (__VN_Material *&material : materials)
+            material = vn_materialCopyWithTextures(material, lender, model, moves);
+        wear(model, materials);
+    } else if (kind == PICTURES) {
+        Pictures pictures = picturesOf(lender);
+        for (__VN_LclMap *&picture : pictures)
+            picture = vn_textureCopyInScene(picture, model, moves);
+        wear(model, pictures);
+    } else {
+        wear(model, vn_textureCopyInScene(lender->txt3D, moves));
+    }
+}
+
+// Pictures are copied all the same: a chain of them has one owner.
+static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
+{
+    if (kind == MATERIALS)
+        wear(model, materialsOf(lender));
+    else if (kind == SOLID)
+        wear(model, lender->txt3D);
+    else
+        wearCopies(model, lender, kind, true);
+}
+
+void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
+{
+    for (const Worn kind : {MATERIALS, PICTURES, SOLID})
+        if (const __VN_Model *lender = has(model, kind) ? nullptr : lenderOf(father, kind);
+            lender && lender != lenderOf(model, kind))
+            copies ? wearCopies(model, lender, kind, true) : wearAs(model, lender, kind);
+}
+
+// ---- Projections and own coordinates
+
+static bool isRound(const __VN_LclMap &picture)
+{
+    return picture.method == VN_T2D_CYLINDRICAL || picture.method == VN_T2D_SPHERICAL;
+}
+
+static bool isProjected(const __VN_LclMap *picture)
+{
+    return picture->method <= VN_T2D_SPHERICAL && picture->method != VN_T2D_UV;
+}
+
+static bool areSame(const VN_Vector &a, const VN_Vector &b)
+{
+    return a.x == b.x && a.y == b.y && a.z == b.z;
+}
+
+// A corner has one pair of coordinates. Pictures share it that are projected alike, wherever their windows lie
+static bool fitTogether(const __VN_LclMap *a, const __VN_LclMap *b)
+{
+    return a->method == b->method && areSame(a->rot, b->rot) && areSame(a->trans, b->trans) &&
+           areSame(a->scal, b->scal);
+}
+
+// Of those that lie on the same polygons, which would lie by coordinates that they take from the first one
+static Pictures fitForCorners(const Pictures &pictures)
+{
+    Pictures fit;
+    for (__VN_LclMap *each : pictures)
+        if (each->method == VN_T2D_UV)
+            return {};
+        else if (isProjected(each) && (fit.empty() || fitTogether(fit[0], each)))
+            fit.push_back(each);
+    return fit;
+}
+
+// A picture that closed went on where it ended. Now a second one does, behind the first
+static void layTwice(float &scale, int16_t &repeat, int16_t &alternate)
+{
+    alternate = alternate && repeat > 1;
+    scale *= 2;
+    repeat = int16_t(2 * repeat);
+}
+
+// By coordinates its slopes follow the edges of the polygons
+static bool isBumpy(const __VN_LclMap *picture)
+{
+    return picture->roughness != 0;
+}
+
+// It keeps its window.
+static void layByCorners(__VN_LclMap *picture)
+{
+    if (isRound(*picture) && std::fabs(picture->uScale) == 1)
+        layTwice(picture->uScale, picture->uRepeat, picture->uAlternate);
+    picture->method = VN_T2D_UV;
+    picture->uWrap = picture->vWrap = 0;
+    VN_updTxt2dEffects(picture);
+    VN_texture2DSetDirty(picture);
+}
+
+// ---- Where textures lie
+
+namespace
+{
+// Where a texture lies: pictures by the first two, solid ones by the last three
+struct Place {
+    int method;
+    VN_Vector rotation, scale, translation;
+
+    bool operator==(const Place &other) const
+    {
+        return method == other.method && areSame(rotation, other.rotation) && areSame(scale, other.scale) &&
+               areSame(translation, other.translation);
+    }
+};
+using Places = std::vector<Place>;
+} // namespace
+
+static Place placeOf(const __VN_LclMap *picture)
+{
+    return {picture->method, picture->rot, {}, {}};
+}
+
+static Place placeOf(const __VN_Texture3D *solid)
+{
+    return {0, solid->rotation, solid->scale, solid->translation};
+}
+
+static Places placesNow(const __VN_Material *material)
+{
+    Places places;
+    for (const __VN_LclMap *each : chainOf(material->texture2D))
+        places.push_back(placeOf(each));
+    if (material->texture3D)
+        places.push_back(placeOf(material->texture3D));
+    return places;
+}
+
+static void put(__VN_LclMap *picture, const Place &place)
+{
+    if (place == placeOf(picture))
+        return;
+    if (place.method != picture->method)
+        layByCorners(picture);
+    picture->rot = place.rotation;
+    VN_texture2DSetDirty(picture);
+}
+
+static void put(__VN_Texture3D *solid, const Place &place)
+{
+    if (place == placeOf(solid))
+        return;
+    solid->rotation = place.rotation;
+    solid->scale = place.scale;
+    solid->translation = place.translation;
+    VN_updTxt3dTurb(solid);
+    VN_texture3DSetDirty(solid);
+}
+
+static void put(__VN_Material *material, const Places &places)
+{
+    auto place = places.begin();
+    for (__VN_LclMap *each : chainOf(material->texture2D))
+        put(each, *place++);
+    if (material->texture3D)
+        put(material->texture3D, *place);
+}
+
+// By keys or a formula: it takes back what is set
+static bool isDriven(const __VN_Elem *texture, int first, int last)
+{
+    if (!texture)
+        return false;
+    for (const VN_ARelation &relation : vn_relations(texture->forward)) {
+        int attribute = relation.id, rule, serial;
+        if (relation.id == VN_REL_EXPRESSION_LINK && relation.data)
+            VN_fcvGetRelInfo(static_cast<const VN_ExprRelData *>(relation.data)->fcvType, &attribute, &rule,
+                             &serial);
+        if (attribute >= first && attribute <= last)
+            return true;
+    }
+    return false;
+}
+
+static bool isDriven(__VN_LclMap *picture, int attribute)
+{
+    return isDriven(VN_edGetElemFromTexture2D(picture, nullptr), attribute, attribute);
+}
+
+static bool isProjectionDriven(__VN_LclMap *picture)
+{
+    return isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION) ||
+           isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_SCALING) ||
+           isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
+}
+
+// Axes that are square to each other, of these lengths. False: the matrix skews or mirrors
+static bool takeAxes(float axes[4][4], float (&size)[3])
+{
+    VN_Vector rows[3];
+    for (int i = 0; i < 3; ++i) {
+        rows[i] = {axes[i][0], axes[i][1], axes[i][2]};
+        size[i] = length(rows[i]);
+        for (int k = 0; k < 3 && size[i] > 0; ++k)
+            axes[i][k] /= size[i];
+    }
+    bool isSquare = VN_matrixDeterminant3(axes) > 0;
+    for (int i = 0; i < 3; ++i)
+        isSquare &= std::fabs(dot(rows[i], rows[(i + 1) % 3])) <= 1e-4f * size[i] * size[(i + 1) % 3];
+    return isSquare;
+}
+
+// Solid textures fill a space: what they show in the old one is where `back` leads from the new one. False: they can't, as that
+// skews, or something drives them
+static bool findPlace(__VN_Texture3D *solid, const float back[4][4], Place *place)
+{
+    float pattern[4][4], size[3];
+    VN_matrixMultiply(back, solid->tform, pattern);
+    const VN_Vector translation = {pattern[3][0], pattern[3][1], pattern[3][2]};
+    *place = placeOf(solid);
+    if (!takeAxes(pattern, size) || isDriven(VN_edGetElemFromTexture3D(solid, nullptr),
+                                             VN_ATTR_TEXTURE3D_SCALING, VN_ATTR_TEXTURE3D_TRANSLATION))
+        return VN_matrixEqual(back, VN_identite);
+    VN_matrixExtractXyzRotation(pattern, &place->rotation);
+    place->scale = {size[0], size[1], size[2]};
+    place->translation = translation;
+    return true;
+}
+
+// ---- New models
+
+std::vector<vn_Look> vn_looksOf(__VN_Model *model)
+{
+    __VN_Model *wearer = lenderOf(model, MATERIALS);
+    Materials materials = materialsOf(wearer);
+    if (materials.empty())
+        materials.push_back(nullptr);
+    std::vector<vn_Look> looks;
+    for (__VN_Material *material : materials)
+        looks.push_back({material, model, wearer, lenderOf(model, PICTURES), lenderOf(model, SOLID)});
+    return looks;
+}
+
+static __VN_Texture3D *solidOf(const vn_Look &look)
+{
+    __VN_Texture3D *own = look.material ? look.material->texture3D : nullptr;
+    return own ? own : look.filled ? look.filled->txt3D : nullptr;
+}
+
+// A solid texture fills the space of each model.
+bool vn_Look::operator==(const vn_Look &other) const
+{
+    return material == other.material && painted == other.painted && filled == other.filled &&
+           (shown == other.shown || !solidOf(*this));
+}
+
+static Pictures picturesOf(const vn_Look &look)
+{
+    return chainOf(look.material ? look.material->texture2D : nullptr) + picturesOf(look.painted);
+}
+
+void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown)
+{
+    float into[4][4];
+    vn_intoPlacement(shown->gmat, into);
+    VN_matrixMultiply(model->gmat, into, into);
+    const std::vector<vn_Look> looks = vn_looksOf(shown);
+    for (size_t i = 0; i < looks.size(); ++i)
+        if (const Pictures fit = fitForCorners(picturesOf(looks[i])); !fit.empty())
+            vn_meshTakeProjection(part, shown, fit[0], looks.size() == 1 ? -1 : int(i),
+                                  model == shown ? nullptr : into);
+}
+
+// What lay over all materials of a part lies on this one now.
+static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *made)
+{
+    for (__VN_LclMap *over : picturesOf(look.painted))
+        vn_materialAddTexture(material, vn_textureCopyInScene(over, made, true));
+    if (look.filled && !material->texture3D)
+        vn_texture3Dlassociate(material, vn_textureCopyInScene(look.filled->txt3D, true));
+}
+
+// It stays where it is in the world. False: it can't
+static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_Model &to)
+{
+    float back[4][4];
+    vn_intoPlacement(from.gmat, back);
+    VN_matrixMultiply(to.gmat, back, back);
+    Place place;
+    const bool follows = findPlace(solid, back, &place);
+    put(solid, place);
+    return follows;
+}
+
+void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCopy how)
+{
+    const bool moves = how != VN_LOOKS_OF_NOW, byCorners = how == VN_LOOKS_BY_CORNERS;
+    if (looks.empty() || (!looks[0].wearer && !byCorners))
+        return;
+
+    const bool isMesh = made->type == VN_MODELTYPE_MESH;
+    bool isAnyLeft = false;
+    for (const vn_Look &look : looks) {
+        __VN_Material *copy = look.material
+                                  ? vn_materialCopyWithTextures(look.material, look.wearer, made, moves)
+                                  : vn_materialCopyInScene(&VN_defaultMaterial);
+        VN_materialAssociate(made, copy, 1, 0, VN_T2D_UV);
+        if (!byCorners)
+            continue;
+        paintOver(copy, look, made);
+        const Pictures pictures = chainOf(copy->texture2D);
+        if (isMesh)
+            for (__VN_LclMap *each : fitForCorners(pictures)) {
+                isAnyLeft |= isBumpy(each) || isProjectionDriven(each); // and stands still from now on
+                layByCorners(each);
+            }
+        isAnyLeft |= isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
+        if (copy->texture3D)
+            isAnyLeft |= !moveSolid(copy->texture3D, *look.shown, *made);
+    }
+    if (!byCorners)
+        vn_modelMakeMaterialCurrent(made, looks[0].wearer->curMtrl);
+    if (isAnyLeft)
+        tellWhatStays();
+    for (const Worn kind : {PICTURES, SOLID})
+        if (const __VN_Model *lender = kind == PICTURES ? looks[0].painted : looks[0].filled;
+            lender && !byCorners)
+            wearCopies(made, lender, kind, moves);
+}
+
+// ---- Points change
+
+namespace
+{
+struct SharedCopy {
+    const __VN_Material *source;
+    Places places;
+    __VN_Material *copy;
+};
+} // namespace
+
+static std::vector<SharedCopy> sharedCopies;
+static int sharing = 0;
+
+vn_SharedLooks::vn_SharedLooks()
+{
+    ++sharing;
+}
+
+vn_SharedLooks::~vn_SharedLooks()
+{
+    if (--sharing == 0)
+        sharedCopies.clear();
+}
+
+// Materials and models that have it for their own
+static size_t nbWearers(const __VN_Elem *texture, VN_RelationType onMaterials, VN_RelationType onModels)
+{
+    return vn_wearers<__VN_Material>(texture, onMaterials, VN_CHAP_MATERIALS).size() +
+           vn_wearers<__VN_Model>(texture, onModels, VN_CHAP_MODELS).size();
+}
+
+static size_t nbWearers(__VN_LclMap *picture)
+{
+    return nbWearers(VN_edGetElemFromTexture2D(picture, nullptr), VN_REL_LOCAL_TEXTURE2D,
+                     VN_REL_GLOBAL_TEXTURE2D);
+}
+
+static size_t nbWearers(__VN_Texture3D *solid)
+{
+    return nbWearers(VN_edGetElemFromTexture3D(solid, nullptr), VN_REL_LOCAL_TEXTURE3D,
+                     VN_REL_GLOBAL_TEXTURE3D);
+}
+
+static bool sharesTextures(const __VN_Material *material)
+{
+    const Pictures pictures = chainOf(material->texture2D);
+    return (material->texture3D && nbWearers(material->texture3D) > 1) ||
+           std::any_of(pictures.begin(), pictures.end(), [](auto *each) { return nbWearers(each) > 1; });
+}
+
+// The box of a picture, turned with the points. False: it would be skewed, or a round one stretched or moved
+static bool turnBox(const __VN_LclMap &picture, const float back[4][4], VN_Vector *rotation)
+{
+    float former[4][4], turn[4][4], axes[4][4], size[3];
+    VN_matrixXyzRotation(&picture.rot, former);
+    VN_matrixMultiplySub3(back, former, turn);
+    VN_matrixTranspose(turn, axes);
+    const bool isSquare = takeAxes(axes, size);
+    VN_matrixTranspose(axes, turn);
+    const bool isTurned = !VN_matrixEqual(turn, former);
+    *rotation = picture.rot;
+    if (isTurned)
+        VN_matrixExtractXyzRotation(turn, rotation);
+    if (!isRound(picture))
+        return isSquare;
+    const auto isLong = [&](int axis) { return std::fabs(size[axis] - size[0]) > 1e-4f * size[0]; };
+    const bool isMoved = isTurned || back[3][0] != 0 || back[3][1] != 0 || back[3][2] != 0;
+    return isSquare && !isLong(2) && !(picture.method == VN_T2D_SPHERICAL && isLong(1)) &&
+           !(isMoved &&
+             !areSame(picture.trans, {})); // the box is as large as the model reaches from its centre
+}
+
+namespace
+{
+class Carrying
+{
+  public:
+    // The pictures are projected on `source`, which is the model or what it was copied from.
+    Carrying(__VN_Model *carried, __VN_Model *source, const float change[4][4])
+        : model(carried), source(source), bends(!change || !VN_matrixInverse(change, back))
+    {
+    }
+
+    void run()
+    {
+        __VN_Model *const wearer = lenderOf(model, MATERIALS), *const painted = lenderOf(model, PICTURES);
+        const Materials materials = materialsOf(wearer);
+        const Pictures over = picturesOf(painted);
+
+        Pictures all = over;
+        for (const __VN_Material *material : materials)
+            all = all + chainOf(material->texture2D);
+        const bool wholly = isAnyStuck(over) && takeCorners(all, all, -1);
+        std::vector<Places> places;
+        for (size_t i = 0; i < materials.size(); ++i) {
+            const Pictures own = chainOf(materials[i]->texture2D);
+            places.push_back(
+                placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
+        }
+        const Places above = placesOf(over, nullptr, wholly);
+        for (__VN_LclMap *each : all) // they are measured anew
+            VN_texture2DSetDirty(each);
+        wearMaterials(wearer, materials, places);
+        wearPictures(painted, over, above);
+        wearSolid(lenderOf(model, SOLID));
+        if (isAnyLeft)
+            tellWhatStays();
+    }
+
+  private:
+    __VN_Model *const model, *const source;
+    float back[4][4];
+    const bool bends;
+    bool isAnyLeft = false;
+
+    // It can't stay a projection.
+    bool isStuck(const __VN_LclMap *picture) const
+    {
+        VN_Vector rotation;
+        return isProjected(picture) && (bends || !turnBox(*picture, back, &rotation));
+    }
+    bool isAnyStuck(const Pictures &pictures) const
+    {
+        return std::any_of(pictures.begin(), pictures.end(), [this](auto *each) { return isStuck(each); });
+    }
+
+    // For the polygons with this material, on which all of `beside` lie
+    bool takeCorners(const Pictures &pictures, const Pictures &beside, int material)
+    {
+        Pictures stuck;
+        std::copy_if(pictures.begin(), pictures.end(), std::back_inserter(stuck),
+                     [this](const __VN_LclMap *each) { return isStuck(each); });
+        const auto isTaken = [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; };
+        const auto canLie = [&](__VN_LclMap *each) {
+            return fitTogether(stuck[0], each) && !isProjectionDriven(each) &&
+                   !(isRound(*each) && isDriven(each, VN_ATTR_TEXTURE2D_U_SCALE));
+        };
+        if (stuck.empty() || model->type != VN_MODELTYPE_MESH ||
+            std::any_of(beside.begin(), beside.end(), isTaken) ||
+            !std::all_of(stuck.begin(), stuck.end(), canLie))
+            return false;
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
+        vn_modelTakeProjection(model, source, stuck[0], material);
+        return true;
+    }
+
+    // Afterwards
+    Place placeOf(__VN_LclMap *picture, bool byCorners)
+    {
+        Place place = ::placeOf(picture);
+        if (!isProjected(picture))
+            return place;
+        const bool follows = !bends && turnBox(*picture, back, &place.rotation);
+        if (!follows && byCorners) {
+            isAnyLeft |= isBumpy(picture);
+            return {VN_T2D_UV, picture->rot, {}, {}};
+        }
+        const bool isTurned = !areSame(place.rotation, picture->rot);
+        if (isTurned && isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION))
+            place.rotation = picture->rot;
+        isAnyLeft |= !follows || (isTurned && areSame(place.rotation, picture->rot));
+        return place;
+    }
+    Place placeOf(__VN_Texture3D *solid)
+    {
+        Place place = ::placeOf(solid);
+        isAnyLeft |= bends || !findPlace(solid, back, &place);
+        return place;
+    }
+    Places placesOf(const Pictures &pictures, __VN_Texture3D *solid, bool byCorners)
+    {
+        Places places;
+        for (__VN_LclMap *each : pictures)
+            places.push_back(placeOf(each, byCorners));
+        if (solid)
+            places.push_back(placeOf(solid));
+        return places;
+    }
+
+    // ---- Who else shows them
+
+    static bool borrows(const __VN_Model *son, Worn kind)
+    {
+        return !has(son, kind) && (son->nbdef > 0 || son->son);
+    }
+    bool isOnlyMine(const __VN_Model *lender, Worn kind) const
+    {
+        bool lends = false;
+        for (const __VN_Model *son = model->son; son; son = son->brother)
+            lends |= borrows(son, kind);
+        return lender == model && !lends;
+    }
+    // They wear what they showed by inheritance.
+    void leaveToSons(const __VN_Model *lender, Worn kind) const
+    {
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            if (borrows(son, kind))
+                wearAs(son, lender, kind);
+    }
+
+    // Those of its instances that wear the material, too: they show the same points
+    std::vector<__VN_Model *> instancesWith(__VN_Material *material, bool *isOthers) const
+    {
+        std::vector<__VN_Model *> instances;
+        for (__VN_Model *each : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr),
+                                                       VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+            if (each->role == VN_ALGO_INSTANCE && VN_modelMasterFromInstance(each) == model)
+                instances.push_back(each);
+            else
+                *isOthers |= each != model;
+        return instances;
+    }
+
+    // ---- What it wears afterwards
+
+    void wearMaterials(const __VN_Model *lender, const Materials &materials,
+                       const std::vector<Places> &places)
+    {
+        Materials now = materials;
+        std::vector<__VN_Model *> alike = {model};
+        for (size_t i = 0; i < materials.size(); ++i) {
+            __VN_Material *const material = materials[i];
+            if (places[i] == placesNow(material))
+                continue;
+            bool isOthers = !isOnlyMine(lender, MATERIALS) || sharesTextures(material);
+            const std::vector<__VN_Model *> instances = instancesWith(material, &isOthers);
+            const auto known =
+                std::find_if(sharedCopies.begin(), sharedCopies.end(), [&](const SharedCopy &each) {
+                    return each.source == material && each.places == places[i];
+                });
+            if (!isOthers) {
+                put(material, places[i]);
+                if (known != sharedCopies.end())
+                    giveUpCopy(known->copy, material);
+                std::erase_if(sharedCopies, [=](const SharedCopy &each) { return each.source == material; });
+                continue;
+            }
+            if (known != sharedCopies.end()) {
+                now[i] = known->copy;
+            } else {
+                now[i] = vn_materialCopyWithTextures(material, lender, model, true);
+                put(now[i], places[i]);
+                if (sharing)
+                    sharedCopies.push_back({material, places[i], now[i]});
+            }
+            alike.insert(alike.end(), instances.begin(), instances.end());
+        }
+        if (now == materials)
+            return;
+
+        leaveToSons(lender, MATERIALS);
+        for (__VN_Model *each : alike)
+            exchange(each, each == model ? materials : materialsOf(each), materials, now);
+    }
+
+    static void exchange(__VN_Model *wearer, Materials worn, const Materials &former, const Materials &now)
+    {
+        for (__VN_Material *&material : worn)
+            if (const auto found = std::find(former.begin(), former.end(), material); found != former.end())
+                material = now[size_t(found - former.begin())];
+        wear(wearer, worn);
+    }
+
+    // All who wore the original have changed alike: they go on with it, by whose name others may know it
+    static void giveUpCopy(__VN_Material *copy, __VN_Material *original)
+    {
+        for (__VN_Model *wearer : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(copy, nullptr),
+                                                         VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+            exchange(wearer, materialsOf(wearer), {copy}, {original});
+        VN_edDisposeMaterial(copy, 1);
+    }
+
+    void wearPictures(const __VN_Model *lender, const Pictures &pictures, const Places &places)
+    {
+        bool changes = false, isShared = !isOnlyMine(lender, PICTURES);
+        for (size_t i = 0; i < pictures.size(); ++i) {
+            changes |= !(places[i] == ::placeOf(pictures[i]));
+            isShared |= nbWearers(pictures[i]) > 1;
+        }
+        if (!changes)
+            return;
+        if (isShared) {
+            leaveToSons(lender, PICTURES);
+            wearCopies(model, lender, PICTURES, true);
+        }
+        __VN_LclMap *picture = model->txt;
+        for (const Place &place : places) {
+            put(picture, place);
+            picture = picture->next;
+        }
+    }
+
+    void wearSolid(const __VN_Model *lender)
+    {
+        if (!lender)
+            return;
+        const Place place = placeOf(lender->txt3D);
+        if (place == ::placeOf(lender->txt3D))
+            return;
+        if (!isOnlyMine(lender, SOLID) || nbWearers(lender->txt3D) > 1) {
+            leaveToSons(lender, SOLID);
+            wearCopies(model, lender, SOLID, true);
+        }
+        put(model->txt3D, place);
+    }
+};
+} // namespace
+
+void vn_carryLooks(__VN_Model *model, const float change[4][4])
+{
+    if (model->nbdef == 0 || (change && VN_matrixEqual(change, VN_identite)))
+        return;
+    const vn_HistoryStep step;
+    Carrying(model, model, change).run();
+}
+
+static bool hasRestOf(const __VN_Model *copy, const __VN_Model *source)
+{
+    const auto *own = static_cast<const VN_Mesh *>(vn_restGeometry(copy)),
+               *former = static_cast<const VN_Mesh *>(vn_restGeometry(source));
+    return own->nbVertices != former->nbVertices ||
+           std::equal(own->vertices, own->vertices + own->nbVertices, former->vertices,
+                      [](const VN_Vertex &a, const VN_Vertex &b) { return areSame(a.position, b.position); });
+}
+
+void vn_keepProjections(__VN_Model *copy, __VN_Model *source)
+{
+    if (copy->type == VN_MODELTYPE_MESH && source->type == VN_MODELTYPE_MESH && copy->nbdef > 0 &&
+        source->nbdef > 0 && !hasRestOf(copy, source))
+        Carrying(copy, source, nullptr).run();
+}
+
+void vn_leaveProjection(__VN_LclMap *texture, const __VN_Model *edited)
+{
+    const vn_HistoryStep step;
+    for (__VN_Model *model : vn_modelsWithTexture(texture)) {
+        if (model->type == VN_MODELTYPE_MESH || model == edited)
+            continue;
+        const __VN_Model *wearer = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
+        if (painted && vn_textureChainHolds(painted->txt, texture))
+            wearCopies(model, painted, PICTURES, true);
+        for (const __VN_Material *material : materialsOf(wearer))
+            if (vn_textureChainHolds(material->texture2D, texture)) {
+                wearCopies(model, wearer, MATERIALS, true);
+                break;
+            }
+    }
+}
+
+void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
+{
+    Pictures pictures = picturesOf(piece);
+    for (const __VN_Material *material : materialsOf(piece))
+        pictures = pictures + chainOf(material->texture2D);
+    bool isAnyLeft = false;
+    for (__VN_LclMap *picture : pictures) {
+        if (picture->method != VN_T2D_UV ||
+            isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_SCALE : VN_ATTR_TEXTURE2D_U_SCALE) ||
+            isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_OFFSET : VN_ATTR_TEXTURE2D_U_OFFSET)) {
+            isAnyLeft = true;
+            continue;
+        }
+        float &offset = alongV ? picture->vOffset : picture->uOffset,
+              &scale = alongV ? picture->vScale : picture->uScale;
+        offset = (offset - first) / (last - first);
+        if (last > 1 && std::fabs(scale) == 1) { // it was closed, and is open now
+            alongV ? layTwice(scale, picture->vRepeat, picture->vAlternate)
+                   : layTwice(scale, picture->uRepeat, picture->uAlternate);
+            offset -= scale > 0 ? std::ceil(offset) : std::floor(offset) - 1;
+        }
+        scale /= last - first;
+        VN_texture2DSetDirty(picture);
+    }
+    if (isAnyLeft)
+        tellWhatStays();
+}

@@ -1,0 +1,384 @@
+// Commands that only reorganise leave the film as it is: whoever shares textures with the changed models, inherits them or is
+// made of them.
+
+#include <functional>
+#include <set>
+
+#include "core/anim/fcurve_types.h"
+#include "core/construction/boolean_relation.h"
+#include "core/database/reldata.h"
+#include "core/database/settings.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/geometry/boolean.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/parenting.h"
+#include "core/model/transform.h"
+#include "dialogs/boolean.h"
+#include "dialogs/merge_options.h"
+#include "dialogs/texture_coordinates.h"
+#include "editor/geometry/model_command.h"
+#include "editor/geometry/nurbs_command.h"
+#include "editor/info_dialog.h"
+#include "editor/model/commands.h"
+#include "samples/shapes.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/editor/geometry/scripted_user.h"
+#include "tests/editor/view/pointer.h"
+#include "tests/render/rendered_scene.h"
+
+namespace
+{
+
+struct OwnLooks : RenderedScene {
+    static constexpr int side = 160;
+    enum Paper { PLANAR, ROUND, OWN, STILL };
+    using Film = std::vector<std::vector<int>>; // red and green of all pixels, by frame
+
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        camera.position = {0, 0, 24};
+        VN_defaultControl.xres = VN_defaultControl.yres = side;
+        person.begin();
+        VN_historySetActive(1);
+        user.view = &view;
+        VN_buttonLeft = 103;
+        view.camera = &pointerCamera;
+        view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+        view.grafList = VN_procData->grafIndex;
+
+        // Red grows to the right, green downwards
+        for (const char *name : {"slides", "maps", "labels", "cards", "print"})
+            writePicture(name, 24, 24);
+        const std::pair<const char *, VN_T2dMethod> papers[] = {
+            {"slides", VN_T2D_XY}, {"maps", VN_T2D_SPHERICAL}, {"labels", VN_T2D_UV}, {"cards", VN_T2D_XY}};
+        for (const auto &[name, method] : papers) { // as Paper counts
+            __VN_Material *material = paint(name, 1, 1, 1);
+            __VN_LclMap *texture = addTexture(material, name);
+            texture->method = method;
+            if (method == VN_T2D_XY) { // the sides of boxes don't lie on its border, where rounding decides
+                texture->uOffset = texture->vOffset = -0.1f;
+                texture->uScale = texture->vScale = 1.2f;
+            }
+            VN_updTxt2dEffects(texture);
+            VN_edModelSetLTexture2D(material, texture);
+        }
+        paint("plain", 1, 0, 0);
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        VN_historySetActive(0);
+        for (__VN_Model *model : models) // the scene frees the textures
+            model->txt = nullptr;
+        std::vector<__VN_Texture3D *> solids;
+        for (const __VN_GrafNode *node : vn_nodes(list)) // with the copies, which have nodes
+            if (node->type == VN_GRAF_MATERIAL)
+                materials.push_back(static_cast<__VN_Material *>(node->data));
+            else if (node->type == VN_GRAF_TEXTURE2D)
+                textures.push_back(static_cast<__VN_LclMap *>(node->data));
+            else if (node->type == VN_GRAF_TEXTURE3D)
+                solids.push_back(static_cast<__VN_Texture3D *>(node->data));
+        for (__VN_Material *material : materials)
+            material->texture3D = nullptr;
+        for (__VN_Texture3D *solid : solids)
+            VN_txt3dFree(nullptr, solid);
+        Pointer::under = nullptr;
+        user = {};
+        person.end();
+        RenderedScene::TearDown();
+    }
+
+    __VN_Model *place(__VN_Model *model, VN_Vector at, VN_Vector angles, VN_Vector size = {1, 1, 1})
+    {
+        VN_modelSetState(model, &size, &angles, &at);
+        return model;
+    }
+    __VN_Model *box(const char *name, __VN_Model *father = nullptr)
+    {
+        Faces faces;
+        addBox(faces, {}, {1.4f, 1, 0.4f});
+        __VN_Model *model = newModel(name, father);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOfFaces(faces));
+        return model;
+    }
+    __VN_Model *ball(const char *name)
+    {
+        __VN_Model *model = newModel(name);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(16, 10, true, [](double u, double v) {
+                                  return onSphere(u, 0.02 + 0.96 * v, 1.3);
+                              }));
+        return model;
+    }
+    void show(__VN_Model *root, Paper material)
+    {
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(root, materials[size_t(material)], 1, 0, 0);
+    }
+
+    Film film()
+    {
+        const int32_t former = std::exchange(VN_standaloneRenderer, 1), frame = VN_frameCurrent;
+        Film shots;
+        for (const int each : {1, 10, 20}) {
+            VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = int16_t(each);
+            VN_sequenceRender();
+            const VN_Picture &shot = picture(pictureName(each));
+            std::vector<int> &pixels = shots.emplace_back();
+            for (int i = 0; i < side * side; ++i)
+                pixels.insert(pixels.end(), {shot.red[i], shot.green[i]});
+        }
+        VN_standaloneRenderer = former;
+        VN_frameCurrent = frame;
+        return shots;
+    }
+
+    // Where most neighbours differ, too: outlines may shift by a pixel.
+    static int differing(const Film &a, const Film &b)
+    {
+        int count = 0;
+        for (size_t frame = 0; frame < a.size(); ++frame) {
+            const auto differs = [&](int x, int y) {
+                const size_t i = 2 * (size_t(y) * side + size_t(x));
+                return abs(a[frame][i] - b[frame][i]) > 12 || abs(a[frame][i + 1] - b[frame][i + 1]) > 12;
+            };
+            for (int y = 1; y < side - 1; ++y)
+                for (int x = 1; x < side - 1; ++x) {
+                    int around = 0;
+                    for (int k = 0; k < 9; ++k)
+                        around += differs(x + k % 3 - 1, y + k / 3 - 1);
+                    count += differs(x, y) && around >= 6;
+                }
+        }
+        return count;
+    }
+
+    __VN_GrafNode *nodeOf(const __VN_Model *model)
+    {
+        return VN_findGlData(list, const_cast<__VN_Model *>(model), VN_GRAF_MODEL);
+    }
+    void select(const std::vector<__VN_Model *> &chosen)
+    {
+        VN_graflistUnselectAll(list);
+        VN_graflistSetMultiSelection(list, chosen.size() > 1);
+        for (const __VN_Model *model : chosen)
+            VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+    }
+
+    DialogUser person;
+    VN_Camera pointerCamera = vn_pointerCamera();
+    __VN_Grafport view = {};
+};
+
+} // namespace
+
+TEST_F(OwnLooks, GoAlongWhenMetaballsBecomeAMesh)
+{
+    __VN_Model *clay = vn_newMetaSystemModel(), *lump = vn_newMetaballModel();
+    show(clay, ROUND);
+    VN_metaballAddInSystem(VN_graflistAddData(list, lump, VN_GRAF_MODEL, 0),
+                           static_cast<VN_MetaSystem *>(clay->definition));
+    select({clay});
+    vn_convertMeta2Mesh();
+    __VN_Model *made = vn_grafnodeModel(list->lastSelected);
+    ASSERT_NE(made, clay);
+    models.insert(models.end(), {clay, made});
+    ASSERT_EQ(made->nbMtrl, 1);
+    EXPECT_TRUE(made->mtrl[0]->texture2D);
+}
+
+TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
+{
+    const struct {
+        const char *what;
+        bool isPlain;
+        VN_Vector angles;
+        bool together;
+        int more; // materials and textures
+    } cases[] = {{"all that wear it", false, {0, 0, 0.5f}, true, 0},
+                 {"turned", false, {0, 0, 0.5f}, false, 2},
+                 {"moved", false, {}, false, 0},
+                 {"plain", true, {0, 0, 0.5f}, false, 0}};
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        __VN_Model *first = place(box(test.what), {1, 0, 0}, test.angles),
+                   *second = place(box("other"), {}, test.angles);
+        for (__VN_Model *each : {first, second})
+            VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+        __VN_Material *material = vn_materialCopyWithTextures(
+            test.isPlain ? materials.back() : materials[PLANAR], first, first, false);
+        for (__VN_Model *each : {first, second})
+            VN_materialAssociate(each, material, 1, 0, 0);
+        const size_t before = list->byData.size();
+        select(test.together ? std::vector{first, second} : std::vector{first});
+        vn_historyBeginCommand("freeze");
+        vn_freezeSelection(VN_FREEZE_ALL);
+        vn_historyEndCommand();
+        EXPECT_EQ(int(list->byData.size() - before), test.more);
+        EXPECT_EQ(first->mtrl[0] == material, test.more == 0); // by whose name others may know it
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(list->byData.size(), before);
+    }
+}
+
+TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
+{
+    // Two that wear one material whose picture moves, with an instance, and a son that inherits it
+    __VN_Model *plank = place(box("plank"), {-5, 5, 0}, {0, 0, 0.5f});
+    __VN_Model *shelf = place(box("shelf"), {0, 5, 0}, {0, 0.4f, 0.3f}, {1.2f, 0.8f, 1});
+    __VN_Model *wall = place(box("wall"), {-5, 0, 0}, {0, 0.3f, 0.2f});
+    __VN_Model *brick = place(box("brick", wall), {1, 1.8f, 0}, {0, 0, 0.4f}, {0.6f, 0.6f, 1});
+    __VN_Model *twin = newModel("twin");
+    twin->role = VN_ALGO_INSTANCE;
+    for (__VN_Model *each : {plank, shelf, wall})
+        show(each, PLANAR);
+    VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(twin, plank);
+    place(twin, {5, 5, 0}, {0, 0.3f, -0.4f});
+    int picture;
+    VN_edGetElemFromTexture2D(textures[PLANAR], &picture);
+    fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, -0.1f}, {1, 0.4f}});
+
+    // Two round ones, and two that are bent
+    __VN_Model *globe = place(ball("globe"), {0, 0, 0}, {0.4f, 0, 0.4f});
+    __VN_Model *egg = place(ball("egg"), {5, 0, 0}, {0, 0.5f, 0.6f}, {1.4f, 0.9f, 1});
+    __VN_Model *leaning = place(box("leaning"), {-5, -5, 0}, {0, 0, 0.2f});
+    __VN_Model *drop = place(ball("drop"), {0, -5, 0}, {0, 0.8f, 0});
+    for (__VN_Model *each : {globe, egg, drop})
+        show(each, ROUND);
+    show(leaning, PLANAR);
+    for (__VN_Model *each : {leaning, drop}) {
+        const int cells[3] = {1, 2, 1};
+        const VN_LatInterp kinds[3] = {};
+        VN_Lattice *lattice = vn_latticeAround(each, 0, cells, kinds);
+        for (int i = 0; i < lattice->nx * lattice->ny * lattice->nz; ++i)
+            lattice->points[i].x += 0.5f * lattice->points[i].y;
+        vn_modelPutIntoLattice(each, 0, lattice);
+    }
+    __VN_Model *sail = newModel("sail");
+    const auto cup = [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); };
+    VN_modelAddDefinition(sail, VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, cup));
+    show(place(sail, {5, -5, 0}, {0.5f, 0, 0.3f}), OWN);
+
+    // A picture of a model's own, over its material; one that a mesh shares with a surface that has no such coordinates
+    __VN_Model *poster = place(box("poster"), {0, 2.6f, 0}, {0, 0.3f, 0.3f}, {0.6f, 0.6f, 0.6f});
+    __VN_Model *card = place(box("card"), {5, 2.6f, 0}, {0, 0, 0.3f}, {0.6f, 0.6f, 0.6f});
+    __VN_Model *bowl = newModel("bowl");
+    VN_modelAddDefinition(bowl, VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, cup));
+    place(bowl, {0, -2.4f, 0}, {0.5f, 0, 0.3f}, {0.6f, 0.6f, 0.6f});
+    for (__VN_Model *each : {card, bowl})
+        show(each, STILL);
+    VN_graflistAddData(list, poster, VN_GRAF_MODEL, 0);
+    VN_materialAssociate(poster, materials.back(), 1, 0, 0);
+    __VN_LclMap *print = newTexture("print");
+    print->method = VN_T2D_XY;
+    VN_updTxt2dEffects(print);
+    vn_textureLink(&poster->txt, &poster->gTxt, &poster->nbTxt, print);
+    VN_edModelSetGTexture2D(poster, print);
+
+    // One cut out of marble, and one with another shape
+    __VN_Model *pillar = place(box("pillar"), {5, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {0.6f, 0.6f, 0.6f});
+    VN_graflistAddData(list, pillar, VN_GRAF_MODEL, 0);
+    VN_materialAssociate(pillar, paint("stone", 1, 1, 1), 1, 0, 0);
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    marble->rotation = {0, 0.4f, 0.2f};
+    VN_updTxt3dTurb(marble);
+    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    vn_texture3Dlassociate(pillar->mtrl[0], marble);
+    VN_modelAddDefinition(leaning, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(leaning->data[0])));
+
+    const struct {
+        const char *what;
+        std::vector<__VN_Model *> selected;
+        std::function<void()> act;
+        bool replaces = false; // the selected ones, which are hidden then
+    } commands[] = {
+        {"a turn is frozen", {plank}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
+        {"of one that is stretched", {shelf}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
+        {"of two that share", {plank, shelf}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
+        {"of one that inherits", {brick}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
+        {"of one whose son inherits", {wall}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
+        {"of a round one", {globe}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
+        {"of a round one that is stretched", {egg}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
+        {"a lattice is frozen", {leaning}, [] { vn_freezeLattice(0); }},
+        {"of a round one", {drop}, [] { vn_freezeLattice(0); }},
+        {"of a solid texture", {pillar}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
+        {"merged",
+         {plank, shelf, globe, brick, drop, poster, pillar},
+         [&] {
+             person.dialogs = {{{dialogs::merge_options::OK}}};
+             VN_mergePerform();
+         },
+         true},
+        {"united",
+         {plank, shelf},
+         [&] {
+             using enum dialogs::boolean::Item;
+             select({plank});
+             Pointer::under = nodeOf(shelf);
+             shelf->bboxDisp = 1; // it is drawn wherever the dialog has left the pointer
+             user.click({{VN_buttonLeft}});
+             person.dialogs = {
+                 {{OPERATIONS}, {RESULTS}, {MATERIALS + int(VN_BOOLEAN_MATERIAL_RESPECTIVE)}, {OK}}};
+             VN_Event *event = nullptr;
+             VN_booleanPerform(&event);
+             shelf->bboxDisp = 0;
+         },
+         true},
+        {"joined for good",
+         {plank, shelf},
+         [&] {
+             VN_RelAnimBoolData *data = VN_animBoolAllocate();
+             data->materialMode = VN_BOOLEAN_MATERIAL_RESPECTIVE;
+             vn_modelMakeBoolean(plank, shelf, data);
+         },
+         true},
+        {"a picture takes own coordinates",
+         {card},
+         [&] {
+             person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+             DIALOGMeshUVTxtCoord(0);
+         }},
+        {"a turn of one with its own picture", {poster}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
+        {"a son is cut off", {brick}, [] { VN_cutSelected(); }},
+        {"a surface is cut",
+         {sail},
+         [&] {
+             const auto *srf = static_cast<VN_NurbsSrf *>(sail->definition);
+             vn_cutNurbsSurface(sail, srf, srf->vDir.start + 0.3 * (srf->vDir.end - srf->vDir.start), 1);
+         },
+         true},
+        {"a closed surface is cut",
+         {sail},
+         [&] {
+             const auto *srf = static_cast<VN_NurbsSrf *>(sail->definition);
+             vn_cutNurbsSurface(sail, srf, srf->uDir.start + 0.3 * (srf->uDir.end - srf->uDir.start), 0);
+         },
+         true},
+    };
+    const Film before = film();
+    for (const auto &command : commands) {
+        SCOPED_TRACE(command.what);
+        select(command.selected);
+        vn_historyBeginCommand(command.what);
+        command.act();
+        vn_historyEndCommand();
+        for (const __VN_Model *model : command.selected)
+            if (command.replaces)
+                nodeOf(model)->display = VN_SHOW_HIDDEN;
+        EXPECT_EQ(differing(before, film()), 0);
+
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        for (const __VN_Model *model : command.selected)
+            nodeOf(model)->display = VN_SHOW_VISIBLE;
+        EXPECT_EQ(differing(before, film()), 0) << "undone";
+    }
+}
