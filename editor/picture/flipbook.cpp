@@ -243,6 +243,8 @@ class Flipbook
     {
         short value = 0, x = 0, y = 0;
         const int device = gl::qread(&value);
+        if (vn_handsOnQuit(device))
+            return false;
         if (device == gl::KEYBD && value >= '1' && value <= '9')
             zoom(value - '0');
         const bool isButton =

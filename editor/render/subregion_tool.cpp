@@ -41,6 +41,8 @@ int nextPress()
         while (VN_tabletActive && !gl::qtest())
             VN_tabletGetData();
         const int device = gl::qread(&isDown);
+        if (vn_handsOnQuit(device))
+            return 0;
         if (isDown && device != VN_coordx && device != VN_coordy)
             return device;
     }
@@ -321,6 +323,8 @@ __VN_Grafport *perspectiveView()
 // The button that ended the tool is still down.
 void waitForRelease()
 {
+    if (gl::qtest() == gl::WINQUIT) // which has ended it
+        return;
     for (int device = 0;;) {
         while (VN_tabletActive && !gl::qtest())
             VN_tabletGetButtonUpEvent();

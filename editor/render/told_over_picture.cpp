@@ -10,6 +10,7 @@
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 namespace
@@ -76,6 +77,8 @@ static bool waitForAnswer()
             VN_tabletGetData();
         short isDown;
         const int device = gl::qread(&isDown);
+        if (vn_handsOnQuit(device))
+            return true;
         if (isDown && (device == gl::MIDDLEMOUSE || device == gl::LEFTMOUSE))
             return device == gl::MIDDLEMOUSE;
     }
@@ -111,9 +114,13 @@ void vn_waitForClick()
            !vn_isPressed(gl::RIGHTMOUSE))
         VN_tabletGetData();
     short isDown = VN_tabletActive;
-    while (!isDown)
-        if (!ends(gl::qread(&isDown)))
+    while (!isDown) {
+        const int device = gl::qread(&isDown);
+        if (vn_handsOnQuit(device))
+            return;
+        if (!ends(device))
             isDown = 0;
+    }
 }
 
 int VN_abortion()

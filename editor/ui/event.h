@@ -29,6 +29,9 @@ void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data)
 // Keys and clicks that wait are forgotten, up to the next event of the window system: a loop of its own begins or ends
 void vn_dropTypedAhead();
 
+// For who reads the queue himself: the window is to be closed, and he ends. The module's client, which reads next, sees to it
+bool vn_handsOnQuit(int device);
+
 // ---- The pointer and its buttons
 
 void VN_getMouse(int *x, int *y); // on the screen
@@ -87,6 +90,7 @@ int VN_fndEvent(int device, int value);
 
 int vn_tiedPosition(int valuator); // of a button just read, where it follows: VN_coordx, then VN_coordy
 
-int vn_eventFilter(VN_Event *event); // 1 it concerned the windows, and the client must not see it; also starts the autosave
-void vn_handleStow();                // main window closed to an icon
+int vn_eventFilter(
+    VN_Event *event); // 1 it concerned the windows, and the client must not see it; also starts the autosave
+void vn_handleStow(); // main window closed to an icon
 void vn_handleUnstow();

@@ -22,6 +22,7 @@
 #include "core/system/told.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/canvas/play_box.h"
+#include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -262,6 +263,8 @@ class LinePlayer
                 continue;
             short isDown = 0;
             gl::qread(&isDown);
+            if (vn_handsOnQuit(next))
+                return true;
             if (isDown && (next == gl::LEFTMOUSE || next == gl::MIDDLEMOUSE || next == gl::RIGHTMOUSE ||
                            next == gl::ESCKEY))
                 return true;

@@ -76,6 +76,13 @@ static bool isWindowEvent(int device)
            (device >= gl::WINFREEZE && device <= gl::WINQUIT);
 }
 
+bool vn_handsOnQuit(int device)
+{
+    if (device == gl::WINQUIT)
+        gl::qenter(gl::WINQUIT, VN_sysid);
+    return device == gl::WINQUIT;
+}
+
 void vn_dropTypedAhead()
 {
     for (int next = gl::qtest(); next && !isWindowEvent(next); next = gl::qtest())
@@ -315,7 +322,8 @@ VN_Event *VN_getMainEvent(int allowSwift)
     vn_refreshChanged();
     VN_Event *event = vn_getNextEvent(allowSwift);
     while (event->device == gl::INPUTCHANGE && gl::qtest())
-        event = vn_getNextEvent(allowSwift); // the click for which the pointer came would count as typed ahead
+        event =
+            vn_getNextEvent(allowSwift); // the click for which the pointer came would count as typed ahead
     if ((event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
     return event;
