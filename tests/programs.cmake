@@ -105,7 +105,7 @@ endif()
 foreach(name ${walks})
     add_test(NAME ${name} COMMAND test_walk --gtest_brief=1 "--gtest_filter=Walk.FindsNoBrokenPromise*"
         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${name} PROPERTIES LABELS long COST 1000 TIMEOUT 2700)
+    set_tests_properties(${name} PROPERTIES LABELS long COST 1000 TIMEOUT 7200) # each trial has a limit of its own
 endforeach()
 if(TEST walk_tied)
     set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied)

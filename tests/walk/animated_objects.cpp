@@ -141,12 +141,9 @@ void addLooks(const std::string &pictures)
     VN_edModelSetGTexture2D(puppet, wrap);
     VN_global2dMapInsert(wrap, 1);
     dress->staticBlur = 1;
-    puppet->matte = 0.5f;
-    puppet->matteMode = 1;
-    puppet->renderFlags = 3;
-    puppet->renderMode = 1;
     addNotes(puppet);
     keyAll(puppet);
+    animate(arm, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {20, 60}});
     keyAll(dress, VN_edGetElemFromMaterial, VN_CHAP_MATERIALS);
     keyAll(cloth, VN_edGetElemFromTexture2D, VN_CHAP_TEXTURES2D);
     keyAll(grain, VN_edGetElemFromTexture3D, VN_CHAP_TEXTURES3D);
@@ -233,6 +230,10 @@ void addOthers()
     const int index = VN_edGetElemFromModel(gum, nullptr)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
                                    VN_QuickStretchCreateData(nullptr), 1);
+    gum->matte = 0.5f;
+    gum->matteMode = 1;
+    gum->renderFlags = 3;
+    gum->renderMode = 1;
     keyAll(gum);
 
     light *panel = addLight("panel", VN_LIGHT_POINT, {-3, 12, 5}, {0.5f, 0.5f, 0.5f}, true);

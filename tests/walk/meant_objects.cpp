@@ -21,6 +21,7 @@ static const struct {
     {"Delete, Selection", "*"},
     {"Duplicate, Duplicate", "*"},
     {"Duplicate, Options", "puppet"},
+    {"Duplicate, Expand", "copy_of_puppet"},
     {"Duplicate, ", "block; puppet; twister"},
     {"Parent", "a; block; pebble; "}, // at last with nothing
     {"Cut", "jnt; part; lid"},
@@ -39,7 +40,8 @@ static const struct {
     {"Tag, ", "clustered; zipped; carved"},
     {"Effect, Waves", "wave1; raft; sea"},
     {"Effect, Freeze, Construction", "extruded; revolved; skinned; carved; trimmed; zipped"},
-    {"Effect, Freeze", "twofold; following; block; jelly"},
+    {"Effect, Freeze", "twofold; following; block; jelly; puppet; wheel; copy_of_puppet"},
+    {"Effect, Merge", "puppet+clustered; crate+ball"},
     {"Effect, Convert", "profile; wire; rail; bowl; vase; plate"},
     {"Effect, Subdivide", "clustered; rail; vase"},
     {"Effect, NURBS Parametrization", "rail; vase"},

@@ -13,6 +13,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/scene_info.h"
 #include "core/database/scenefile/merged_materials.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
@@ -53,6 +54,9 @@ Positions positions()
                         add(*static_cast<std::vector<float> *>(*data), {*point});
                     },
                     &points, 0);
+                if (model->role == VN_ALGO_INSTANCE) // shows its master's points by these axes
+                    for (const float *row : model->gmat)
+                        add(found[POINTS + name], {{row[0], row[1], row[2]}});
             } else if (kind == VN_CHAP_CAMERAS) {
                 const auto &camera = *static_cast<VN_Camera *>(elem->data.object);
                 add(numbers, {camera.position, camera.interest, camera.rotation});

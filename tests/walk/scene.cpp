@@ -69,7 +69,10 @@ static void addSurfaces(const std::string &pictures)
     addPicture(paint,
                writePicture(pictures + "/tiles", 8, [](double x, double y) { return vector(x, y, 0.5); }),
                VN_T2D_XY);
-    __VN_Model *crate = newModel("crate", VN_MODELTYPE_MESH, box({1, 1, 1}), {-6, 0, 0});
+    __VN_Model *crate = newModel("crate", VN_MODELTYPE_MESH, box({1, 1, 1}), {-6, 0, 0}, {0, 20, 0});
+    const VN_Vector size = {0.7f, 1, 1}, turn = crate->vrot, place = crate->trans;
+    VN_modelSetState(crate, &size, &turn, &place);
+    // Without a material of its own: it shows its father's.
     newModel("lid", VN_MODELTYPE_MESH, box({1, 0.1f, 1}), {0, 1.5f, 0}, {}, crate);
     show(crate, paint);
     show(newModel("ball", VN_MODELTYPE_MESH, octahedron(1, 1), {-3, 0, 0}),
@@ -216,6 +219,9 @@ void makeWalkedScene(const std::string &pictures)
     addMovement();
     addRider();
     addSpares();
+    // Its picture lies on each of them by itself.
+    for (const char *name : {"caged", "bent", "held", "shaped", "sea", "tied"})
+        VN_materialAssociate(findModel(name), findModel("crate")->mtrl[0], 1, 0, 0);
 
     const __VN_Model *group = vn_newMetaSystemModel();
     VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL, 0);

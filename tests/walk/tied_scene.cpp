@@ -294,11 +294,6 @@ void addSolids()
     trim->trimRegion = trimOpHole;
     vn_trimAddRelation(trimmed, source, cutter, trim);
 
-    __VN_Model *copy = VN_modelAllocate("copy_of_tool");
-    copy->role = VN_ALGO_INSTANCE;
-    show(copy);
-    VN_instSetRelation(copy, support);
-
     VN_graflistUnselectAll(vn_currentGrafList());
     VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), support, VN_GRAF_MODEL),
                       VN_SELECT_NODE);
@@ -407,6 +402,20 @@ void addEffects(const std::string &pictures)
         throw std::runtime_error("no particles");
 }
 
+// An instance of what moves in itself, and others that show its animated picture
+void addShared()
+{
+    __VN_Model *puppet = findModel("puppet");
+    __VN_Model *copy = VN_modelAllocate("copy_of_puppet");
+    copy->role = VN_ALGO_INSTANCE;
+    show(copy);
+    VN_instSetRelation(copy, puppet);
+    const VN_Vector size = {1, 1, 1}, turn = {}, place = {13, 6, 0};
+    VN_modelSetState(copy, &size, &turn, &place);
+    for (const char *name : {"boxed", "clustered", "following"})
+        VN_materialAssociate(findModel(name), puppet->mtrl[0], 1, 0, 0);
+}
+
 } // namespace
 
 void makeTiedScene(const std::string &pictures)
@@ -418,6 +427,7 @@ void makeTiedScene(const std::string &pictures)
     addSolids();
     addEffects(pictures);
     addAnimatedObjects(pictures);
+    addShared();
     box("target", {1.5f, 1.5f, 0.5f}, {0, 0, 3}); // where the walk clicks
     VN_uniqueNameFlag = formerUnique;
 }

@@ -14,13 +14,16 @@
 //
 // Commands that may take long are also given up in the middle.
 //
+// Whom a command isn't for stays where he is, and commands that only reorganise leave the picture as it is: small renders tell.
+//
 // There are two scenes: WALK_SCENE=tied has what moves, follows and drives others, and WALK_SCENE=DATABASE:SCENE walks a
 // saved one. meant_objects.cpp tells with which objects a command is tried.
 //
 // exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
 // WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these;
 // WALK_TRIAL="crate, confirmed, picks 2/no_name-ball" only that trial, by the name that failures give it, with those that lead
-// to it; WALK_PART=3/12 tries each twelfth command; WALK_LOG=1 tells of each trial as it ends.
+// to it; WALK_PART=3/12 tries each twelfth command; WALK_LOG=1 tells of each trial as it ends; WALK_PICTURES=FOLDER keeps
+// the pictures that differ.
 
 #include <gtest/gtest.h>
 
@@ -73,6 +76,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/thread.h"
 #include "core/system/told.h"
 #include "editor/dopesheet/draw.h"
@@ -92,7 +96,9 @@
 #include "editor/view/pick.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
+#include "tests/walk/concerned.h"
 #include "tests/walk/meant_objects.h"
+#include "tests/walk/picture.h"
 #include "tests/walk/positions.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
@@ -534,6 +540,15 @@ Command curveChoice;                 // with which the curves of a model come in
 std::map<std::string, Place> places; // of what can be clicked, by name
 bool isPlainScene;             // the other one is larger: there pixels aren't compared, and nothing is loaded
 std::map<int, Seen> unchanged; // as all trials find it, by frame
+std::map<int, std::string> unchangedPicture;
+
+std::string pictureAt(int frame)
+{
+    VN_frameCurrent = frame;
+    vn_dopeHideZone(); // outside of which nothing moves
+    evaluate();
+    return renderedScene();
+}
 
 // What came back may stand behind others in the lists of the scene's elements.
 bool isSame(const Written &now, const Written &then)
@@ -589,12 +604,97 @@ void undoAndRedo(std::map<int, Seen> between, std::ostream &broken)
     }
 }
 
-// Models stay where they are. What places a model goes on doing so when its placement is frozen.
-bool keepsPlaces(const std::string &command)
+// Commands that only reorganise: the picture stays as it is, and mostly so do the points of all models. At other frames a
+// model may stand still once its deformation is frozen, or go with its new father.
+struct Reorganising {
+    const char *commands;
+    bool keepsPoints, keepsFilm;
+};
+const Reorganising reorganising[] = {
+    {"Deform, .*Freeze|Effect, (Waves, Freeze|Freeze, Construction.*)|Custom, Freeze", true, false},
+    {"Effect, Merge|Envelope, Select.*|Parent|Cut", true, false},
+    {"Effect, Freeze, .*|Duplicate, Expand .*|Materials, Merge .*|Associate, .* UV.*", true, true},
+    {"Path, (Translation to|Path to) .*|Skeleton, Convert .*", true, true},
+    {"Effect, (Convert.*|Order)|Meta-Clay, Convert.*", false, false},
+};
+
+const Reorganising *reorganises(const std::string &command)
 {
-    static const std::regex those("Deform, .*Freeze|Effect, (Merge|Waves, Freeze|Freeze, Construction).*|"
-                                  "Envelope, Select.*|Parent|Cut");
-    return std::regex_match(command, those);
+    const auto row = std::find_if(std::begin(reorganising), std::end(reorganising), [&](const auto &each) {
+        return std::regex_match(command, std::regex(each.commands));
+    });
+    return row == std::end(reorganising) ? nullptr : row;
+}
+
+// Where the person clicks who was told nothing else: see Visitor::gesture
+std::vector<__VN_GrafNode *> clickedByDefault;
+
+// The objects that a trial is about, before it begins
+std::vector<__VN_GrafNode *> meantBy(const Trial &trial)
+{
+    std::vector<__VN_GrafNode *> objects;
+    if (trial.picked.empty())
+        objects = clickedByDefault;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (node->selected != VN_SELECTED_NOT || nameOfIcon(node) == trial.picked)
+            objects.push_back(node);
+    return objects;
+}
+
+// Whose place or film has changed though the command was about others
+std::string movedOthers(const Positions &now, const Positions &then, const std::set<std::string> &concerned)
+{
+    std::string text;
+    for (const auto &[name, numbers] : then) {
+        const std::string whose = name.starts_with("points of ") ? name.substr(10) : name;
+        const bool hasPlace = whose.starts_with("MODELS") || whose.starts_with("CAMERAS") ||
+                              whose.starts_with("LIGHTS") || whose.starts_with("WAVES");
+        if (!hasPlace || concerned.count(whose))
+            continue;
+        const auto same = now.find(name);
+        if (same == now.end() || !differing({{name, numbers}}, {*same}).empty())
+            text += " " + name;
+    }
+    return text;
+}
+
+// In a process of its own: it shows other frames
+std::string looksOtherwise(bool inEveryFrame)
+{
+    const int frame = VN_frameCurrent;
+    std::string text;
+    for (const int each : {frame, anotherThan(frame)}) {
+        if (each != frame && !inEveryFrame)
+            break;
+        const std::string now = pictureAt(each);
+        if (const int count = differingPixels(now, unchangedPicture.at(each)); count > 0)
+            text += " " + std::to_string(count) + " pixels at frame " + std::to_string(each);
+        if (const char *folder = getenv("WALK_PICTURES"); folder && !text.empty())
+            keepPictures(folder, unchangedPicture.at(each), now);
+    }
+    return text.empty() ? "" : "LOOKS:" + text + "\n";
+}
+
+// What a command isn't for stays as it is. `now`: the places once the trial is over
+void askForOthers(const Trial &trial, const std::set<std::string> &concerned, const Views &now,
+                  std::ostream &broken)
+{
+    const Command &command = trial.command;
+    const int other = anotherThan(VN_frameCurrent);
+    const Positions &here = unchanged.at(other).later, &there = unchanged.at(VN_frameCurrent).later;
+    const auto tell = [&broken](const char *promise, const std::string &gone, const std::string &later) {
+        if (!gone.empty() || !later.empty())
+            broken << promise << gone << (later.empty() ? "" : " at another frame:" + later) << "\n";
+    };
+    if (const Reorganising *kind = reorganises(command.name)) {
+        const bool joins = command.name.starts_with("Effect, Merge");
+        tell("MOVES:", kind->keepsPoints ? strayed(now.here, here, joins) : "",
+             kind->keepsPoints && kind->keepsFilm ? strayed(now.there, there, joins) : "");
+    } else if (trial.touches.empty() && (command.presses.empty() || command.presses[0].slot < 0)) {
+        // Rows of lists and places in the other views are about objects that nobody has named here.
+        tell("MOVES OTHERS:", movedOthers(now.here, here, concerned),
+             movedOthers(now.there, there, concerned));
+    }
 }
 
 // In the process of the trial. One line for each broken promise
@@ -633,11 +733,19 @@ void tryOut(const Trial &trial, std::ostream &broken)
         before = {present().written, before.shown, before.later};
     vn_noteAllSaved();
     vn_statusUserGoesOn();
+    const std::set<std::string> concerned = concernedBy(meantBy(trial));
     const Image window = looks ? image(VN_sysid) : Image();
     const int frame = VN_frameCurrent;
 
     Visitor visitor(trial.reaction, trial.touches, place, editsCurves);
+    const size_t logged = vn_statusOfRun().size();
     const bool isOver = act(command, visitor);
+    // Who was asked has agreed, and who was told knows: then others may change, too.
+    const bool isTold =
+        vn_statusOfRun().find("jumps: ", logged) != std::string::npos ||
+        vn_statusOfRun().find("will look different", logged) != std::string::npos ||
+        std::any_of(visitor.pressed.begin(), visitor.pressed.end(),
+                    [](const std::string &button) { return vn_isQuestion(atoi(button.c_str())); });
     if (visitor.dialogs > 0) {
         broken << "DIALOG:";
         for (const std::string &each : visitor.pressed)
@@ -709,6 +817,10 @@ void tryOut(const Trial &trial, std::ostream &broken)
         return;
     }
     after.later = positionsAt(anotherThan(VN_frameCurrent));
+    const bool isAsked = frame == VN_frameCurrent && !isTold; // about what the command isn't for
+    const Reorganising *kind = reorganises(command.name);
+    if (isAsked && kind && trial.reaction == CONFIRMS && trial.touches.empty())
+        broken << toldByChild([=](std::ostream &text) { text << looksOtherwise(kind->keepsFilm); });
     std::ostringstream wrong;
     undoAndRedo({{0, before}, {steps, after}}, wrong);
     broken << wrong.str();
@@ -717,13 +829,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
     Views loaded;
     if (const std::string lost = lostBySaving(loaded); !lost.empty())
         broken << "LOAD:" << lost << "\n";
-    if (keepsPlaces(command.name)) {
-        // At another frame it may follow what it has been given to, or stand still once its deformation is frozen.
-        const std::string gone = strayed(loaded.here, unchanged.at(anotherThan(frame)).later,
-                                         command.name.starts_with("Effect, Merge"));
-        if (!gone.empty())
-            broken << "MOVES:" << gone << "\n";
-    }
+    if (isAsked)
+        askForOthers(trial, concerned, loaded, broken);
 }
 
 // ---- Rows of commands
@@ -953,6 +1060,14 @@ struct Walk : testing::Test {
                     if (node && kinds.insert(kindOf(node)).second)
                         places.insert({nameOfIcon(node), {x, y}});
                 }
+        const __VN_Grafport &front = VN_template.views[0];
+        const int x = (front.viewport.xmin + front.viewport.xmax) / 2,
+                  y = (front.viewport.ymin + front.viewport.ymax) / 2;
+        for (const Place each : {Place{x, y}, Place{x - 40, y - 10}, Place{x + 30, y}}) {
+            *VN_activeEvent = {VN_EVENT_VIEW, 0, LEFTMOUSE, each.x, each.y, &VN_template.views[0], 0, 0};
+            if (__VN_GrafNode *node = VN_gLSelect(&VN_template.views[0]))
+                clickedByDefault.push_back(node);
+        }
         *VN_activeEvent = former;
     }
 
@@ -1453,6 +1568,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
     const bool all = wanted && strcmp(wanted, "all") == 0;
     const std::string one = wanted && !all ? wanted : "";
     const Exceptions exceptions(project);
+    for (const int frame : {otherFrame, VN_frameCurrent})
+        unchangedPicture[frame] = toldByChild([=](std::ostream &picture) { picture << pictureAt(frame); });
     Trials trials(home, all || !one.empty());
     size_t number = 0;
     int module = -1;

@@ -1,0 +1,52 @@
+#include "tests/walk/concerned.h"
+
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/scene_info.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/metaball.h"
+#include "core/model/model.h"
+
+std::set<std::string> concernedBy(const std::vector<__VN_GrafNode *> &objects)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS], animation = VN_cid.id[VN_CHAP_ANIMATION];
+    std::vector<std::pair<int, int>> open; // chapter and index
+    for (__VN_GrafNode *node : objects) {
+        int chapter = -1, index = -1;
+        if (VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
+            open.push_back({chapter, index});
+    }
+
+    std::set<std::pair<int, int>> seen;
+    std::set<std::string> names;
+    while (!open.empty()) {
+        const auto [chapter, index] = open.back();
+        open.pop_back();
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+        if (!elem || elem->deleteState != VN_ELEM_LIVE || !seen.insert({chapter, index}).second)
+            continue;
+        if (elem->listNode && elem->listNode->name)
+            names.insert(std::string(dict->chapters[chapter].name) + " " + elem->listNode->name);
+        for (const VN_ARelation &relation : vn_relations(elem->backward))
+            open.push_back({relation.chapter, relation.elem});
+        // Others may have the same curves, and an effect goes with what it works on.
+        for (const VN_ARelation &relation : vn_relations(elem->forward))
+            if (relation.chapter == animation || relation.id == VN_REL_CUSTOM_EFFECT)
+                open.push_back({relation.chapter, relation.elem});
+        if (chapter != models || !elem->data)
+            continue;
+        auto *model = static_cast<__VN_Model *>(elem->data.object);
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            open.push_back({models, vn_edModelIndex(son)});
+        if (model->type == VN_MODELTYPE_METABALL) // they flow into one surface
+            open.push_back({models, vn_edModelIndex(VN_metaballGetParentSystem(
+                                        static_cast<VN_Metaball *>(model->definition)))});
+    }
+    return names;
+}
