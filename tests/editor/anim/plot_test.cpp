@@ -5,8 +5,6 @@
 #include "core/anim/plot.h"
 #include "core/database/settings.h"
 #include "core/deform/shape.h"
-#include "core/system/errors.h"
-#include "core/system/status.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/motion/paths.h"
 #include "tests/anim/curve_fixture.h"
@@ -94,17 +92,14 @@ TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
     __VN_Model *figure = shown("figure"), *hand = shown("hand", figure);
     ASSERT_EQ(1, vn_itemFollowPath(figure, VN_GRAF_MODEL,
                                    splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {9, 0, 0}}), 1, 9, 1));
-    static int errors;
-    const VN_MessageHandler former =
-        VN_statusSetHandler([](int severity, const char *) { errors += severity == VN_SEVERITY_ERROR; });
-    for (const int expected : {0, 1}) { // the second time there is nothing left
-        errors = 0;
+    for (const bool isLeft : {true, false}) { // the second time nothing is on a path any more
         selectOnly(nodeOf(figure));
         VN_selectGrafnode(list, nodeOf(hand), VN_SELECT_NODE);
+        testing::internal::CaptureStderr();
         vn_motionPathToExplicit();
-        EXPECT_EQ(expected, errors);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(isLeft, told.find("No path animation") == told.npos) << told;
     }
-    VN_statusSetHandler(former);
 }
 
 // Whatever else moves it: its curves have it where it was, in each frame, and so have those of all that stay on the path.
