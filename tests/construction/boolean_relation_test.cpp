@@ -20,15 +20,19 @@ struct AnimatedBoolean : CurveScene {
     void TearDown() override
     {
         VN_glbManip.modellingRelation = 0;
-        std::set<__VN_Material *> materials; // models leave the records to the scene
         for (const __VN_Model *model : models)
             materials.insert(model->mtrl, model->mtrl + model->nbMtrl);
-        for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-            if (node->type == VN_GRAF_MATERIAL)
-                materials.insert(static_cast<__VN_Material *>(node->data));
+        noteMaterials();
         CurveScene::TearDown();
         for (__VN_Material *material : materials)
             ::free(material);
+    }
+
+    void noteMaterials()
+    {
+        for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+            if (node->type == VN_GRAF_MATERIAL)
+                materials.insert(static_cast<__VN_Material *>(node->data));
     }
 
     __VN_Model *addBox(VN_Vector low, VN_Vector high, __VN_Model *father = nullptr)
@@ -69,7 +73,8 @@ struct AnimatedBoolean : CurveScene {
         return lowest;
     }
 
-    VN_RelAnimBoolData *data = nullptr; // of the last one
+    VN_RelAnimBoolData *data = nullptr;  // of the last one
+    std::set<__VN_Material *> materials; // models leave the records to the scene
 };
 
 // What the user may make at once is another matter.
@@ -278,6 +283,7 @@ TEST_F(AnimatedBoolean, GoesOnWithItsColoursWhenEqualMaterialsBecomeOne)
     __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, shared, boxes[2], VN_BOOLEAN_MATERIAL_RESPECTIVE);
     EXPECT_NEAR(volumeOf(rest), 27 - 1, 1e-3);
 
+    noteMaterials(); // some go
     EXPECT_GT(VN_materialOptimize(dict, 0), 0);
     const VN_Vector one = {1, 1, 1}, none = {}, nearer = {-1, -1, -1};
     VN_modelSetState(boxes[2], &one, &none, &nearer);

@@ -580,8 +580,8 @@ TEST_F(Interactive, AnInstanceStandsOnWhatItShows)
 {
     using enum dialogs::alignment::Item;
     __VN_Model *tree = newModel("tree");
-    VN_graflistAddData(list, tree, VN_GRAF_MODEL, 0);
     add("crown", VN_MODELTYPE_MESH, VN_meshCube({1, 3, 1}, {-1, 1, -1}), tree);
+    VN_graflistAddData(list, tree, VN_GRAF_MODEL, 0);
     __VN_Model *instance = newModel("instance"),
                *ground = add("ground", VN_MODELTYPE_MESH, VN_meshCube({9, 0, 9}, {-9, -1, -9}));
     instance->role = VN_ALGO_INSTANCE;

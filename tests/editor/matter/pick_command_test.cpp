@@ -143,6 +143,9 @@ TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
         EXPECT_NEAR(0.2f, model->mtrl[0]->diffuse.green, 1e-5f);
         EXPECT_EQ(1, model->mtrl[0]->diffuse.blue);
     }
+    for (__VN_Material *material : {blue, cube->mtrl[0], paint})
+        VN_edRemoveElemExpressions(dict, elemOfMaterial(material), VN_cid.id[VN_CHAP_MATERIALS],
+                                   elemOfMaterial(material)->index);
 }
 
 TEST_F(PickCommand, TheCurrentTextureGoesRound)

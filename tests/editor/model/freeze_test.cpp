@@ -666,10 +666,9 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
                  {"son stretched", VN_FCV_MODEL_SCALING_Z, true, ALL | SCALING}};
     for (const auto &[what, curve, ofSon, asks] : cases)
         for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
-            __VN_Model *body = add("body", VN_MODELTYPE_MESH, tube(0.5, 2)),
-                       *son = add("son", VN_MODELTYPE_MESH, tube(0.2, 1), body);
-            VN_edAddModel(son, nullptr, 0);
-            link(son, body);
+            __VN_Model *body = newModel("body"), *son = add("son", VN_MODELTYPE_MESH, tube(0.2, 1), body);
+            VN_modelAddDefinition(body, VN_MODELTYPE_MESH, tube(0.5, 2));
+            VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
             const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {3, 1, 0}, above = {0, 2, 0};
             VN_modelSetState(body, &size, &turn, &place);
             VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
