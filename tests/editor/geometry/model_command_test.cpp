@@ -391,8 +391,9 @@ TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
     VN_modelSetState(sheets[1], &one, &turned, &beside);
     person.dialogs = {{{merge_nurbs::LINEAR}, {merge_nurbs::OK}}};
     vn_dialogBlendNurbsSrf(sheets[0], VN_BORDER_U_END, sheets[1], VN_BORDER_U_END);
-    const __VN_Model *merged = vn_grafnodeModel(list->lastSelected);
+    __VN_Model *merged = vn_grafnodeModel(list->lastSelected);
     ASSERT_TRUE(merged && merged != sheets[1]);
+    models.push_back(merged);
     const auto *srf = static_cast<const VN_NurbsSrf *>(merged->definition);
     const double middle = (srf->uDir.start + srf->uDir.end) / 2;
     const VN_Dvector from = VN_nurbsSrfValue(srf, middle, srf->vDir.start),

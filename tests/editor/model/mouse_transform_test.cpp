@@ -773,6 +773,8 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     for (VN_Vector &point : raised)
         point += up;
     expectShape(raised);
+    for (__VN_Model *model : {curve, solid})
+        VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(model), elemOf(model)->index, 1);
 }
 
 // What it lies on moves with it, so nobody may ask one for the other.
