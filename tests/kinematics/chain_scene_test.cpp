@@ -22,6 +22,16 @@
 // Chains as the scene's tools make them, evaluated frame by frame
 class ChainScene : public AnimatedScene
 {
+  public:
+    void TearDown() override
+    {
+        const int models = chapter(VN_CHAP_MODELS);
+        for (int i = 0; i < dict->chapters[models].nbElems; ++i)
+            if (__VN_Elem *elem = dict->chapters[models].elems[i]; elem->deleteState == VN_ELEM_LIVE)
+                VN_edRemoveElemExpressions(dict, elem, models, i);
+        AnimatedScene::TearDown();
+    }
+
   protected:
     static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
 
