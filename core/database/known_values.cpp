@@ -171,6 +171,8 @@ void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
 static const vn_CurveTarget *targetOf(const VN_ElemDict &dict, const VN_ARelation &relation)
 {
     int id = relation.id, type = 0, group, rule, component;
+    if (id == VN_REL_EXPRESSION_LINK && relation.chapter != VN_cid.id[VN_CHAP_EXPRESSIONS])
+        return nullptr; // to what the formula reads
     if (id == VN_REL_EXPRESSION_LINK && relation.data) {
         type = static_cast<const VN_ExprRelData *>(relation.data)->fcvType;
         VN_attdictGetInfoFromFcurve(&VN_ATD, type, &id, &group, &rule, &component);
