@@ -15,7 +15,6 @@
 // Commands that may take long are also given up in the middle.
 //
 // Whom a command isn't for stays where he is, and commands that only reorganise leave the picture as it is: small renders tell.
-// Both are asked with WALK alone.
 //
 // There are two scenes: WALK_SCENE=tied has what moves, follows and drives others, and WALK_SCENE=DATABASE:SCENE walks a
 // saved one. meant_objects.cpp tells with which objects a command is tried.
@@ -676,12 +675,6 @@ std::string looksOtherwise(bool inEveryFrame)
     return text.empty() ? "" : "LOOKS:" + text + "\n";
 }
 
-// The pictures, and the places of all others, are asked for with WALK alone: the walk has never been through with them.
-bool asksForAll()
-{
-    return getenv("WALK") != nullptr;
-}
-
 // What a command isn't for stays as it is. `now`: the places once the trial is over
 void askForOthers(const Trial &trial, const std::set<std::string> &concerned, const Views &now,
                   std::ostream &broken)
@@ -697,7 +690,7 @@ void askForOthers(const Trial &trial, const std::set<std::string> &concerned, co
         const bool joins = command.name.starts_with("Effect, Merge");
         tell("MOVES:", kind->keepsPoints ? strayed(now.here, here, joins) : "",
              kind->keepsPoints && kind->keepsFilm ? strayed(now.there, there, joins) : "");
-    } else if (asksForAll() && trial.touches.empty() && (command.presses.empty() || command.presses[0].slot < 0)) {
+    } else if (trial.touches.empty() && (command.presses.empty() || command.presses[0].slot < 0)) {
         // Rows of lists and places in the other views are about objects that nobody has named here.
         tell("MOVES OTHERS:", movedOthers(now.here, here, concerned),
              movedOthers(now.there, there, concerned));
@@ -826,7 +819,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     after.later = positionsAt(anotherThan(VN_frameCurrent));
     const bool isAsked = frame == VN_frameCurrent && !isTold; // about what the command isn't for
     const Reorganising *kind = reorganises(command.name);
-    if (asksForAll() && isAsked && kind && trial.reaction == CONFIRMS && trial.touches.empty())
+    if (isAsked && kind && trial.reaction == CONFIRMS && trial.touches.empty())
         broken << toldByChild([=](std::ostream &text) { text << looksOtherwise(kind->keepsFilm); });
     std::ostringstream wrong;
     undoAndRedo({{0, before}, {steps, after}}, wrong);
