@@ -228,10 +228,9 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     if (std::fabs(scale) != 1)
         return {std::min(offset, offset + scale), std::fabs(scale), 1, !slides && !grows};
 
-    fcurve *curve = slides ? VN_edFindFcv(VN_edGetElemFromTexture2D(picture, nullptr),
-                                          VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET),
-                                          VN_ATTR_TEXTURE2D_U_OFFSET)
-                           : nullptr;
+    const int group = VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET);
+    __VN_Elem *elem = VN_edGetElemFromTexture2D(picture, nullptr);
+    fcurve *curve = slides ? VN_edFindFcv(elem, group, VN_ATTR_TEXTURE2D_U_OFFSET) : nullptr;
     float least = offset, most = offset;
     for (int frame = VN_frameStart; curve && frame <= VN_frameEnd; ++frame) {
         const float then = VN_fcurveFrameValue(curve, frame);
@@ -846,16 +845,18 @@ static bool isLaid(const std::vector<Shown> &places)
     });
 }
 
-// Its looks stay when the picture lies by corners. An instance shows those of its master
-static bool canTakeCorners(__VN_Model *model, const __VN_LclMap *picture)
+// Whether it shows the picture as well when that lies by corners; `others`: those of more meshes than the edited one. Instances
+// have the corners of their master
+static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
 {
     const std::vector<Shown> places = whereShown(model, picture);
     if (model->role != VN_ALGO_INSTANCE)
-        return model->type == VN_MODELTYPE_MESH && !places.empty() && !isLaid(places);
+        return model == edited ||
+               (others && model->type == VN_MODELTYPE_MESH && !places.empty() && !isLaid(places));
     __VN_Model *master = VN_modelMasterFromInstance(model);
     const auto isSame = [](const Shown &a, const Shown &b) { return a.material == b.material; };
     return master && std::ranges::equal(places, whereShown(master, picture), isSame) &&
-           canTakeCorners(master, picture);
+           canFollow(master, picture, edited, others);
 }
 
 static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture)
@@ -871,13 +872,12 @@ static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture)
 void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
 {
     const vn_HistoryStep step;
-    const bool isMesh = edited->type == VN_MODELTYPE_MESH,
-               changes = changesByCorners(picture);
+    const bool isMesh = edited->type == VN_MODELTYPE_MESH, changes = changesByCorners(picture);
     if (isMesh && (changes || isLaid(whereShown(edited, picture))))
         tellWhatStays();
     std::vector<__VN_Model *> leaving;
     for (__VN_Model *model : vn_modelsWithTexture(picture))
-        if (model != edited && (!isMesh || changes || !canTakeCorners(model, picture)))
+        if (!canFollow(model, picture, edited, isMesh && !changes))
             leaving.push_back(model);
     for (__VN_Model *model : leaving)
         goOnWithCopy(model, picture);

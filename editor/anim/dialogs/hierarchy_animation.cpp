@@ -269,7 +269,7 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
         chooseTracks(anim, filter);
         VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, root, 0, 0, isForRoot,
                                    askOffset(dict, file));
-        if (const VN_DbListNode *names = root->listNode) // another animation may have the name that it had in its file
+        if (const VN_DbListNode *names = root->listNode) // another one may have the name of its file
             VN_edChapterAnimElemChangeName(root, chapter, names->name, names->prefix, names->name);
         VN_sceneRefresh();
     } else if (file)

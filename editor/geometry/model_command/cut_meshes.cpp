@@ -147,10 +147,11 @@ struct Deformed {
 };
 } // namespace
 
-// By this they are in order, so that only a slice is searched. It leans to all axes: walls and grids have many points with one x.
+// By this they are in order, so that only a slice is searched. It leans to all axes, since walls have many points with one x,
+// and is no longer than 1: points are at least as far apart.
 static float orderOf(const VN_Vector &at)
 {
-    constexpr VN_Vector slope = {0.6127f, 0.5331f, 0.5833f}; // hardly shorter than 1: points are as far apart at least
+    constexpr VN_Vector slope = {0.6127f, 0.5331f, 0.5833f};
     return dot(slope, at);
 }
 
