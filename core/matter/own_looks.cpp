@@ -230,10 +230,12 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
 
     const int group = VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET);
     __VN_Elem *elem = VN_edGetElemFromTexture2D(picture, nullptr);
-    fcurve *curve = slides ? VN_edFindFcv(elem, group, VN_ATTR_TEXTURE2D_U_OFFSET) : nullptr;
+    const fcurve *curve = slides ? VN_edFindFcv(elem, group, VN_ATTR_TEXTURE2D_U_OFFSET) : nullptr;
+    fcurve read = curve ? *curve : fcurve{}; // curves remember what was set by hand
+    read.held = 0;
     float least = offset, most = offset;
     for (int frame = VN_frameStart; curve && frame <= VN_frameEnd; ++frame) {
-        const float then = VN_fcurveFrameValue(curve, frame);
+        const float then = VN_fcurveFrameValue(&read, frame);
         least = std::min(least, then);
         most = std::max(most, then);
     }
@@ -845,8 +847,8 @@ static bool isLaid(const std::vector<Shown> &places)
     });
 }
 
-// Whether it shows the picture as well when that lies by corners; `others`: those of more meshes than the edited one. Instances
-// have the corners of their master
+// Whether it goes on showing the picture that lies by corners. `others`: not only the edited model can. Instances have the corners
+// of their master
 static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
 {
     const std::vector<Shown> places = whereShown(model, picture);
