@@ -257,6 +257,7 @@ static void layByCorners(__VN_LclMap *picture)
         layOften(rounds, picture->uScale, picture->uRepeat, picture->uAlternate);
     picture->method = VN_T2D_UV;
     picture->uWrap = picture->vWrap = 0;
+    picture->glUpdate = 7; // shaded views show round ones twice
     VN_updTxt2dEffects(picture);
     VN_texture2DSetDirty(picture);
 }
@@ -889,6 +890,7 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
         picture->uvSwap = 0;
         picture->uScale = picture->vScale = 1;
         picture->uOffset = picture->vOffset = 0;
+        picture->glUpdate = 7;
         VN_txt2dSetWrap(edited, picture);
         return VN_texture2DSetDirty(picture);
     }
