@@ -1,10 +1,13 @@
 #include "core/anim/element_anim/value_curves.h"
 
 #include "core/database/elemdict.h"
+#include "core/matter/shader.h"
 #include "core/matter/udf.h"
 #include "core/model/history/shaders.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dialog/curves_in_text.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/system/text.h"
 
 void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &work)
 {
@@ -16,10 +19,12 @@ void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &
 
 void vn_eachCurveOfShader(__VN_UDF *shader, const vn_CurveWork &work)
 {
-    if (shader->valuesText && shader->shader) // until somebody wants them as a list
+    if (shader->valuesText && VN_shaderGetDialog(shader->shader)) // until somebody wants them as a list
         vn_udfParseValues(shader);
     vn_shaderSaveHistoryKeys(shader);
     vn_eachCurveOfValues(shader->values, work);
+    if (shader->valuesText) // it isn't installed here
+        VN_strSet(&shader->valuesText, vn_textWithCurves(shader->valuesText, work).c_str());
 }
 
 void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work)
