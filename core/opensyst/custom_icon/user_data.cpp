@@ -239,7 +239,7 @@ void VN_cusAddUserData(__VN_Model *icon)
     setBlock(icon, "CUSC", keys);
     setBlock(icon, "CUSD", curves);
     setBlock(icon, "CUSE", coloursOf(*effect));
-    setBlock(icon, "CUSG", isDso || curves.empty() ? "" : "=" + keys);
+    setBlock(icon, "CUSG", isDso || curves.empty() ? "" : "=" + keys + curves);
     if (!effect->disabled) // else nobody knows here what the user wants
         setBlock(icon, "CUSF", effect->active ? "" : "detached");
 }
@@ -491,7 +491,8 @@ static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *in
 {
     const std::string_view curves = block(icon, "CUSD"), keys = block(icon, "CUSC"),
                            former = block(icon, "CUSG");
-    const bool areRenewed = !former.empty() && former.substr(1) != keys; // by an older version
+    // By a version that knows no other block. One that has written both has left all in CUSD.
+    const bool areRenewed = former.ends_with(curves) && former != "=" + std::string(keys).append(curves);
     if ((!curves.empty() && !areRenewed) || vn_cusIsDso(instance))
         return readBlock(curves,
                          [=](BinaryReader &in, long size) { return readCurves(in, size, instance, kept); });

@@ -11,7 +11,7 @@ struct custom_effect_list_struct;
 
 // What an icon's model file keeps of its effect, in blocks of user data: CUSA names it, CUSB has the values and, for the
 // commands of a program, models and tags; CUSD the curves of its values. CUSC has what older versions read of a program's
-// curves; where both are there, CUSD holds, unless CUSC is no longer as CUSG has it: then an older version has changed it since.
+// curves; where both are there, CUSD holds, unless CUSC alone is no longer as CUSG has them: then such a version has changed it.
 // CUSE has the colours, which no line of CUSB can hold, and CUSF is there while the effect is detached.
 
 struct vn_IconHeader {
