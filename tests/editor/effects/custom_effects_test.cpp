@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/setup.h"
 #include "core/database/elemdict.h"
@@ -139,6 +140,28 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
     }
     ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
     EXPECT_EQ(there, at(30));
+
+    // Its keys move with all others, and back.
+    ASSERT_EQ(0, QLN_sceneClear(&scene));
+    {
+        const Meanwhile noEffects(VN_cusModel.menus.next, static_cast<custom_menu_list_struct *>(nullptr));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+        after([] {
+            VN_historySetActive(1);
+            for (int i = 0; i < 2; ++i) {
+                vn_historyBeginCommand("Sequence");
+                vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2);
+                vn_historyEndCommand();
+            }
+            EXPECT_EQ(1, VN_historyUndoRedo(0));
+            VN_historyDispose();
+            VN_historySetActive(0);
+        });
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+    }
+    ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    EXPECT_NEAR(twistOf(there.at("column")), twistOf(at(60)["column"]), 0.01);
 }
 
 // One knew the curves of programs by their keys alone, a later one by all that they are. Both leave in the file what they
@@ -185,6 +208,18 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
             EXPECT_EQ(keysOfSecond, period->fcv[0]->nbKeys);
             EXPECT_EQ(20, swing->fcv[0]->keys[1].value);
             EXPECT_EQ(shown, swing->fcv[0]->keys[1].interp);
+        }
+
+        // Where the effect isn't installed, keys move for all of them.
+        key(30, 2);
+        vn_iconEachCurve(icon, [](fcurve *curve) { vn_fcurveOffsetAndScale(curve, 0, 0, 9, 0, 2); });
+        for (const bool isEldest : {false, true}) {
+            for (__VN_UserNode *node = icon->userData; node && isEldest; node = node->next)
+                if (std::string_view(node->tag) == "CUSD")
+                    node->tag[0] = '-';
+            EXPECT_TRUE(vn_iconReadCurves(icon, effect));
+            for (const custom_value_struct *value : {swing, period})
+                EXPECT_EQ(20, VN_secToFrame(value->fcv[0]->keys[1].time));
         }
     });
 }
