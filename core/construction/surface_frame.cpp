@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "core/anim/expression.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/four_sided.h"

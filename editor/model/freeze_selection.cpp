@@ -8,7 +8,6 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
-#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/playctrl.h"
