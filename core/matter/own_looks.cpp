@@ -3,8 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
@@ -171,12 +176,12 @@ static Pictures fitForCorners(const Pictures &pictures)
     return fit;
 }
 
-// A picture that closed went on where it ended. Now a second one does, behind the first
-static void layTwice(float &scale, int16_t &repeat, int16_t &alternate)
+// A picture that closed went on where it ended. Now others do, behind the first
+static void layOften(int times, float &scale, int16_t &repeat, int16_t &alternate)
 {
     alternate = alternate && repeat > 1;
-    scale *= 2;
-    repeat = int16_t(2 * repeat);
+    scale *= float(times);
+    repeat = int16_t(times * repeat);
 }
 
 // By coordinates its slopes follow the edges of the polygons
@@ -185,13 +190,69 @@ static bool isBumpy(const __VN_LclMap *picture)
     return picture->roughness != 0;
 }
 
+// By keys or a formula: it takes back what is set
+static bool isDriven(const __VN_Elem *texture, int first, int last)
+{
+    if (!texture)
+        return false;
+    for (const VN_ARelation &relation : vn_relations(texture->forward))
+        if (relation.id >= first && relation.id <= last)
+            return true;
+    return vn_isDrivenByFormula(texture, first, last);
+}
+
+static bool isDriven(__VN_LclMap *picture, int attribute)
+{
+    return isDriven(VN_edGetElemFromTexture2D(picture, nullptr), attribute, attribute);
+}
+
+static bool isProjectionDriven(__VN_LclMap *picture)
+{
+    return isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION) ||
+           isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_SCALING) ||
+           isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
+}
+
+vn_Unrolled vn_unrolled(__VN_LclMap *picture)
+{
+    const float offset = picture->uOffset, scale = picture->uScale;
+    const bool slides = isDriven(picture, VN_ATTR_TEXTURE2D_U_OFFSET),
+               grows = isDriven(picture, VN_ATTR_TEXTURE2D_U_SCALE);
+    if (!isRound(*picture))
+        return {0, 0, 1, true};
+    if (std::fabs(scale) != 1)
+        return {std::min(offset, offset + scale), std::fabs(scale), 1, !slides && !grows};
+
+    const int group = VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET);
+    __VN_Elem *elem = VN_edGetElemFromTexture2D(picture, nullptr);
+    const fcurve *curve = slides ? VN_edFindFcv(elem, group, VN_ATTR_TEXTURE2D_U_OFFSET) : nullptr;
+    fcurve read = curve ? *curve : fcurve{}; // curves remember what was set by hand
+    read.held = 0;
+    float least = offset, most = offset;
+    for (int frame = VN_frameStart; curve && frame <= VN_frameEnd; ++frame) {
+        const float then = VN_fcurveFrameValue(&read, frame);
+        least = std::min(least, then);
+        most = std::max(most, then);
+    }
+    const float rounds = 2 + std::ceil(most - least);
+    const bool fits = rounds * float(picture->uRepeat) <= INT16_MAX;
+    return {scale > 0 ? most : least - 2, 2, fits ? int(rounds) : 2, fits && !grows && (curve || !slides)};
+}
+
+// What drives its projection has no effect any more.
+static bool changesByCorners(__VN_LclMap *picture)
+{
+    return isBumpy(picture) || isProjectionDriven(picture) || !vn_unrolled(picture).isWhole;
+}
+
 // It keeps its window.
 static void layByCorners(__VN_LclMap *picture)
 {
-    if (isRound(*picture) && std::fabs(picture->uScale) == 1)
-        layTwice(picture->uScale, picture->uRepeat, picture->uAlternate);
+    if (const int rounds = vn_unrolled(picture).rounds; rounds > 1)
+        layOften(rounds, picture->uScale, picture->uRepeat, picture->uAlternate);
     picture->method = VN_T2D_UV;
     picture->uWrap = picture->vWrap = 0;
+    picture->glUpdate = 7; // shaded views show round ones twice
     VN_updTxt2dEffects(picture);
     VN_texture2DSetDirty(picture);
 }
@@ -262,29 +323,6 @@ static void put(__VN_Material *material, const Places &places)
         put(each, *place++);
     if (material->texture3D)
         put(material->texture3D, *place);
-}
-
-// By keys or a formula: it takes back what is set
-static bool isDriven(const __VN_Elem *texture, int first, int last)
-{
-    if (!texture)
-        return false;
-    for (const VN_ARelation &relation : vn_relations(texture->forward))
-        if (relation.id >= first && relation.id <= last)
-            return true;
-    return vn_isDrivenByFormula(texture, first, last);
-}
-
-static bool isDriven(__VN_LclMap *picture, int attribute)
-{
-    return isDriven(VN_edGetElemFromTexture2D(picture, nullptr), attribute, attribute);
-}
-
-static bool isProjectionDriven(__VN_LclMap *picture)
-{
-    return isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION) ||
-           isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_SCALING) ||
-           isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
 }
 
 // Axes that are square to each other, of these lengths. False: the matrix skews or mirrors
@@ -404,7 +442,7 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
         const Pictures pictures = chainOf(copy->texture2D);
         if (isMesh)
             for (__VN_LclMap *each : fitForCorners(pictures)) {
-                isAnyLeft |= isBumpy(each) || isProjectionDriven(each); // and stands still from now on
+                isAnyLeft |= changesByCorners(each);
                 layByCorners(each);
             }
         isAnyLeft |= isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();
@@ -556,8 +594,7 @@ class Carrying
                      [this](const __VN_LclMap *each) { return isStuck(each); });
         const auto isTaken = [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; };
         const auto canLie = [&](__VN_LclMap *each) {
-            return fitTogether(stuck[0], each) && !isProjectionDriven(each) &&
-                   !(isRound(*each) && isDriven(each, VN_ATTR_TEXTURE2D_U_SCALE));
+            return fitTogether(stuck[0], each) && !isProjectionDriven(each) && vn_unrolled(each).isWhole;
         };
         if (stuck.empty() || model->type != VN_MODELTYPE_MESH ||
             std::any_of(beside.begin(), beside.end(), isTaken) ||
@@ -755,21 +792,112 @@ void vn_keepProjections(__VN_Model *copy, __VN_Model *source)
         Carrying(copy, source, nullptr).run();
 }
 
-void vn_leaveProjection(__VN_LclMap *texture, const __VN_Model *edited)
+// ---- One picture takes own coordinates
+
+namespace
+{
+// Where a model shows a picture
+struct Shown {
+    int material;      // on its polygons with this one; -1: on all
+    Pictures pictures; // all that lie there
+};
+} // namespace
+
+static bool holds(const Pictures &pictures, const __VN_LclMap *picture)
+{
+    return std::find(pictures.begin(), pictures.end(), picture) != pictures.end();
+}
+
+static std::vector<Shown> whereShown(__VN_Model *model, const __VN_LclMap *picture)
+{
+    const Pictures over = picturesOf(lenderOf(model, PICTURES));
+    const Materials materials = materialsOf(lenderOf(model, MATERIALS));
+    std::vector<Shown> places;
+    Pictures all = over;
+    for (size_t i = 0; i < materials.size(); ++i) {
+        const Pictures own = chainOf(materials[i]->texture2D);
+        all = all + own;
+        if (holds(own, picture))
+            places.push_back({materials.size() == 1 ? -1 : int(i), own + over});
+    }
+    return holds(over, picture) ? std::vector<Shown>{{-1, all}} : places;
+}
+
+std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture)
+{
+    std::vector<__VN_Model *> models;
+    const VN_ElemList &chapter = vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS);
+    for (int i = 0; i < chapter.nbElems; ++i)
+        if (__VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], i))
+            if (auto *model = static_cast<__VN_Model *>(elem->data);
+                model && !whereShown(model, picture).empty())
+                models.push_back(model);
+    return models;
+}
+
+static bool isLaid(const std::vector<Shown> &places)
+{
+    return std::any_of(places.begin(), places.end(), [](const Shown &place) {
+        return std::any_of(place.pictures.begin(), place.pictures.end(),
+                           [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; });
+    });
+}
+
+// Whether it goes on showing the picture that lies by corners. `others`: not only the edited model can. Instances have the corners
+// of their master
+static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
+{
+    const std::vector<Shown> places = whereShown(model, picture);
+    if (model->role != VN_ALGO_INSTANCE)
+        return model == edited ||
+               (others && model->type == VN_MODELTYPE_MESH && !places.empty() && !isLaid(places));
+    __VN_Model *master = VN_modelMasterFromInstance(model);
+    const auto isSame = [](const Shown &a, const Shown &b) { return a.material == b.material; };
+    return master && std::ranges::equal(places, whereShown(master, picture), isSame) &&
+           canFollow(master, picture, edited, others);
+}
+
+static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture)
+{
+    const __VN_Model *wearer = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
+    if (holds(picturesOf(painted), picture))
+        wearCopies(model, painted, PICTURES, true);
+    for (const __VN_Material *material : materialsOf(wearer))
+        if (holds(chainOf(material->texture2D), picture))
+            return wearCopies(model, wearer, MATERIALS, true);
+}
+
+void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
 {
     const vn_HistoryStep step;
-    for (__VN_Model *model : vn_modelsWithTexture(texture)) {
-        if (model->type == VN_MODELTYPE_MESH || model == edited)
-            continue;
-        const __VN_Model *wearer = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
-        if (painted && vn_textureChainHolds(painted->txt, texture))
-            wearCopies(model, painted, PICTURES, true);
-        for (const __VN_Material *material : materialsOf(wearer))
-            if (vn_textureChainHolds(material->texture2D, texture)) {
-                wearCopies(model, wearer, MATERIALS, true);
-                break;
-            }
+    const bool isMesh = edited->type == VN_MODELTYPE_MESH, changes = changesByCorners(picture);
+    if (isMesh && (changes || isLaid(whereShown(edited, picture))))
+        tellWhatStays();
+    std::vector<__VN_Model *> leaving;
+    for (__VN_Model *model : vn_modelsWithTexture(picture))
+        if (!canFollow(model, picture, edited, isMesh && !changes))
+            leaving.push_back(model);
+    for (__VN_Model *model : leaving)
+        goOnWithCopy(model, picture);
+
+    if (!isMesh) { // it has coordinates of its own, on which the whole picture lies
+        picture->method = VN_T2D_UV;
+        picture->uvSwap = 0;
+        picture->uScale = picture->vScale = 1;
+        picture->uOffset = picture->vOffset = 0;
+        picture->glUpdate = 7;
+        VN_txt2dSetWrap(edited, picture);
+        return VN_texture2DSetDirty(picture);
     }
+    for (__VN_Model *model : vn_modelsWithTexture(picture)) {
+        if (model->role == VN_ALGO_INSTANCE)
+            continue;
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
+        for (const Shown &place : whereShown(model, picture))
+            vn_modelTakeProjection(model, model, picture, place.material);
+    }
+    layByCorners(picture);
 }
 
 void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
@@ -789,8 +917,8 @@ void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
               &scale = alongV ? picture->vScale : picture->uScale;
         offset = (offset - first) / (last - first);
         if (last > 1 && std::fabs(scale) == 1) { // it was closed, and is open now
-            alongV ? layTwice(scale, picture->vRepeat, picture->vAlternate)
-                   : layTwice(scale, picture->uRepeat, picture->uAlternate);
+            alongV ? layOften(2, scale, picture->vRepeat, picture->vAlternate)
+                   : layOften(2, scale, picture->uRepeat, picture->uAlternate);
             offset -= scale > 0 ? std::ceil(offset) : std::floor(offset) - 1;
         }
         scale /= last - first;

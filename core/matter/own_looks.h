@@ -53,8 +53,20 @@ void vn_carryLooks(__VN_Model *model, const float change[4][4]);
 // A copy that took its shape from what deforms the source
 void vn_keepProjections(__VN_Model *copy, __VN_Model *source);
 
-// Before a projection becomes own coordinates, which only meshes can take: others go on with a copy, but for the edited model
-void vn_leaveProjection(__VN_LclMap *texture, const __VN_Model *edited);
+// A projected picture lies by the corners of the edited mesh from now on, as it did; it keeps its window, repeats and their keys.
+// So it does on other models where it can, and else they go on with a copy. On an edited surface it lies by u and v
+void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited);
+
+// Round pictures close, and own coordinates don't: behind the seam lies another copy, and more where a curve moves the picture
+struct vn_Unrolled {
+    float start, size; // of the part of u in which corners have it in all frames
+    int rounds;        // copies
+    bool isWhole;      // false: something else drives it, and it will end somewhere
+};
+vn_Unrolled vn_unrolled(__VN_LclMap *picture);
+
+// On which it can be seen, inherited or not
+std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture);
 
 // While it lives, models whose textures change alike share the copies
 class vn_SharedLooks

@@ -308,7 +308,6 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
 void vn_modelTakeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *texture, int material);
 
 void VN_meshInitializeUv(__VN_Model *model, int recursive, int material); // sets them to 0
-void VN_modelAssociateProjection2Uv(__VN_LclMap *texture); // on every model that uses the texture
 
 // range covered by the current material
 void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax,

@@ -46,9 +46,6 @@ inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
     });
 }
 
-// On which it can be seen: those that have it or a material with it, and the sons that show their father's materials
-std::vector<__VN_Model *> vn_modelsWithTexture(__VN_LclMap *texture);
-
 void vn_materialRemoveNode(__VN_Elem *elem); // a material leaves the views, its element stays
 
 // One of its materials comes off, and goes with the last model that wears it. 0: it stays, as the first of several does

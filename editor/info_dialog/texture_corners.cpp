@@ -1,39 +1,30 @@
 // Where the picture of a texture lies on each corner of a mesh, as numbers
 
-#include <algorithm>
 #include <stdio.h>
-#include <stdlib.h>
 
+#include <algorithm>
+#include <span>
 #include <string>
 #include <tuple>
 #include <vector>
 
 #include "core/construction/model_mesh.h"
-#include "core/database/chapters.h"
-#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
-#include "core/matter/texture_picture.h"
-#include "core/matter/texture_seam.h"
-#include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/picture/picture.h"
-#include "core/system/errors.h"
-#include "core/system/new_file.h"
 #include "core/system/status.h"
-#include "core/system/text.h"
 #include "dialogs/texture_coordinates.h"
 #include "draw/overlay.h"
-#include "editor/database/chosen_file.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
@@ -180,118 +171,30 @@ static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, int
     return true;
 }
 
-// Of the selected polygons, or of all when none is; a local texture lies on those of its material.
+// Of the selected polygons, or of all when none is; a local texture lies on those of its material. Those of a projection as they
+// will be
 static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, int global)
 {
     enum : uint16_t { SELECTED = 1 };
-    const auto &mesh = *static_cast<const VN_Mesh *>(model->data[0]);
-    const VN_Polygon *first = mesh.polygons, *end = first + mesh.nbPolygons;
-    const bool anySelected =
-        std::any_of(first, end, [](const VN_Polygon &each) { return each.flags & SELECTED; });
-    float *projected = VN_meshGetUVTextureProjection(model, texture, 0);
-    if (!projected && texture->method != VN_T2D_UV)
+    const vn_MeshPtr laid(VN_meshCopy(static_cast<VN_Mesh *>(model->data[0])));
+    if (!laid)
         return {};
+    if (texture->method != VN_T2D_UV)
+        vn_meshTakeProjection(laid.get(), model, texture, -1);
+    const std::span<const VN_Polygon> polygons(laid->polygons, size_t(laid->nbPolygons));
+    const bool anySelected =
+        std::ranges::any_of(polygons, [](const VN_Polygon &each) { return each.flags & SELECTED; });
 
     std::vector<Corner> corners;
-    size_t number = 0;
-    for (int i = 0; i < mesh.nbPolygons; ++i) {
-        const VN_Polygon &polygon = mesh.polygons[i];
-        const bool taken =
-            (!anySelected || polygon.flags & SELECTED) && (global || polygon.material == model->curMtrl);
-        for (int k = 0; k < polygon.nbNodes; ++k, ++number) {
-            const VN_Node &node = polygon.nodes[k];
-            if (taken && node.vertex >= 0)
-                corners.push_back({i, k, node.vertex, projected ? projected[2 * number] : node.u,
-                                   projected ? projected[2 * number + 1] : node.v});
-        }
+    for (int i = 0; i < laid->nbPolygons; ++i) {
+        const VN_Polygon &polygon = laid->polygons[i];
+        if ((anySelected && !(polygon.flags & SELECTED)) || (!global && polygon.material != model->curMtrl))
+            continue;
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            if (const VN_Node &node = polygon.nodes[k]; node.vertex >= 0)
+                corners.push_back({i, k, node.vertex, node.u, node.v});
     }
-    free(projected);
     return corners;
-}
-
-// ---- The texture takes the surface's own coordinates
-
-struct SavedPicture {
-    std::string path;
-    int width, height;
-};
-
-// Corners beyond the seam of such a projection go on in a second copy of the picture, beside the first one. False: the user
-// keeps the picture as it is
-static bool savePictureTwice(__VN_LclMap *texture, SavedPicture *out)
-{
-    VN_PictureRGBA picture = {};
-    if (!texture->picName || !VN_pictureReadRGBA(texture->picName, &picture))
-        return refuse("The picture of this texture can't be read");
-    const int last = picture.height - 1;
-    const VN_Irect crop = {texture->cropU[0], texture->cropU[1], last - texture->cropV[1],
-                           last - texture->cropV[0]};
-    VN_PictureRGBA *part = texture->cropOn ? VN_cropPic(&picture, crop) : nullptr;
-    VN_PictureRGBA *twice = VN_picEnlarge(texture, part ? part : &picture);
-    VN_pictureDisposeRGBA(&part);
-    free(picture.pixels);
-    if (!twice)
-        return false;
-
-    displayStatusWarning("The texture was changed to keep its projection.");
-    const std::string old = texture->picName;
-    const size_t slash = old.find_last_of('/');
-    bool stopsAll; // either way this picture stays
-    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic",
-                                          old.substr(slash == std::string::npos ? 0 : slash + 1), &stopsAll);
-    const ReplaceColleagues also; // the user was asked
-    const bool saved = file && VN_pictureRGBAWrite(file->path.c_str(), twice, nullptr);
-    if (saved)
-        *out = {file->path, twice->width, twice->height};
-    else if (file)
-        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", file->path.c_str());
-    VN_pictureDisposeRGBA(&twice);
-    return saved;
-}
-
-static void give(__VN_LclMap *texture, const SavedPicture &picture)
-{
-    VN_globalMapListDelete();
-    VN_deleteImageMapElems(vn_currentDict());
-    VN_strSet(&texture->picName, picture.path.c_str());
-    VN_strSet(&texture->fileName, picture.path.c_str());
-    texture->cropOn = 0;
-    texture->cropU[0] = texture->cropV[0] = 0;
-    texture->cropU[1] = int16_t(picture.width - 1);
-    texture->cropV[1] = int16_t(picture.height - 1);
-    VN_globalMapListBuild();
-}
-
-static bool convert(__VN_LclMap *texture)
-{
-    if (texture->method == VN_T2D_UV)
-        return true;
-    SavedPicture picture;
-    const bool twice = vn_textureHasSeam(*texture);
-    if (twice && !savePictureTwice(texture, &picture))
-        return false;
-    vn_leaveProjection(texture, nullptr);
-    VN_modelAssociateProjection2Uv(texture); // as the former picture lies
-    if (twice)
-        give(texture, picture);
-    texture->method = VN_T2D_UV;
-    texture->uvSwap = 0;
-    texture->uScale = texture->vScale = 1;
-    texture->uOffset = texture->vOffset = 0;
-    return true;
-}
-
-// A texture that is converted moves the corners of all models that wear it.
-static void saveCorners(__VN_Model *edited, __VN_LclMap *texture)
-{
-    std::vector<__VN_Model *> models;
-    if (texture->method != VN_T2D_UV)
-        models = vn_modelsWithTexture(texture);
-    if (std::find(models.begin(), models.end(), edited) == models.end())
-        models.push_back(edited);
-    for (__VN_Model *model : models)
-        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                                    VN_GEOTARGET_GEOMETRY);
 }
 
 void DIALOGMeshUVTxtCoord(int global)
@@ -330,21 +233,22 @@ void DIALOGMeshUVTxtCoord(int global)
     }
     VN_dialogClose(dialog);
     if (item == OK) {
-        saveCorners(model, texture);
-        if (convert(texture)) {
-            auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
-            for (const Corner &corner : corners) {
-                VN_Node &at = mesh->polygons[corner.polygon].nodes[corner.place];
-                at.u = corner.u;
-                at.v = corner.v;
-            }
-            vn_meshChanged(mesh);
-            VN_meshUpdateDefinitions(model, mesh, 1);
-            VN_texture2DSetDirty(texture);
-            VN_modelTouchDefinition(model);
-            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-            VN_cleanUpTriangle(1);
+        if (texture->method == VN_T2D_UV)
+            VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        else
+            vn_layByCorners(texture, model);
+        auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+        for (const Corner &corner : corners) {
+            VN_Node &at = mesh->polygons[corner.polygon].nodes[corner.place];
+            at.u = corner.u;
+            at.v = corner.v;
         }
+        vn_meshChanged(mesh);
+        VN_meshUpdateDefinitions(model, mesh, 1);
+        VN_texture2DSetDirty(texture);
+        VN_modelTouchDefinition(model);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        VN_cleanUpTriangle(1);
     }
     vn_checkScene();
     vn_refreshSelected();

@@ -153,12 +153,6 @@ bool vn_paintClipsRescue(const std::string &folder)
 
 // ---- When the session ends
 
-// Its texture was made to fit a new picture, and can't go back to that of its file.
-static bool mustBeSaved(const vn_PaintClip &clip)
-{
-    return clip.texture && clip.saved.state == 0;
-}
-
 // The texture keeps its file's picture, and shows the same part of it.
 static void leave(const vn_PaintClip &clip)
 {
@@ -183,6 +177,8 @@ void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture)
     copy->method = texture.method;
     vn_paintCropSet(copy, vn_paintCropOf(texture));
     copy->uvSwap = texture.uvSwap;
+    copy->uRepeat = texture.uRepeat;
+    copy->uAlternate = texture.uAlternate;
     copy->uScale = texture.uScale;
     copy->vScale = texture.vScale;
     copy->uOffset = texture.uOffset;
@@ -199,10 +195,6 @@ bool vn_paintClipsSave()
         const Target target = isFrame ? askForFrame(*clip.texture) : askForPicture(clip);
         if (target.answer == STOP || (target.answer == SAVE && !vn_paintClipWrite(clip, target.path)))
             return false;
-        if (target.answer == NEXT && mustBeSaved(clip)) {
-            vn_printMessage(VN_SEVERITY_WARNING, "%s needs its new picture: save it", clip.name.c_str());
-            return false;
-        }
         if (target.answer == NEXT)
             left.push_back(&clip);
     }

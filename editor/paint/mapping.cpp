@@ -8,15 +8,12 @@
 #include <vector>
 
 #include "core/construction/model_mesh.h"
+#include "core/database/elemdict.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/own_looks.h"
+#include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
-#include "core/matter/texture_picture.h"
-#include "core/matter/texture_seam.h"
-#include "core/matter/users.h"
 #include "core/model/model.h"
-#include "core/picture/picture.h"
-#include "core/system/status.h"
 #include "core/system/text.h"
 #include "dialogs/convert_to_uv_mapping.h"
 #include "editor/paint/clips.h"
@@ -29,7 +26,7 @@ namespace
 struct KeptTexture {
     __VN_LclMap *texture;
     std::string picture, file;
-    int16_t method, uvSwap;
+    int16_t method, uvSwap, uRepeat, uAlternate;
     float uScale, vScale, uOffset, vOffset;
 };
 
@@ -83,8 +80,8 @@ void vn_paintMappingSnapshot(__VN_Elem *element)
     for (const vn_PaintClip &clip : vn_paintSession->clips)
         if (const __VN_LclMap *t = clip.texture)
             kept.textures.push_back({clip.texture, t->picName ? t->picName : "",
-                                     t->fileName ? t->fileName : "", t->method, t->uvSwap, t->uScale,
-                                     t->vScale, t->uOffset, t->vOffset});
+                                     t->fileName ? t->fileName : "", t->method, t->uvSwap, t->uRepeat,
+                                     t->uAlternate, t->uScale, t->vScale, t->uOffset, t->vOffset});
 }
 
 static void giveBack(const KeptMesh &copy)
@@ -120,6 +117,8 @@ void vn_paintMappingRestore(__VN_Elem *element)
         VN_strSet(&texture.fileName, copy.file.c_str());
         texture.method = copy.method;
         texture.uvSwap = copy.uvSwap;
+        texture.uRepeat = copy.uRepeat;
+        texture.uAlternate = copy.uAlternate;
         texture.uScale = copy.uScale;
         texture.vScale = copy.vScale;
         texture.uOffset = copy.uOffset;
@@ -138,36 +137,6 @@ void vn_paintMappingSnapshotFree()
 
 // ---- Coordinates of the surface's own
 
-// The part that the texture shows, twice. False: a picture can't be so large
-static bool showTwice(vn_PaintClip &clip)
-{
-    const auto twice = [&](const vn_PaintPicture &picture) {
-        VN_PictureRGBA lent = vn_paintLent(picture);
-        return vn_paintTaken(VN_picEnlarge(clip.texture, &lent));
-    };
-    const vn_PaintArea part = vn_paintClipCropped(clip);
-    vn_PaintPicture made = twice(vn_paintPictureExtract(part));
-    if (!made)
-        return false;
-
-    vn_IndexedPicture &indexes = clip.colours.picture;
-    if (!indexes.pixels.empty()) {
-        const vn_IndexedPicture shown = vn_paintIndexExtract(part);
-        vn_PaintPicture words = {shown.width, shown.height, {}};
-        words.pixels.assign(shown.pixels.begin(), shown.pixels.end());
-        words = twice(words);
-        indexes = {words.width, words.height, {}};
-        indexes.pixels.assign(words.pixels.begin(), words.pixels.end());
-    }
-    if (clip.unreduced)
-        clip.unreduced = twice(vn_paintPiece(clip.unreduced, part));
-    clip.picture = std::move(made);
-    clip.saved = {}; // the texture can't do with the picture of its file any more
-    clip.colours.forgetSteps();
-    vn_paintClipCrop(clip, clip.picture.area());
-    return true;
-}
-
 bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
 {
     vn_PaintClip *clip = vn_paintClipWith(texture);
@@ -182,18 +151,7 @@ bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
         vn_paintClipActivate(clip);
     for (__VN_Model *model : vn_modelsWithTexture(texture))
         keepMesh(model);
-    if (vn_textureHasSeam(*texture) && !showTwice(*clip)) {
-        displayStatusWarning("The picture is too large to go round the model twice.");
-        return false;
-    }
-    vn_leaveProjection(texture, vn_paintSession->model);
-    VN_modelAssociateProjection2Uv(texture); // as the former picture lies
-    texture->method = VN_T2D_UV;
-    texture->uvSwap = 0;
-    texture->uScale = texture->vScale = 1;
-    texture->uOffset = texture->vOffset = 0;
-    VN_txt2dSetWrap(vn_paintSession->model, texture);
-    VN_texture2DSetDirty(texture);
+    vn_layByCorners(texture, vn_paintSession->model);
     vn_paintClipActivate(clip);
     return true;
 }

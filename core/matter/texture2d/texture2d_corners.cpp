@@ -8,15 +8,14 @@
 #include <span>
 
 #include "core/construction/model_mesh.h"
-#include "core/database/sceneelem.h"
 #include "core/geometry/bound.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_seam.h"
-#include "core/matter/users.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 
@@ -127,12 +126,11 @@ void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive
 }
 
 // Coordinates don't close as a round picture does: the round in which the picture covers most of the polygon
-static float roundOf(const __VN_LclMap &texture, const __VN_Tcoord *first, const __VN_Tcoord *last)
+static float roundOf(const vn_Unrolled &picture, const __VN_Tcoord *first, const __VN_Tcoord *last)
 {
     const auto [least, most] = std::minmax_element(
         first, last, [](const __VN_Tcoord &a, const __VN_Tcoord &b) { return a.u < b.u; });
-    const float size = std::fabs(texture.uScale) == 1 ? 2 * texture.uScale : texture.uScale;
-    const float low = std::min(texture.uOffset, texture.uOffset + size), high = low + std::fabs(size);
+    const float low = picture.start, high = low + picture.size;
     float best = 0, shown = -FLT_MAX;
     const float start = std::floor(low - least->u);
     for (float round = start; round < start + 3; ++round)
@@ -157,6 +155,7 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
                            ? static_cast<const VN_Mesh *>(vn_restGeometry(source))
                            : mesh;
     const bool isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
+    const vn_Unrolled picture = vn_unrolled(texture);
     std::vector<__VN_Tcoord> pairs;
     for (VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons))) {
         if (material != -1 && polygon.material != material)
@@ -175,7 +174,7 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
         for (__VN_Tcoord &pair : pairs)
             if (sides == 3 && pair.u <= 0.5f) // it goes on behind the seam
                 pair.u += 1;
-        const float round = isRound ? roundOf(*texture, pairs.data(), pairs.data() + pairs.size()) : 0;
+        const float round = isRound ? roundOf(picture, pairs.data(), pairs.data() + pairs.size()) : 0;
         auto pair = pairs.begin();
         for (VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
             if (vn_meshHasVertex(rest, corner.vertex)) {
@@ -238,41 +237,4 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
     *vMin = low.v;
     *uMax = high.u;
     *vMax = high.v;
-}
-
-// visit(model, material): of a local texture the place of the material that has it, else -1
-template <class Visit>
-static void forWearers(__VN_LclMap *texture, Visit visit)
-{
-    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
-    for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS))
-        visit(model, -1);
-
-    for (auto *material : vn_wearers<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS)) {
-        const __VN_Elem *wearer = VN_edGetElemFromMaterial(material, nullptr);
-        for (auto *model : vn_wearers<__VN_Model>(wearer, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
-            const auto place = std::find(model->mtrl, model->mtrl + model->nbMtrl, material);
-            const bool listed = place != model->mtrl + model->nbMtrl;
-            visit(model, listed ? int(place - model->mtrl) : 0);
-        }
-    }
-}
-
-void VN_modelAssociateProjection2Uv(__VN_LclMap *texture)
-{
-    forWearers(texture,
-               [=](__VN_Model *model, int material) { VN_meshProjection2Uv(model, texture, 1, material); });
-}
-
-static void addWithSons(__VN_Model *model, std::vector<__VN_Model *> *models)
-{
-    models->push_back(model);
-    forBareSons(model, [=](__VN_Model *son) { addWithSons(son, models); });
-}
-
-std::vector<__VN_Model *> vn_modelsWithTexture(__VN_LclMap *texture)
-{
-    std::vector<__VN_Model *> models;
-    forWearers(texture, [&](__VN_Model *model, int) { addWithSons(model, &models); });
-    return models;
 }

@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/expression/expression_element.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -268,6 +269,8 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
         chooseTracks(anim, filter);
         VN_elemdictSetAnimRelation(dict, &VN_RD, file, file->index, root, 0, 0, isForRoot,
                                    askOffset(dict, file));
+        if (const VN_DbListNode *names = root->listNode) // another one may have the name of its file
+            VN_edChapterAnimElemChangeName(root, chapter, names->name, names->prefix, names->name);
         VN_sceneRefresh();
     } else if (file)
         dropAnimation(dict, file);

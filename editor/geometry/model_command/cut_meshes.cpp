@@ -147,7 +147,15 @@ struct Deformed {
 };
 } // namespace
 
-// Of the corners, and where edges meet the ground; by X, so that only a slice is searched
+// By this they are in order, so that only a slice is searched. It leans to all axes, since walls have many points with one x,
+// and is no longer than 1: points are at least as far apart.
+static float orderOf(const VN_Vector &at)
+{
+    constexpr VN_Vector slope = {0.6127f, 0.5331f, 0.5833f};
+    return dot(slope, at);
+}
+
+// Of the corners, and where edges meet the ground
 static std::vector<Deformed> placesOf(const VN_Mesh *shown, const VN_Mesh *own, const VN_PlaneCoef &ground)
 {
     std::vector<Deformed> places;
@@ -165,7 +173,7 @@ static std::vector<Deformed> placesOf(const VN_Mesh *shown, const VN_Mesh *own, 
             places.push_back(
                 {from.shown + part * (to.shown - from.shown), from.own + part * (to.own - from.own)});
     }
-    std::ranges::sort(places, {}, [](const Deformed &place) { return place.shown.x; });
+    std::ranges::sort(places, {}, [](const Deformed &place) { return orderOf(place.shown); });
     return places;
 }
 
@@ -173,8 +181,9 @@ static void undeform(VN_Mesh *made, const std::vector<Deformed> &places)
 {
     for (int i = 0; i < made->nbVertices; ++i) {
         VN_Vector &at = made->vertices[i].position;
-        const auto middle =
-            std::ranges::lower_bound(places, at.x, {}, [](const Deformed &place) { return place.shown.x; });
+        const float order = orderOf(at);
+        const auto middle = std::ranges::lower_bound(
+            places, order, {}, [](const Deformed &place) { return orderOf(place.shown); });
         const Deformed *nearest = nullptr;
         float reach = FLT_MAX;
         const auto look = [&](const Deformed &place) {
@@ -183,9 +192,9 @@ static void undeform(VN_Mesh *made, const std::vector<Deformed> &places)
                 nearest = &place;
             }
         };
-        for (auto it = middle; it != places.end() && it->shown.x - at.x < reach; ++it)
+        for (auto it = middle; it != places.end() && orderOf(it->shown) - order < reach; ++it)
             look(*it);
-        for (auto it = middle; it != places.begin() && at.x - std::prev(it)->shown.x < reach; --it)
+        for (auto it = middle; it != places.begin() && order - orderOf(std::prev(it)->shown) < reach; --it)
             look(*std::prev(it));
         if (nearest)
             at = nearest->own;

@@ -247,6 +247,9 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     VN_edGetElemFromTexture2D(textures[PLANAR], &picture);
     fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, -0.1f}, {1, 0.4f}});
 
+    VN_edGetElemFromTexture2D(textures[ROUND], &picture);
+    fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, 0}, {1, 1.6f}});
+
     // Two round ones, and two that are bent
     __VN_Model *globe = place(ball("globe"), {0, 0, 0}, {0.4f, 0, 0.4f});
     __VN_Model *egg = place(ball("egg"), {5, 0, 0}, {0, 0.5f, 0.6f}, {1.4f, 0.9f, 1});
@@ -295,6 +298,10 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     vn_texture3Dlassociate(pillar->mtrl[0], marble);
     VN_modelAddDefinition(leaning, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(leaning->data[0])));
 
+    const auto layByCorners = [&] {
+        person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+        DIALOGMeshUVTxtCoord(0);
+    };
     const struct {
         const char *what;
         std::vector<__VN_Model *> selected;
@@ -341,12 +348,10 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
              vn_modelMakeBoolean(plank, shelf, data);
          },
          true},
-        {"a picture takes own coordinates",
-         {card},
-         [&] {
-             person.dialogs = {{{dialogs::texture_coordinates::OK}}};
-             DIALOGMeshUVTxtCoord(0);
-         }},
+        {"a picture takes own coordinates", {card}, layByCorners},
+        {"one that moves", {plank}, layByCorners},
+        {"on a mesh with two shapes", {leaning}, layByCorners},
+        {"a round one", {globe}, layByCorners},
         {"a turn of one with its own picture", {poster}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
         {"a son is cut off", {brick}, [] { VN_cutSelected(); }},
         {"a surface is cut",

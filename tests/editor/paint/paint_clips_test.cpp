@@ -303,7 +303,7 @@ static VN_Mesh *tent()
     return mesh;
 }
 
-// What goes round a model has a seam: there the picture goes on in a second copy.
+// What goes round a model has a seam: there the picture goes on behind its end.
 TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
 {
     __VN_Model *model = addModel("house");
@@ -315,9 +315,7 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     wall->uOffset = 0.1f;
     session.clip = vn_paintClipsFromModel(elemOf(model));
     ASSERT_TRUE(session.clip);
-    session.clip->mode = VN_PAINT_INDEXES;
-    session.clip->colours.picture = {8, 4, std::vector<uint16_t>(32)};
-    session.clip->unreduced = session.clip->picture;
+    session.model = model;
     vn_paintMappingSnapshot(elemOf(model));
 
     user.dialogs = {{{convert_to_uv_mapping::CANCEL}}};
@@ -325,28 +323,19 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     user.dialogs = {{{convert_to_uv_mapping::OK}}};
     EXPECT_TRUE(vn_paintConvertToUVMapping(wall));
     EXPECT_EQ(VN_T2D_UV, wall->method);
-    EXPECT_EQ(0, wall->uOffset);
-    EXPECT_EQ(16, session.clip->picture.width);
-    EXPECT_EQ(64u, session.clip->colours.picture.pixels.size());
-    EXPECT_EQ(64u, session.clip->unreduced.pixels.size());
+    EXPECT_EQ(0.1f, wall->uOffset) << "keys may drive it";
+    EXPECT_EQ(2, wall->uRepeat);
+    EXPECT_EQ(8, session.clip->picture.width);
     float last = 0;
     for (int i = 0; i < 6; ++i)
         last = std::max(last, mesh->polygons[i / 3].nodes[i % 3].u);
-    EXPECT_GT(last, 0.5f) << "in the second copy";
-
-    user.dialogs = {{{save::CANCEL}}};
-    EXPECT_FALSE(vn_paintClipsSave()) << "these coordinates are for the new picture";
-    EXPECT_EQ(bricks, wall->picName);
-
-    user.dialogs = {{{save::SAVE}}};
-    EXPECT_TRUE(vn_paintClipsSave());
-    EXPECT_NE(bricks, wall->picName);
+    EXPECT_GT(last, 1) << "behind the seam";
 
     vn_paintMappingRestore(elemOf(model));
     vn_paintClipCropsRestore();
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(VN_T2D_CYLINDRICAL, wall->method);
-    EXPECT_EQ(0.1f, wall->uOffset);
+    EXPECT_EQ(1, wall->uRepeat);
     EXPECT_EQ(0.25f, mesh->polygons[0].nodes[1].u);
     EXPECT_EQ(0, wall->cropOn);
 }
