@@ -18,8 +18,10 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
@@ -133,11 +135,57 @@ void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation)
         place(frame, groupOf(surface, relation), VN_identite);
 }
 
-static bool isAtRest(const __VN_Model *model)
+static bool isAnyEvaluated(const __VN_Model *chainRoot)
 {
-    while (model && !vn_modelIsEvaluated(model))
-        model = model->father;
-    return !model;
+    for (const __VN_Model *part = chainRoot; part; part = part->son)
+        if (vn_modelIsEvaluated(part) || vn_modelIsEffector(part))
+            return vn_modelIsEvaluated(part);
+    return false;
+}
+
+// By what the scene was sorted for last
+static bool isAtRest(__VN_Model *model)
+{
+    for (; model; model = model->father)
+        if (vn_modelIsEvaluated(model) || vn_cusEffectOn(model) ||
+            (vn_modelIsSkeletonPart(model) && isAnyEvaluated(VN_skeChainRoot(model))))
+            return false;
+    return true;
+}
+
+static bool hangsOnNothing(const vn_SurfaceFrame &frame)
+{
+    return !frame.isSet || frame.isLoose;
+}
+
+void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
+{
+    vn_SurfaceFrame *frame = frameOf(surface, relation);
+    if (!frame)
+        return;
+    __VN_Model *group = hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
+    frame->resting = group && isAtRest(group) ? group : nullptr;
+    if (frame->resting)
+        VN_matrixCopy(group->gmat, frame->rest);
+}
+
+void vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
+{
+    vn_SurfaceFrame *frame = frameOf(surface, relation);
+    if (!frame || !frame->resting || !hangsOnNothing(*frame))
+        return;
+    __VN_Model *group = groupOf(surface, relation);
+    if (group != frame->resting)
+        return;
+    VN_ElemDict *dict = vn_currentDict();
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); // the command may have changed who is evaluated
+    if (isAtRest(group))
+        return;
+    float into[4][4];
+    intoFrame(*frame, group, into);
+    VN_matrixMultiply(frame->rest, into, frame->home);
+    frame->isSet = 1;
+    frame->isLoose = 0;
 }
 
 template <class Visit>
@@ -147,19 +195,6 @@ static void eachFrameBelow(__VN_Model *top, Visit visit)
         const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
         eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) { visit(frame, groupOf(elem, relation)); });
     }
-}
-
-void vn_surfaceFramesHang(__VN_Model *top)
-{
-    if (!isAtRest(top))
-        return;
-    eachFrameBelow(top, [](vn_SurfaceFrame *frame, const __VN_Model *group) {
-        float into[4][4];
-        if ((frame->isSet && !frame->isLoose) || !group || !isAtRest(group))
-            return;
-        intoFrame(*frame, group, into);
-        place(frame, group, into);
-    });
 }
 
 void vn_surfaceFramesLeft(__VN_Model *left, const float before[4][4])
@@ -259,7 +294,7 @@ vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
         if (models.size() < 2)
             return;
         __VN_Model *nearest = groupOf(models);
-        const bool isLoose = nearest && (!frame->isSet || frame->isLoose);
+        const bool isLoose = nearest && hangsOnNothing(*frame);
         const __VN_Model *group = isLoose ? nullptr : nearest;
         const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
         Frame noted = {surface, relation, *frame, group, next, isLoose && !next, {}, {}, {}, {}};

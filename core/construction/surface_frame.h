@@ -20,13 +20,19 @@ struct vn_SurfaceFrame {
         isSet; // 0: the world, whatever it hangs on. So it is in films that were made before there were frames
     float home[4][4]; // where that model stands in the frame, or the world if there is none. Key "FRAME"
     int32_t isLoose;  // it hangs on nothing, though there is such a model
+
+    // Not in files, of a frame that hangs on nothing: that model while nothing moves it, or null, and where it stands
+    const __VN_Model *resting;
+    float rest[4][4];
 };
 
 // A new relation: the frame is the world as all stand now
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
 
-// Before a group gets keys: surfaces of older scenes go along from now on. Those that are animated already stay as they are
-void vn_surfaceFramesHang(__VN_Model *top);
+// Surfaces of older scenes go along with their group from when something begins to move it, by whatever command. Those of a
+// group that moved before stay as they are. Each evaluation notes who rests, the next one and the end of a command compare
+void vn_surfaceFrameNote(const __VN_Elem *surface, int relation);
+void vn_surfaceFrameHang(const __VN_Elem *surface, int relation);
 
 // A model has been placed anew, and what hangs on it stayed where it was. before: its former matrix
 void vn_surfaceFramesLeft(__VN_Model *group, const float before[4][4]);

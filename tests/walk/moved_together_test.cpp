@@ -3,17 +3,27 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 #include <functional>
 #include <map>
 #include <ostream>
+#include <regex>
+#include <sstream>
 #include <string>
 #include <vector>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/path.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/delete_all.h"
 #include "core/model/graflist.h"
@@ -27,6 +37,8 @@
 #include "editor/matter/camera.h"
 #include "editor/model/commands.h"
 #include "editor/model/transform.h"
+#include "editor/motion/paths.h"
+#include "samples/bodies.h"
 #include "samples/scene_maker.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/walk/program.h"
@@ -159,6 +171,57 @@ __VN_GrafNode *nodeOf(const std::string &name)
     return VN_findGlData(vn_currentGrafList(), findModel(name.c_str()), VN_GRAF_ANY);
 }
 
+void join(const std::string &father, const std::string &son)
+{
+    VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+}
+
+// A scene with live surfaces of each kind and what they are made from, which join a group
+struct Cart {
+    std::vector<std::string> members;
+    std::string name;
+    Film start; // before they join
+    float home[4][4];
+
+    Cart()
+    {
+        VN_deleteAll();
+        makeTiedScene(walkedProgram().home);
+        members = liveModels();
+        name = show(newModel("cart", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}))->name;
+        VN_matrixCopy(model()->gmat, home);
+        start = onlyMembers();
+    }
+    __VN_Model *model() const { return findModel(name.c_str()); }
+
+    Film onlyMembers() const
+    {
+        Film shots = film();
+        for (auto &[frame, models] : shots)
+            std::erase_if(models, [&](const auto &each) {
+                return std::find(members.begin(), members.end(), each.first) == members.end();
+            });
+        return shots;
+    }
+    Film withGroup() const // as they have to look by now
+    {
+        Film wanted = start;
+        for (auto &[frame, models] : wanted) {
+            at(frame);
+            float way[4][4];
+            vn_matrixDifference(model()->gmat, home, way);
+            move(models, way);
+        }
+        return wanted;
+    }
+    void join() const
+    {
+        for (const std::string &member : members)
+            ::join(name, member);
+    }
+};
+
 } // namespace
 
 // Extruded, revolved, skinned and four-sided surfaces, and extracted curves
@@ -167,48 +230,16 @@ TEST(MovedTogether, ByAGroup)
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ(
         "", toldByChild([](std::ostream &text) {
-            VN_deleteAll();
-            makeTiedScene(walkedProgram().home);
-            const std::vector<std::string> members = liveModels();
+            const Cart cart;
+            const std::vector<std::string> &members = cart.members;
+            const std::string &group = cart.name;
             if (members.size() != 14)
                 text << members.size() << " models\n";
-            const std::string group =
-                show(newModel("cart", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}))->name;
-            const auto onlyMembers = [&] {
-                Film shots = film();
-                for (auto &[frame, models] : shots)
-                    std::erase_if(models, [&](const auto &each) {
-                        return std::find(members.begin(), members.end(), each.first) == members.end();
-                    });
-                return shots;
-            };
-            const Film start = onlyMembers();
-            float home[4][4];
-            VN_matrixCopy(findModel(group.c_str())->gmat, home);
-            const auto withGroup = [&] {
-                Film wanted = start;
-                for (auto &[frame, models] : wanted) {
-                    at(frame);
-                    float way[4][4];
-                    vn_matrixDifference(findModel(group.c_str())->gmat, home, way);
-                    move(models, way);
-                }
-                return wanted;
-            };
-            const auto join = [&](const std::string &father, const std::string &son) {
-                VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
-                VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
-            };
+            const auto withGroup = [&] { return cart.withGroup(); };
 
+            expectFilm(text, "joined", [&] { cart.join(); }, withGroup);
             expectFilm(
-                text, "joined",
-                [&] {
-                    for (const std::string &member : members)
-                        join(group, member);
-                },
-                withGroup);
-            expectFilm(
-                text, "frozen", [&] { vn_freezePlace(nodeOf(group)); }, [&] { return start; });
+                text, "frozen", [&] { vn_freezePlace(nodeOf(group)); }, [&] { return cart.start; });
             VN_historyUndoRedo(0);
             expectFilm(
                 text, "keyed",
@@ -255,6 +286,122 @@ TEST(MovedTogether, ByAGroup)
                     return Film{{1, left}, {7, left}, {last, left}};
                 });
         }));
+}
+
+namespace
+{
+
+// The current scene as older programs left it: its description says nothing of frames
+void makeOlder()
+{
+    saveCurrent();
+    const std::string name = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName,
+                      file = VN_pDbiout->path + ("/SCENES/" + name + ".dsc");
+    std::stringstream text;
+    text << std::ifstream(file).rdbuf();
+    std::ofstream(file) << std::regex_replace(text.str(), std::regex(" FRAME( [-+.e0-9]+){16}"), "");
+    reopenCurrent();
+}
+
+void drive(const std::string &formula)
+{
+    VN_Expression *expression;
+    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+    VN_edElementSetExpression(expression, nullptr, -1);
+}
+
+} // namespace
+
+// Its surfaces went twice as far as a group that moved. From its first movement on they go with it, whatever brings that
+TEST(MovedTogether, ByAGroupOfAnOlderScene)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Cart cart;
+                  cart.join();
+                  __VN_Model *leader = show(newModel("pilot", VN_MODELTYPE_NULL, nullptr, {2, 2, 2}));
+                  const std::string pilot = leader->name;
+                  animate(leader, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 2}, {last, 9}});
+                  const std::string tour =
+                      show(newModel("tour", VN_MODELTYPE_SPLINE,
+                                    splineThrough({{0, 0, 0}, {3, 1, 0}, {6, 0, 2}, {9, 1, 3}}), {7, 0, 1}))
+                          ->name;
+                  const std::string joint = newChain({-30, 0, 0}, 10, {2, 2})[1]->name;
+                  __VN_Model *hand = findModel(joint.c_str())->son;
+                  const std::string end = hand->name;
+                  makeOlder();
+
+                  const struct {
+                      const char *name;
+                      std::function<void()> run;
+                  } cases[] = {
+                      {"path",
+                       [&] {
+                           vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, findModel(tour.c_str()), 1, last, 1);
+                       }},
+                      {"constraint",
+                       [&] {
+                           VN_itemSetConstraint(cart.model(), VN_GRAF_MODEL, findModel(pilot.c_str()),
+                                                VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+                       }},
+                      {"formula", [&] { drive(cart.name + ".etrny = 0.2 * Fc"); }},
+                      {"keys",
+                       [&] {
+                           animate(cart.model(), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR,
+                                   {{1, 10}, {last, 80}});
+                       }},
+                      {"moving father", [&] { join(pilot, cart.name); }},
+                      {"joint", [&] { join(joint, cart.name); }},
+                      {"chain",
+                       [&] {
+                           join(joint, cart.name);
+                           vn_historyNextStep();
+                           at(1);
+                           animate(findModel(end.c_str()), VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR,
+                                   {{1, 1}, {last, 4}});
+                       }},
+                  };
+                  for (const auto &each : cases) {
+                      expectFilm(text, each.name, each.run, [&] { return cart.withGroup(); });
+                      VN_historyUndoRedo(0);
+                  }
+              }));
+}
+
+// Its group moved already, with its surfaces twice as far: a film may have been made so
+TEST(MovedTogether, ByAGroupOfAnOlderFilmAsEver)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Cart cart;
+                  cart.join();
+                  __VN_Model *tour =
+                      show(newModel("tour", VN_MODELTYPE_SPLINE,
+                                    splineThrough({{0, 0, 0}, {3, 1, 0}, {6, 0, 2}, {9, 1, 3}}), {7, 0, 1}));
+                  vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, tour, 1, last, 1);
+                  makeOlder();
+
+                  const Film shown = cart.onlyMembers();
+                  if (differing(shown, cart.withGroup()).empty())
+                      text << "moves once\n";
+                  const auto asEver = [&] { return shown; };
+                  expectFilm(
+                      text, "without animation", [&] { VN_modelResetAll(cart.model()); }, nullptr);
+                  VN_graflistUnselectAll(vn_currentGrafList());
+                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(cart.name), VN_SELECT_NODE);
+                  expectFilm(text, "path to translation", vn_motionPathToExplicit, asEver);
+                  expectFilm(
+                      text, "a key more",
+                      [&] {
+                          at(1);
+                          VN_savekeyObjectAll(cart.model());
+                      },
+                      asEver);
+                  saveCurrent();
+                  reopenCurrent();
+                  if (const std::string names = differing(film(), shown); !names.empty())
+                      text << "loaded:\n" << names;
+              }));
 }
 
 class MovedSamples : public testing::TestWithParam<std::string>
