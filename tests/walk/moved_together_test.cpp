@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <functional>
 #include <map>
@@ -207,8 +208,12 @@ struct Cart {
     {
         const int former = std::exchange(VN_glbManip.modellingRelation, 1);
         __VN_Model *ribs[2], *skin = nullptr;
-        for (int i = 0; i < 2; ++i)
-            ribs[i] = vn_modelExtractCurve(findModel("support"), {.inUDir = 1, .location = 1.0 + i}, 0);
+        for (int i = 0; i < 2; ++i) {
+            __VN_ExtractData which = {};
+            which.inUDir = 1;
+            which.location = 1 + i;
+            ribs[i] = vn_modelExtractCurve(findModel("support"), which, 0);
+        }
         __VN_SkinningData *data = VN_skinningDataAllocate();
         data->NB_SPLINE = 2;
         vn_createSkinFromSpline(ribs, &skin, data);
@@ -307,6 +312,67 @@ TEST(MovedTogether, ByAGroup)
                     return Film{{1, left}, {7, left}, {last, left}};
                 });
         }));
+}
+
+// How far the points of a curve are from those of its surface
+static float apart(const std::string &surface, const std::string &curve)
+{
+    const Shapes all = shapes();
+    float most = 0;
+    for (const VN_Vector &point : all.at(curve)) {
+        float least = HUGE_VALF;
+        for (const VN_Vector &each : all.at(surface))
+            least = std::min(least, length(point - each));
+        most = std::max(most, least);
+    }
+    return most;
+}
+
+// There each turned model is stretched its own way. A surface stays with its curves all the same
+TEST(MovedTogether, ByAGroupThatStretches)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Cart cart;
+                  const std::pair<const char *, const char *> pairs[] = {
+                      {"extruded", "profile"}, {"revolved", "contour"}, {"skinned", "rib1"},
+                      {"skinned", "rib2"},     {"sail", "side0"},       {"sail", "side3"},
+                      {"support", "spline"}};
+                  std::vector<float> before;
+                  for (const auto &[surface, curve] : pairs)
+                      before.push_back(apart(surface, curve));
+                  const auto asBefore = [&] { return cart.start; };
+                  const auto stretch = [&](float size) {
+                      const VN_Vector scaling = {size, 1, 1}, angles = cart.model()->vrot,
+                                      place = cart.model()->trans;
+                      VN_modelSetState(cart.model(), &scaling, &angles, &place);
+                  };
+                  cart.join();
+                  stretch(2);
+                  at(1);
+                  for (size_t i = 0; i < before.size(); ++i)
+                      if (const auto &[surface, curve] = pairs[i]; apart(surface, curve) > 2.01f * before[i])
+                          text << surface << " leaves " << curve << "\n";
+                  stretch(1);
+                  for (const std::string &member : cart.members)
+                      vn_modelCutFromFather(nodeOf(member));
+
+                  stretch(2);
+                  expectFilm(
+                      text, "joined", [&] { cart.join(); }, asBefore);
+                  expectFilm(
+                      text, "frozen", [&] { vn_freezePlace(nodeOf(cart.name)); }, asBefore);
+                  VN_historyUndoRedo(0);
+                  expectFilm(
+                      text, "left",
+                      [&] {
+                          for (const std::string &member : cart.members) {
+                              VN_modelSaveHistoryParenting(nodeOf(member), nodeOf(cart.name), 1);
+                              vn_modelCutFromFather(nodeOf(member));
+                          }
+                      },
+                      asBefore);
+              }));
 }
 
 namespace
