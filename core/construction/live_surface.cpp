@@ -210,7 +210,7 @@ static void endEdited(const std::vector<LiveSurface> &surfaces)
     if (VN_historyActive) // what undo brings back was made then
         return;
     for (const LiveSurface &each : surfaces)
-        vn_surfaceFrameHang(each.elem(), each.relation);
+        vn_surfaceFrameHang(each.elem(), each.relation); // before they are made anew
     std::vector<LiveSurface> edited;
     std::copy_if(surfaces.begin(), surfaces.end(), std::back_inserter(edited),
                  [](const LiveSurface &each) { return each.isEdited(); });

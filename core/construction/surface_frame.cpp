@@ -111,9 +111,11 @@ static bool isEqual(const float a[4][4], const float b[4][4])
     return std::equal(&a[0][0], &a[0][0] + 16, &b[0][0]);
 }
 
+// More than products round
 static bool isUneven(const VN_Vector &scaling)
 {
-    return scaling.x != scaling.y || scaling.x != scaling.z;
+    const float least = 1e-5f * std::fabs(scaling.x);
+    return std::fabs(scaling.x - scaling.y) > least || std::fabs(scaling.x - scaling.z) > least;
 }
 
 // By its father
