@@ -1,11 +1,13 @@
 #include "sceneapi/relation.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/construction/surface_frame.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -320,9 +322,16 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
         scene, nbActive, active, nbPassive, passive, relation,
         [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
             VN_ElemDict *dict = vn_currentDict();
+            const __VN_Elem *made = VN_elemdictGetElem(dict, from.chapid, from.elemid);
+            const bool isFirst = made && vn_relCheck(&made->forward, VN_RELGR_GEOM, relation) < 0;
+            std::optional<vn_FramesStay> frames; // also of a surface that gets one more curve
+            if (made && needsData(relation) && from.chapid == VN_cid.id[VN_CHAP_MODELS])
+                frames.emplace(static_cast<__VN_Model *>(made->data));
             if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from.chapid, to.chapid, from.elemid,
                                                   to.elemid, relation, part.rule, part.pass, data, 1))
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "relationCreateDestroy():", relation);
+            if (frames && isFirst)
+                vn_surfaceFrameBegin(made, relation);
             // On a plane, which may hang on the model itself
             const bool isPlane = relation == VN_REL_BOUND_PLANE || relation == VN_REL_PIVOT_PLANE;
             if (!isPlane ||

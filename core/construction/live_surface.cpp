@@ -11,6 +11,7 @@
 #include "core/construction/revolution.h"
 #include "core/construction/skinning.h"
 #include "core/construction/solid_parts.h"
+#include "core/construction/surface_frame.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -123,6 +124,7 @@ struct LiveSurface {
     int relation;
     vn_SurfaceNote *left;
 
+    const __VN_Elem *elem() const { return VN_edGetElemFromModel(model, nullptr); }
     bool isMeshAsLeft() const
     {
         const uint64_t state = stateOf(model);
@@ -207,6 +209,8 @@ static void endEdited(const std::vector<LiveSurface> &surfaces)
 {
     if (VN_historyActive) // what undo brings back was made then
         return;
+    for (const LiveSurface &each : surfaces)
+        vn_surfaceFrameHang(each.elem(), each.relation); // before they are made anew
     std::vector<LiveSurface> edited;
     std::copy_if(surfaces.begin(), surfaces.end(), std::back_inserter(edited),
                  [](const LiveSurface &each) { return each.isEdited(); });
@@ -230,16 +234,22 @@ void vn_endEditedRelations(const VN_UpdList *list)
     endEdited(surfacesOf(list));
 }
 
+static void noteAll(const std::vector<LiveSurface> &surfaces)
+{
+    for (const LiveSurface &each : surfaces) {
+        each.note();
+        vn_surfaceFrameNote(each.elem(), each.relation);
+    }
+}
+
 void vn_noteSurfaces()
 {
-    for (const LiveSurface &each : surfacesOfScene())
-        each.note();
+    noteAll(surfacesOfScene());
 }
 
 void vn_noteSurfaces(const VN_UpdList *list)
 {
-    for (const LiveSurface &each : surfacesOf(list))
-        each.note();
+    noteAll(surfacesOf(list));
 }
 
 void vn_noteSurface(__VN_Model *surface)

@@ -17,9 +17,13 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
 
 static constexpr VN_RelationType withFrame[] = {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,
@@ -106,73 +110,143 @@ static bool isEqual(const float a[4][4], const float b[4][4])
     return std::equal(&a[0][0], &a[0][0] + 16, &b[0][0]);
 }
 
+// More than products round
+static bool isUneven(const VN_Vector &scaling)
+{
+    const float least = 1e-5f * std::fabs(scaling.x);
+    return std::fabs(scaling.x - scaling.y) > least || std::fabs(scaling.x - scaling.z) > least;
+}
+
+// By its father
+static void ownMatrix(const __VN_Model *model, float out[4][4])
+{
+    VN_matrixCopy(model->mrot, out);
+    for (int axis = 0; axis < 3; ++axis)
+        for (int i = 0; i < 3; ++i) {
+            out[axis][i] *= (&model->scal.x)[axis];
+            out[3][i] = (&model->trans.x)[i];
+        }
+}
+
+// Nothing shears below a model that stretches more one way than another: a surface that is turned there is stretched its own
+// way, and each of its curves, too. So that it stays with these, its shape makes up for the difference. False: there is none
+static bool compensation(const __VN_Model *surface, const __VN_Model *group, float out[4][4])
+{
+    bool isStretched = false;
+    for (const __VN_Model *each = surface; group && each != group; each = each->father)
+        isStretched |= isUneven(each->father->gscl);
+    float sheared[4][4], back[4][4];
+    if (!isStretched || VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ||
+        !VN_matrixInverse(surface->gmat, back))
+        return false;
+    VN_matrixCopy(VN_identite, sheared);
+    for (const __VN_Model *each = surface; each != group; each = each->father) {
+        float own[4][4];
+        ownMatrix(each, own);
+        VN_matrixMultiply(sheared, own, sheared);
+    }
+    VN_matrixMultiply(sheared, group->gmat, sheared);
+    VN_matrixMultiply(sheared, back, out);
+    return true;
+}
+
 // From the world. A group that hasn't moved leaves no rounding. False: the frame is the world
-static bool intoFrame(const vn_SurfaceFrame &frame, const __VN_Model *group, float into[4][4])
+static bool intoFrame(const vn_SurfaceFrame &frame, const __VN_Model *surface, const __VN_Model *group,
+                      float into[4][4])
 {
     VN_matrixCopy(VN_identite, into);
     if (!frame.isSet)
         return false;
-    if (frame.isLoose || !group)
+    if (frame.isLoose || !group) {
         VN_matrixCopy(frame.home, into);
-    else if (isEqual(group->gmat, frame.home) || !vn_matrixDifference(frame.home, group->gmat, into))
+        return true;
+    }
+    float more[4][4];
+    const bool isMoved = !isEqual(group->gmat, frame.home),
+               isCompensated = compensation(surface, group, more);
+    if (isMoved && !vn_matrixDifference(frame.home, group->gmat, into))
         return false;
-    return true;
+    if (isCompensated)
+        VN_matrixMultiply(into, more, into);
+    return isMoved || isCompensated;
 }
 
-static void place(vn_SurfaceFrame *frame, const __VN_Model *group, const float into[4][4])
+static void place(vn_SurfaceFrame *frame, const __VN_Model *surface, const __VN_Model *group,
+                  const float into[4][4])
 {
+    float more[4][4], less[4][4];
     VN_matrixMultiply(group ? group->gmat : VN_identite, into, frame->home);
+    if (compensation(surface, group, more) && VN_matrixInverse(more, less))
+        VN_matrixMultiply(frame->home, less, frame->home);
     frame->isSet = group || !VN_matrixEqual(into, VN_identite);
     frame->isLoose = 0;
+}
+
+static const __VN_Model *modelOf(const __VN_Elem *surface)
+{
+    return static_cast<const __VN_Model *>(surface->data);
 }
 
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation)
 {
     if (vn_SurfaceFrame *frame = frameOf(surface, relation))
-        place(frame, groupOf(surface, relation), VN_identite);
+        place(frame, modelOf(surface), groupOf(surface, relation), VN_identite);
 }
 
-static bool isAtRest(const __VN_Model *model)
+static bool isAnyEvaluated(const __VN_Model *chainRoot)
 {
-    while (model && !vn_modelIsEvaluated(model))
-        model = model->father;
-    return !model;
+    for (const __VN_Model *part = chainRoot; part; part = part->son)
+        if (vn_modelIsEvaluated(part) || vn_modelIsEffector(part))
+            return vn_modelIsEvaluated(part);
+    return false;
 }
 
-template <class Visit>
-static void eachFrameBelow(__VN_Model *top, Visit visit)
+// By what the scene was sorted for last
+static bool isAtRest(__VN_Model *model)
 {
-    for (__VN_Model *model = vn_currentDict() ? top : nullptr; model; model = VN_modelNextSon(top, model)) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-        eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) { visit(frame, groupOf(elem, relation)); });
-    }
+    for (; model; model = model->father)
+        if (vn_modelIsEvaluated(model) || vn_cusEffectOn(model) ||
+            (vn_modelIsSkeletonPart(model) && isAnyEvaluated(VN_skeChainRoot(model))))
+            return false;
+    return true;
 }
 
-void vn_surfaceFramesHang(__VN_Model *top)
+static bool hangsOnNothing(const vn_SurfaceFrame &frame)
 {
-    if (!isAtRest(top))
+    return !frame.isSet || frame.isLoose;
+}
+
+void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
+{
+    vn_SurfaceFrame *frame = frameOf(surface, relation);
+    if (!frame)
         return;
-    eachFrameBelow(top, [](vn_SurfaceFrame *frame, const __VN_Model *group) {
-        float into[4][4];
-        if ((frame->isSet && !frame->isLoose) || !group || !isAtRest(group))
-            return;
-        intoFrame(*frame, group, into);
-        place(frame, group, into);
-    });
+    __VN_Model *group = hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
+    frame->resting = group && isAtRest(group) ? group : nullptr;
+    if (!frame->resting)
+        return;
+    float into[4][4];
+    vn_SurfaceFrame hung = {};
+    intoFrame(*frame, modelOf(surface), group, into);
+    place(&hung, modelOf(surface), group, into);
+    VN_matrixCopy(hung.home, frame->rest);
 }
 
-void vn_surfaceFramesLeft(__VN_Model *left, const float before[4][4])
+void vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
 {
-    eachFrameBelow(left, [=](vn_SurfaceFrame *frame, const __VN_Model *group) {
-        float into[4][4];
-        if (!frame->isSet || frame->isLoose || group != left)
-            return;
-        if (isEqual(before, frame->home))
-            VN_matrixCopy(VN_identite, into);
-        else if (!vn_matrixDifference(frame->home, before, into))
-            return;
-        place(frame, group, into);
-    });
+    vn_SurfaceFrame *frame = frameOf(surface, relation);
+    if (!frame || !frame->resting || !hangsOnNothing(*frame))
+        return;
+    __VN_Model *group = groupOf(surface, relation);
+    if (group != frame->resting)
+        return;
+    VN_ElemDict *dict = vn_currentDict();
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); // the command may have changed who is evaluated
+    if (isAtRest(group))
+        return;
+    VN_matrixCopy(frame->rest, frame->home);
+    frame->isSet = 1;
+    frame->isLoose = 0;
 }
 
 // ---- The sources
@@ -185,7 +259,7 @@ vn_SourcesInFrame::vn_SourcesInFrame(const VN_UpdNode *node)
         return;
     const std::vector<__VN_Model *> models = modelsOf(surface, node->relation);
     float into[4][4];
-    if (!intoFrame(*frame, groupOf(models), into))
+    if (!intoFrame(*frame, models[0], groupOf(models), into))
         return;
 
     for (size_t i = 1; i < models.size(); ++i) {
@@ -207,8 +281,10 @@ vn_SourcesInFrame::~vn_SourcesInFrame()
 
 // ---- Another group
 
-vn_FramesStay::vn_FramesStay(__VN_Model *branch)
+vn_FramesStay::vn_FramesStay(__VN_Model *branch, Members members) : left(members == STAY ? branch : nullptr)
 {
+    if (left)
+        VN_matrixCopy(left->gmat, before);
     const auto add = [this](const __VN_Elem *surface, int relation) {
         const vn_SurfaceFrame *frame = frameOf(surface, relation);
         if (!frame || std::any_of(frames.begin(), frames.end(), [=](const Held &each) {
@@ -216,7 +292,7 @@ vn_FramesStay::vn_FramesStay(__VN_Model *branch)
             }))
             return;
         frames.push_back({surface, relation, groupOf(surface, relation), {}});
-        intoFrame(*frame, frames.back().group, frames.back().into);
+        intoFrame(*frame, modelOf(surface), frames.back().group, frames.back().into);
     };
     for (__VN_Model *model = branch; model; model = VN_modelNextSon(branch, model)) {
         const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
@@ -233,10 +309,12 @@ vn_FramesStay::vn_FramesStay(__VN_Model *branch)
 
 vn_FramesStay::~vn_FramesStay()
 {
+    const bool isLeft = left && !isEqual(left->gmat, before);
     for (const Held &each : frames)
         if (vn_SurfaceFrame *frame = frameOf(each.surface, each.relation))
-            if (const __VN_Model *group = groupOf(each.surface, each.relation); group != each.group)
-                place(frame, group, each.into);
+            if (const __VN_Model *group = groupOf(each.surface, each.relation);
+                group != each.group || (group && group == left && !hangsOnNothing(*frame) && isLeft))
+                place(frame, modelOf(each.surface), group, each.into);
 }
 
 // ---- Moved with all that it is made from
@@ -258,11 +336,11 @@ vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
         if (models.size() < 2)
             return;
         __VN_Model *nearest = groupOf(models);
-        const bool isLoose = nearest && (!frame->isSet || frame->isLoose);
+        const bool isLoose = nearest && hangsOnNothing(*frame);
         const __VN_Model *group = isLoose ? nullptr : nearest;
         const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
         Frame noted = {surface, relation, *frame, group, next, isLoose && !next, {}, {}, {}, {}};
-        intoFrame(*frame, group, noted.into);
+        intoFrame(*frame, models[0], group, noted.into);
         for (__VN_Model *model : models) {
             noted.made.push_back(placeOf(model));
             for (; model != group; model = model->father)
@@ -364,7 +442,7 @@ void vn_FramesAlong::follow()
                                             [this](const Place &before) { return isTakenBack(before); });
         if (isOneWay && isForGood) {
             VN_matrixMultiply(back, each.into, into);
-            place(frame, each.next, into);
+            place(frame, each.made[0].model, each.next, into);
             frame->isLoose = each.isLoose;
         } else if (keys == STAY && isMoved(each.made[0]) &&
                    std::none_of(each.made.begin(), each.made.end(), [](const Place &before) {

@@ -20,16 +20,19 @@ struct vn_SurfaceFrame {
         isSet; // 0: the world, whatever it hangs on. So it is in films that were made before there were frames
     float home[4][4]; // where that model stands in the frame, or the world if there is none. Key "FRAME"
     int32_t isLoose;  // it hangs on nothing, though there is such a model
+
+    // Not in files, of a frame that hangs on nothing: that model while nothing moves it, or null
+    const __VN_Model *resting;
+    float rest[4][4]; // `home`, if it hung on that
 };
 
 // A new relation: the frame is the world as all stand now
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
 
-// Before a group gets keys: surfaces of older scenes go along from now on. Those that are animated already stay as they are
-void vn_surfaceFramesHang(__VN_Model *top);
-
-// A model has been placed anew, and what hangs on it stayed where it was. before: its former matrix
-void vn_surfaceFramesLeft(__VN_Model *group, const float before[4][4]);
+// Surfaces of older scenes go along with their group from when something begins to move it, by whatever command. Those of a
+// group that moved before stay as they are. Each evaluation notes who rests, the next one and the end of a command compare
+void vn_surfaceFrameNote(const __VN_Elem *surface, int relation);
+void vn_surfaceFrameHang(const __VN_Elem *surface, int relation);
 
 // While a surface is made, its sources stand in the world as they do in the frame.
 class vn_SourcesInFrame
@@ -47,11 +50,12 @@ class vn_SourcesInFrame
     std::vector<Placed> former;
 };
 
-// While a branch joins a hierarchy or leaves it
+// While a branch joins a hierarchy or leaves it, or its top is placed anew and all below stays where it is
 class vn_FramesStay
 {
   public:
-    explicit vn_FramesStay(__VN_Model *branch);
+    enum Members { FOLLOW, STAY };
+    explicit vn_FramesStay(__VN_Model *branch, Members members = FOLLOW);
     ~vn_FramesStay();
     vn_FramesStay(const vn_FramesStay &) = delete;
 
@@ -63,6 +67,8 @@ class vn_FramesStay
         float into[4][4];
     };
     std::vector<Held> frames;
+    const __VN_Model *left; // null: it takes all along
+    float before[4][4];
 };
 
 // From before a command moves objects of the user's choice. A surface that is moved with all that it is made from would go

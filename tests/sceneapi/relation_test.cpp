@@ -1,6 +1,8 @@
 // Relations between elements, and what they bring along
 
 #include "core/anim/updlist.h"
+#include "core/construction/extrusion.h"
+#include "core/construction/skinning.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -194,6 +196,43 @@ TEST_F(Related, NobodyRestsOnAPlaneThatHangsOnHim)
     for (const int relation : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE}) {
         EXPECT_EQ(4, QLN_relationCreate(&other, 1, &plane, 1, &model, relation, nullptr)) << relation;
         EXPECT_TRUE(elements(model, 0, relation).empty()) << relation;
+    }
+}
+
+// Made by a program, a live surface goes with its group as one that the editor made. So it does when it gets another curve
+TEST_F(Related, SurfacesOfCurvesGoWithTheirGroupOnce)
+{
+    const QLN_Elem group = cube(), surfaces[] = {cube(), cube()}, lines[] = {line(), line(), line()};
+    for (const QLN_Elem &member : {surfaces[0], surfaces[1], lines[0], lines[1], lines[2]})
+        ASSERT_EQ(0, QLN_modelSetParent(&other, &member, &group)) << said();
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &lines[2], 1, 1, QLN_COORDSYS_LOCAL, {0, 4, 0, 0}));
+    ASSERT_EQ(0, QLN_relationCreate(&other, 1, &lines[0], 1, &surfaces[0], VN_REL_EXTRUDED_SURFACE,
+                                    VN_extrusionDataAllocate()))
+        << said();
+    const auto addSection = [&](const QLN_Elem &section) {
+        for (int part = 0; part < 2; ++part) { // its geometry, its place
+            __VN_SkinningData *skin = VN_skinningDataAllocate();
+            skin->NB_SPLINE = 2;
+            ASSERT_EQ(0,
+                      QLN_relationCreate(&other, 1, &section, 1, &surfaces[1], VN_REL_SKINNED_SURFACE, skin))
+                << said();
+        }
+    };
+    int frame = 1;
+    const auto moveTo = [&](float x) {
+        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &group, 1, 1, QLN_COORDSYS_LOCAL, {x, 0, 0, 0}));
+        update(++frame);
+    };
+    addSection(lines[1]);
+    moveTo(3);
+    addSection(lines[2]);
+    for (const float x : {3.0f, 8.0f}) {
+        moveTo(x);
+        for (const QLN_Elem &surface : surfaces) {
+            const __VN_Model *model = record(surface);
+            EXPECT_EQ(x, model->gmat[3][0]);
+            EXPECT_EQ(0, vertex(surface, QLN_GEOM_ORIGINAL, 0).x) << model->name;
+        }
     }
 }
 

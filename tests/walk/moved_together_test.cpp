@@ -3,17 +3,33 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <fstream>
 #include <functional>
 #include <map>
 #include <ostream>
+#include <regex>
+#include <sstream>
 #include <string>
 #include <vector>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/path.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/construction/curve_extraction.h"
+#include "core/construction/skinning.h"
+#include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/scenefile.h"
+#include "core/database/settings.h"
+#include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/delete_all.h"
 #include "core/model/graflist.h"
@@ -24,9 +40,15 @@
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "dialogs/symmetry_plane.h"
+#include "editor/geometry/model_command.h"
 #include "editor/matter/camera.h"
 #include "editor/model/commands.h"
+#include "editor/model/duplicate.h"
+#include "editor/model/instance_edit.h"
 #include "editor/model/transform.h"
+#include "editor/motion/paths.h"
+#include "samples/bodies.h"
 #include "samples/scene_maker.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/walk/program.h"
@@ -159,6 +181,79 @@ __VN_GrafNode *nodeOf(const std::string &name)
     return VN_findGlData(vn_currentGrafList(), findModel(name.c_str()), VN_GRAF_ANY);
 }
 
+void join(const std::string &father, const std::string &son)
+{
+    VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+}
+
+// A scene with live surfaces of each kind and what they are made from, which join a group
+struct Cart {
+    std::vector<std::string> members;
+    std::string name;
+    Film start; // before they join
+    float home[4][4];
+
+    Cart()
+    {
+        VN_deleteAll();
+        makeTiedScene(walkedProgram().home);
+        skinExtractedCurves();
+        members = liveModels();
+        name = show(newModel("cart", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}))->name;
+        VN_matrixCopy(model()->gmat, home);
+        start = onlyMembers();
+    }
+    static void skinExtractedCurves()
+    {
+        const int former = std::exchange(VN_glbManip.modellingRelation, 1);
+        __VN_Model *ribs[2], *skin = nullptr;
+        for (int i = 0; i < 2; ++i) {
+            __VN_ExtractData which = {};
+            which.inUDir = 1;
+            which.location = 1 + i;
+            ribs[i] = vn_modelExtractCurve(findModel("support"), which, 0);
+        }
+        __VN_SkinningData *data = VN_skinningDataAllocate();
+        data->NB_SPLINE = 2;
+        vn_createSkinFromSpline(ribs, &skin, data);
+        VN_edModelSetSkinning(show(skin), ribs, data);
+        VN_glbManip.modellingRelation = former;
+    }
+    __VN_Model *model() const { return findModel(name.c_str()); }
+
+    Film onlyMembers() const
+    {
+        Film shots = film();
+        for (auto &[frame, models] : shots)
+            std::erase_if(models, [&](const auto &each) {
+                return std::find(members.begin(), members.end(), each.first) == members.end();
+            });
+        return shots;
+    }
+    Film withGroup() const // as they have to look by now
+    {
+        Film wanted = start;
+        for (auto &[frame, models] : wanted) {
+            at(frame);
+            float way[4][4];
+            vn_matrixDifference(model()->gmat, home, way);
+            move(models, way);
+        }
+        return wanted;
+    }
+    void join() const
+    {
+        for (const std::string &member : members)
+            ::join(name, member);
+    }
+    void drive() const
+    {
+        animate(model(), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 7}, {last, 17}});
+        animate(model(), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 10}, {last, 80}});
+    }
+};
+
 } // namespace
 
 // Extruded, revolved, skinned and four-sided surfaces, and extracted curves
@@ -167,58 +262,20 @@ TEST(MovedTogether, ByAGroup)
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ(
         "", toldByChild([](std::ostream &text) {
-            VN_deleteAll();
-            makeTiedScene(walkedProgram().home);
-            const std::vector<std::string> members = liveModels();
-            if (members.size() != 14)
+            const Cart cart;
+            const std::vector<std::string> &members = cart.members;
+            const std::string &group = cart.name;
+            if (members.size() != 17)
                 text << members.size() << " models\n";
-            const std::string group =
-                show(newModel("cart", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}))->name;
-            const auto onlyMembers = [&] {
-                Film shots = film();
-                for (auto &[frame, models] : shots)
-                    std::erase_if(models, [&](const auto &each) {
-                        return std::find(members.begin(), members.end(), each.first) == members.end();
-                    });
-                return shots;
-            };
-            const Film start = onlyMembers();
-            float home[4][4];
-            VN_matrixCopy(findModel(group.c_str())->gmat, home);
-            const auto withGroup = [&] {
-                Film wanted = start;
-                for (auto &[frame, models] : wanted) {
-                    at(frame);
-                    float way[4][4];
-                    vn_matrixDifference(findModel(group.c_str())->gmat, home, way);
-                    move(models, way);
-                }
-                return wanted;
-            };
-            const auto join = [&](const std::string &father, const std::string &son) {
-                VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
-                VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
-            };
+            const auto withGroup = [&] { return cart.withGroup(); };
 
             expectFilm(
-                text, "joined",
-                [&] {
-                    for (const std::string &member : members)
-                        join(group, member);
-                },
-                withGroup);
+                text, "joined", [&] { cart.join(); }, withGroup);
             expectFilm(
-                text, "frozen", [&] { vn_freezePlace(nodeOf(group)); }, [&] { return start; });
+                text, "frozen", [&] { vn_freezePlace(nodeOf(group)); }, [&] { return cart.start; });
             VN_historyUndoRedo(0);
             expectFilm(
-                text, "keyed",
-                [&] {
-                    animate(findModel(group.c_str()), VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR,
-                            {{1, 7}, {last, 17}});
-                    animate(findModel(group.c_str()), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR,
-                            {{1, 10}, {last, 80}});
-                },
-                withGroup);
+                text, "keyed", [&] { cart.drive(); }, withGroup);
             const Film keyed = withGroup();
             saveCurrent();
             reopenCurrent();
@@ -255,6 +312,305 @@ TEST(MovedTogether, ByAGroup)
                     return Film{{1, left}, {7, left}, {last, left}};
                 });
         }));
+}
+
+// How far the points of a curve are from those of its surface
+static float apart(const std::string &surface, const std::string &curve)
+{
+    const Shapes all = shapes();
+    float most = 0;
+    for (const VN_Vector &point : all.at(curve)) {
+        float least = HUGE_VALF;
+        for (const VN_Vector &each : all.at(surface))
+            least = std::min(least, length(point - each));
+        most = std::max(most, least);
+    }
+    return most;
+}
+
+// There each turned model is stretched its own way. A surface stays with its curves all the same
+TEST(MovedTogether, ByAGroupThatStretches)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Cart cart;
+                  const std::pair<const char *, const char *> pairs[] = {
+                      {"extruded", "profile"}, {"revolved", "contour"}, {"skinned", "rib1"},
+                      {"skinned", "rib2"},     {"sail", "side0"},       {"sail", "side3"},
+                      {"support", "spline"}};
+                  std::vector<float> before;
+                  for (const auto &[surface, curve] : pairs)
+                      before.push_back(apart(surface, curve));
+                  const auto asBefore = [&] { return cart.start; };
+                  const auto stretch = [&](float size) {
+                      const VN_Vector scaling = {size, 1, 1}, angles = cart.model()->vrot,
+                                      place = cart.model()->trans;
+                      VN_modelSetState(cart.model(), &scaling, &angles, &place);
+                  };
+                  cart.join();
+                  stretch(2);
+                  at(1);
+                  for (size_t i = 0; i < before.size(); ++i)
+                      if (const auto &[surface, curve] = pairs[i]; apart(surface, curve) > 2.01f * before[i])
+                          text << surface << " leaves " << curve << "\n";
+                  stretch(1);
+                  for (const std::string &member : cart.members)
+                      vn_modelCutFromFather(nodeOf(member));
+
+                  stretch(2);
+                  expectFilm(
+                      text, "joined", [&] { cart.join(); }, asBefore);
+                  expectFilm(
+                      text, "frozen", [&] { vn_freezePlace(nodeOf(cart.name)); }, asBefore);
+                  VN_historyUndoRedo(0);
+                  expectFilm(
+                      text, "left",
+                      [&] {
+                          for (const std::string &member : cart.members) {
+                              VN_modelSaveHistoryParenting(nodeOf(member), nodeOf(cart.name), 1);
+                              vn_modelCutFromFather(nodeOf(member));
+                          }
+                      },
+                      asBefore);
+              }));
+}
+
+namespace
+{
+
+// The current scene as older programs left it: its description says nothing of frames
+void makeOlder()
+{
+    saveCurrent();
+    const std::string name = VN_elemdictCreateDefaultDsc(vn_currentDict())->listNode->fullName,
+                      file = VN_pDbiout->path + ("/SCENES/" + name + ".dsc");
+    std::stringstream text;
+    text << std::ifstream(file).rdbuf();
+    std::ofstream(file) << std::regex_replace(text.str(), std::regex(" FRAME( [-+.e0-9]+){16}"), "");
+    reopenCurrent();
+}
+
+void drive(const std::string &formula)
+{
+    VN_Expression *expression;
+    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+    VN_edElementSetExpression(expression, nullptr, -1);
+}
+
+} // namespace
+
+// Its surfaces went twice as far as a group that moved. From its first movement on they go with it, whatever brings that
+TEST(MovedTogether, ByAGroupOfAnOlderScene)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ(
+        "", toldByChild([](std::ostream &text) {
+            const Cart cart;
+            cart.join();
+            __VN_Model *leader = show(newModel("pilot", VN_MODELTYPE_NULL, nullptr, {2, 2, 2}));
+            const std::string pilot = leader->name;
+            animate(leader, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 2}, {last, 9}});
+            const std::string tour =
+                show(newModel("tour", VN_MODELTYPE_SPLINE,
+                              splineThrough({{0, 0, 0}, {3, 1, 0}, {6, 0, 2}, {9, 1, 3}}), {7, 0, 1}))
+                    ->name;
+            const std::string joint = newChain({-30, 0, 0}, 10, {2, 2})[1]->name;
+            __VN_Model *hand = findModel(joint.c_str())->son;
+            const std::string end = hand->name;
+            makeOlder();
+
+            const struct {
+                const char *name;
+                std::function<void()> run;
+            } cases[] = {
+                {"path",
+                 [&] {
+                     vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, findModel(tour.c_str()), 1, last, 1);
+                 }},
+                {"constraint",
+                 [&] {
+                     VN_itemSetConstraint(cart.model(), VN_GRAF_MODEL, findModel(pilot.c_str()),
+                                          VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+                 }},
+                {"formula", [&] { drive(cart.name + ".etrny = 0.2 * Fc"); }},
+                {"keys",
+                 [&] {
+                     animate(cart.model(), VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 10}, {last, 80}});
+                 }},
+                {"moving father", [&] { join(pilot, cart.name); }},
+                {"joint", [&] { join(joint, cart.name); }},
+                {"chain",
+                 [&] {
+                     join(joint, cart.name);
+                     vn_historyNextStep();
+                     at(1);
+                     animate(findModel(end.c_str()), VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR,
+                             {{1, 1}, {last, 4}});
+                 }},
+            };
+            for (const auto &each : cases) {
+                expectFilm(text, each.name, each.run, [&] { return cart.withGroup(); });
+                VN_historyUndoRedo(0);
+            }
+        }));
+}
+
+// Its group moved already, with its surfaces twice as far: a film may have been made so
+TEST(MovedTogether, ByAGroupOfAnOlderFilmAsEver)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Cart cart;
+                  cart.join();
+                  __VN_Model *tour =
+                      show(newModel("tour", VN_MODELTYPE_SPLINE,
+                                    splineThrough({{0, 0, 0}, {3, 1, 0}, {6, 0, 2}, {9, 1, 3}}), {7, 0, 1}));
+                  vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, tour, 1, last, 1);
+                  makeOlder();
+
+                  const Film shown = cart.onlyMembers();
+                  if (differing(shown, cart.withGroup()).empty())
+                      text << "moves once\n";
+                  const auto asEver = [&] { return shown; };
+                  expectFilm(
+                      text, "without animation", [&] { VN_modelResetAll(cart.model()); }, nullptr);
+                  VN_graflistUnselectAll(vn_currentGrafList());
+                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(cart.name), VN_SELECT_NODE);
+                  expectFilm(text, "path to translation", vn_motionPathToExplicit, asEver);
+                  expectFilm(
+                      text, "a key more",
+                      [&] {
+                          at(1);
+                          VN_savekeyObjectAll(cart.model());
+                      },
+                      asEver);
+                  saveCurrent();
+                  reopenCurrent();
+                  if (const std::string names = differing(film(), shown); !names.empty())
+                      text << "loaded:\n" << names;
+              }));
+}
+
+// What a group shows in each frame, by the order of its models
+static Film branchOf(__VN_Model *top)
+{
+    const std::string name = top->name;
+    Film shots;
+    for (const int frame : {7, last, 1}) {
+        at(frame);
+        Shapes all = shapes(), &shown = shots[frame];
+        for (__VN_Model *head = findModel(name.c_str()), *model = head; model;
+             model = VN_modelNextSon(head, model))
+            shown[std::to_string(100 + shown.size())] = all[model->name];
+    }
+    return shots;
+}
+
+static void selectBranch(const std::string &name)
+{
+    VN_graflistUnselectAll(vn_currentGrafList());
+    VN_selectGrafnode(vn_currentGrafList(), nodeOf(name), VN_SELECT_BRANCH);
+}
+
+// Copies keep the form that a surface has, and it stands in them as in the original
+TEST(MovedTogether, ByCopiesOfTheGroup)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Cart cart;
+                  cart.join();
+                  cart.drive();
+                  VN_glbDuplic.transfoAnim = 1;
+                  const Film shown = branchOf(cart.model());
+                  Film mirrored = shown;
+                  for (auto &[frame, models] : mirrored)
+                      for (auto &[name, points] : models)
+                          for (VN_Vector &point : points)
+                              point.x *= -1;
+
+                  using enum dialogs::symmetry_plane::Item;
+                  const struct {
+                      const char *name;
+                      std::function<void()> run;
+                      const Film &wanted;
+                  } cases[] = {{"copied", [] { vn_duplicateSelection(0, 0); }, shown},
+                               {"mirrored",
+                                [] {
+                                    PresentUser user;
+                                    user.dialogs = {{{YZ_PLANE}, {OK}}};
+                                    vn_symmetrySelection();
+                                },
+                                mirrored},
+                               {"an expanded instance",
+                                [] {
+                                    vn_duplicateSelection(0, 1);
+                                    VN_expandInstance(1);
+                                },
+                                shown}};
+                  for (const auto &each : cases) {
+                      std::string copy;
+                      const auto compare = [&] {
+                          __VN_Model *made = findModel(copy.c_str());
+                          if (const std::string names = differing(branchOf(made), each.wanted);
+                              !names.empty())
+                              text << each.name << " " << copy << ":\n" << names;
+                          return film();
+                      };
+                      at(9);
+                      selectBranch(cart.name);
+                      expectFilm(
+                          text, each.name,
+                          [&] {
+                              each.run();
+                              copy = vn_grafnodeModel(vn_currentGrafList()->lastSelected)->name;
+                              if (copy == cart.name)
+                                  text << each.name << ": nothing\n";
+                          },
+                          compare);
+                      compare();
+                  }
+              }));
+}
+
+// "Save Selected" of the group, loaded alone and got into a scene that has one like it
+TEST(MovedTogether, InASceneOfTheSelection)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  const Cart cart;
+                  cart.join();
+                  cart.drive();
+                  const Film shown = branchOf(cart.model());
+                  at(9);
+                  selectBranch(cart.name);
+                  VN_ElemDict *dict = vn_currentDict();
+                  VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], VN_elemdictCreateDefaultDsc(dict),
+                                        nullptr, "part");
+                  VN_standaloneRenderer = 1;
+                  if (!VN_dbSaveScene(VN_pDbiout, dict, 0, 1, nullptr, 0))
+                      text << "not saved\n";
+                  std::string scene;
+                  for (const auto &file :
+                       std::filesystem::directory_iterator(VN_pDbiout->path + std::string("/SCENES")))
+                      if (file.path().stem().string().starts_with("part"))
+                          scene = file.path().stem();
+                  VN_deleteAll();
+                  VN_standaloneRenderer = 0;
+                  for (int i = 0; i < 3; ++i) {
+                      if (!VN_dbLoadScene(dict, VN_pDbiin, scene.c_str()))
+                          text << "not loaded\n";
+                      int carts = 0;
+                      for (__VN_GrafNode *node : roots())
+                          if (__VN_Model *root = vn_grafnodeModel(node);
+                              std::string(root->name).starts_with("cart")) {
+                              ++carts;
+                              if (const std::string names = differing(branchOf(root), shown); !names.empty())
+                                  text << i << root->name << ":\n" << names;
+                          }
+                      if (carts != i + 1)
+                          text << carts << " groups\n";
+                  }
+              }));
 }
 
 class MovedSamples : public testing::TestWithParam<std::string>

@@ -7,7 +7,6 @@
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/construction/curve_users.h"
-#include "core/construction/surface_frame.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
@@ -150,7 +149,6 @@ void VN_savekeyModel(__VN_Model *model, int fcvType, float value, int link)
     if (relation == VN_ATTR_MODEL_ROTATION && isAimed(model))
         value = fcvType == VN_FCV_MODEL_ROTATION_X ? degrees(model->pathParam[0]) : 0.0f;
 
-    vn_surfaceFramesHang(model);
     vn_modelMarkChanged(model, changeOf(relation));
     if (relation == VN_REL_MODEL_PATH)
         keepShear(model, vn_keyOnPath(model, VN_GRAF_MODEL, link));
@@ -167,7 +165,6 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
     if (!model || !VN_edGetElemFromModel(model, nullptr) || !mayKey(model, attribute))
         return;
 
-    vn_surfaceFramesHang(model);
     vn_modelMarkChanged(model, changeOf(attribute));
     VN_Vector place = vn_placementInKeys(model, attribute);
     for (int axis = 0; axis < 3; ++axis)

@@ -500,6 +500,8 @@ static void disposeData(__VN_Elem *elem, VN_ChapKind kind)
         disposeHierAnim(data);
         break;
     case VN_CHAP_EXPRESSIONS:
+        if (elem->hierLevel == 0)
+            break; // stands for their file: a save that left it out has left its mark there
         VN_expressDataDispose(static_cast<VN_Expression *>(data));
         free(data);
         break;

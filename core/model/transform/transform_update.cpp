@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "core/construction/surface_frame.h"
@@ -324,6 +325,9 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     float before[4][4], inverse[4][4];
     VN_matrixCopy(model->gmat, before);
     const auto former = placeInWorld(model);
+    std::optional<vn_FramesStay> frames;
+    if (mode == VN_SELECT_NODE)
+        frames.emplace(model, vn_FramesStay::STAY);
     VN_modelUpdateSonState(model->father, model, 0);
     if (placeInWorld(model) == former)
         return; // computing would only round what stays
@@ -341,10 +345,8 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         VN_modelComputeBounding(model);
     }
 
-    if (mode == VN_SELECT_NODE) {
+    if (mode == VN_SELECT_NODE)
         compensateSons(model, inverse, followers);
-        vn_surfaceFramesLeft(model, before);
-    }
 }
 
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate)

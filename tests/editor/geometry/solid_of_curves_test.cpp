@@ -503,11 +503,13 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     EXPECT_EQ(way(), 3);
 
     dataOf(solid)->frame = {};
+    at(++time);
     const auto key = [&] { VN_savekeyModel(group, VN_FCV_MODEL_TRANSLATION_Y, 0, 0); };
     key();
     EXPECT_EQ(way(), 3);
 
     dataOf(solid)->frame = {}; // its film may have been made so
+    at(++time);
     key();
     moveByHand();
     EXPECT_EQ(way(), 6);
