@@ -82,7 +82,8 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
             fs::permissions(entry, perms::all);
 
     for (const char *chapter :
-         {"ANIMATION", "CAMERAS", "CLUSTERS", "LATTICES", "LIGHTS", "MODELS", "SHAPES", "WAVES"}) {
+         {"ANIMATION", "CAMERAS", "CLUSTERS", "EXPRESSIONS", "LATTICES", "LIGHTS", "MODELS", "MATERIALS",
+          "SETUP_VANT", "SHAPES", "WAVES"}) {
         SCOPED_TRACE(chapter);
         const std::set<fs::path> files = filesOf(chapter);
         if (files.empty())
@@ -92,8 +93,7 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
         EXPECT_TRUE(savesAsColleague());
         for (const fs::path &file : files)
             fs::permissions(file, perms(0644));
-        if (strcmp(chapter, "LIGHTS") != 0) // programs save a default lamp whose colour time has changed
-            EXPECT_EQ(files, filesOf(chapter));
+        EXPECT_EQ(files, filesOf(chapter));
 
         ASSERT_TRUE(reload()) << said();
         const auto after = played();
@@ -107,6 +107,7 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
 }
 
 INSTANTIATE_TEST_SUITE_P(, SavedAgain,
-                         testing::Values("carved_models", "potted_plant", "ripples", "sailing_boat",
-                                         "shape_shifters", "skinned_limbs", "workshop", "wrecking_ball"),
+                         testing::Values("carved_models", "gear_train", "potted_plant", "ripples",
+                                         "sailing_boat", "shape_shifters", "skinned_limbs", "workshop",
+                                         "wrecking_ball"),
                          [](const auto &sample) { return std::string(sample.param); });

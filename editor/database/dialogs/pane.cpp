@@ -498,8 +498,16 @@ string VN_DbPane::withoutSuffix(const string &path)
     return isSuffix ? path.substr(0, dot) : path;
 }
 
+static uint64_t replacedState;
+
+uint64_t vn_replacedState()
+{
+    return replacedState;
+}
+
 bool VN_DbPane::mayReplace(const string &path) const
 {
+    replacedState = vn_fileState(path);
     if (!exists(path))
         return true;
     if (access(path.c_str(), W_OK) != 0) {
