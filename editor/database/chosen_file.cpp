@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include "core/database/dbdir.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/known_files.h"
 #include "core/database/listnode.h"

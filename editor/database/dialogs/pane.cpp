@@ -14,6 +14,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
