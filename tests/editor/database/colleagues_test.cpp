@@ -252,6 +252,13 @@ class Colleagues : public SavedScene
         ASSERT_EQ(0, status);
     }
 
+    // It is there, but can't be read.
+    static void blockFile(const std::filesystem::path &file)
+    {
+        std::filesystem::remove(file);
+        std::filesystem::create_symlink(file, file);
+    }
+
     static void drive(const char *text)
     {
         VN_Expression *formula = nullptr;
@@ -400,7 +407,8 @@ TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
     }
 }
 
-// Curves move the default objects, too. "Save" and programs leave them as they are until somebody edits them.
+// Curves move the default objects, too. "Save" and programs leave them as they are until somebody edits them, also in a scene that
+// comes back from an autosave.
 TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
 {
     const auto animate = [&](VN_ChapKind kind, void *object, int type) {
@@ -431,15 +439,18 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
     };
     int version = 2;
     for (const auto &part : parts) {
-        const std::string chapter = std::string("db/") + part.chapter, files = filesOf(chapter.c_str()),
-                          latest = files.substr(files.rfind(' ') + 1);
-        const std::filesystem::path path = folder / chapter / latest, kept = folder / latest;
-        std::filesystem::rename(path, kept);
-        std::filesystem::create_symlink(path, path); // leads nowhere
+        const std::string chapter = std::string("db/") + part.chapter;
+        const std::filesystem::path kept = folder / "kept";
+        std::filesystem::copy(folder / chapter, kept);
+        for (const auto &file : std::filesystem::directory_iterator(kept))
+            if (file.path().stem() != "Chapter")
+                blockFile(folder / chapter / file.path().filename());
+        enum { BY_EDITOR, BY_PROGRAM, RESTORED };
         for (const bool isEdited : {false, true})
-            for (const bool byProgram : {true, false}) {
-                SCOPED_TRACE(std::string(part.chapter) + (isEdited ? ", edited" : "") +
-                             (byProgram ? " by a program" : ""));
+            for (const int way : {BY_PROGRAM, BY_EDITOR, RESTORED}) {
+                SCOPED_TRACE(std::string(part.chapter) + (isEdited ? ", edited " : " ") +
+                             std::to_string(way));
+                const bool byProgram = way != BY_EDITOR;
                 clearScene();
                 VN_standaloneRenderer = byProgram;
                 ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
@@ -447,6 +458,15 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                 ++models.at(0)->renderMode;
                 if (isEdited)
                     part.edit();
+                if (way == RESTORED) {
+                    const std::string place = std::string(part.chapter) + (isEdited ? "2" : "1");
+                    VN_DbInfo *backup = makeDatabase(place.c_str());
+                    ASSERT_EQ(1, save(backup, 1));
+                    const std::filesystem::path scenes = filesOf((place + "/SCENES").c_str());
+                    clearScene();
+                    ASSERT_EQ(1, load(backup, scenes.stem().c_str()));
+                    VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
+                }
                 const std::string before = filesOf(chapter.c_str());
                 EXPECT_TRUE(byProgram ? save(db) : saveHere());
                 EXPECT_EQ(isEdited, before != filesOf(chapter.c_str())) << filesOf(chapter.c_str());
@@ -460,9 +480,21 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                     if (before.find(file.path().filename()) == before.npos && file.path().stem() != "Chapter")
                         std::filesystem::remove(file);
             }
+
+        // Under another name, too, the scene knows where they are.
+        clearScene();
+        ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
+        nameScene((std::string("city") + part.chapter).c_str());
+        vn_edGetDirtyFlags(dict);
+        ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, "town", 0));
+        const std::string other = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
+        clearScene();
+        told = "";
+        ASSERT_EQ(1, load(db, other.c_str()));
+        EXPECT_NE(told.npos, told.find(part.chapter + std::string("/town"))) << told;
         VN_standaloneRenderer = 0;
-        std::filesystem::remove(path);
-        std::filesystem::rename(kept, path);
+        std::filesystem::remove_all(folder / chapter);
+        std::filesystem::rename(kept, folder / chapter);
     }
 }
 
@@ -473,8 +505,8 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
     ASSERT_TRUE(saveHere());
     const std::filesystem::path file = folder / "db/EXPRESSIONS" / filesOf("db/EXPRESSIONS"),
                                 kept = folder / "kept";
-    std::filesystem::rename(file, kept);
-    std::filesystem::create_symlink(file, file); // leads nowhere
+    std::filesystem::copy(file, kept);
+    blockFile(file);
     for (int version = 2; version < 4; ++version) {
         clearScene();
         ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
