@@ -155,7 +155,7 @@ struct __VN_Elem {
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
     int32_t isNew;    // = VN_ELEM_MADE; VN_ElemOrigin
-    // its file couldn't be read: the object is a default one, which never gets that file's name; 0: it is none (stand_ins.h)
+    // its file was missing: the object is a default one, which never gets that file's name. Of a camera: what that said
     int32_t standIn;
     int32_t deleteState;   // VN_ElemState
     int32_t sceneId;       // the SCENES element whose description listed it

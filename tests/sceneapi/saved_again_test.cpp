@@ -15,6 +15,7 @@ struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
     {
         std::vector<std::map<std::string, Points>> frames;
         for (const int frame : {1, 13, 25, 40, 50}) {
+            QLN_sceneSetPlayCtrlCurrentFrame(&scene, frame); // which formulas read
             frames.push_back(at(frame));
             qln_inScene(&scene, [&] {
                 for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
@@ -25,6 +26,7 @@ struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
                 return 0;
             });
         }
+        QLN_sceneSetPlayCtrlCurrentFrame(&scene, 1);
         return frames;
     }
 };
@@ -81,9 +83,8 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
         if (entry.is_directory())
             fs::permissions(entry, perms::all);
 
-    for (const char *chapter :
-         {"ANIMATION", "CAMERAS", "CLUSTERS", "EXPRESSIONS", "LATTICES", "LIGHTS", "MODELS", "MATERIALS",
-          "SETUP_VANT", "SHAPES", "WAVES"}) {
+    for (const char *chapter : {"ANIMATION", "CAMERAS", "CLUSTERS", "EXPRESSIONS", "LATTICES", "LIGHTS",
+                                "MODELS", "MATERIALS", "SETUP_VANT", "SHAPES", "WAVES"}) {
         SCOPED_TRACE(chapter);
         const std::set<fs::path> files = filesOf(chapter);
         if (files.empty())

@@ -150,12 +150,13 @@ static bool replaceCamera(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     static const std::map<VN_ChapKind, const char *> words = {
-        {VN_CHAP_ANIMATION, "animation"}, {VN_CHAP_CAMERAS, "camera"},
-        {VN_CHAP_CLUSTERS, "cluster"},    {VN_CHAP_LATTICES, "lattice"},
-        {VN_CHAP_LIGHTS, "light"},        {VN_CHAP_MATERIALS, "material"},
-        {VN_CHAP_MODELS, "model"},        {VN_CHAP_SETUP_VANT, "setup"},
-        {VN_CHAP_SHAPES, "shape"},        {VN_CHAP_TEXTURES2D, "texture"},
-        {VN_CHAP_WAVES, "wave"},          {VN_CHAP_TEXTURES3D, "solid texture"}};
+        {VN_CHAP_ANIMATION, "animation"},     {VN_CHAP_CAMERAS, "camera"},
+        {VN_CHAP_CLUSTERS, "cluster"},        {VN_CHAP_EXPRESSIONS, "file of formulas"},
+        {VN_CHAP_LATTICES, "lattice"},        {VN_CHAP_LIGHTS, "light"},
+        {VN_CHAP_MATERIALS, "material"},      {VN_CHAP_MODELS, "model"},
+        {VN_CHAP_SETUP_VANT, "setup"},        {VN_CHAP_SHAPES, "shape"},
+        {VN_CHAP_TEXTURES2D, "texture"},      {VN_CHAP_WAVES, "wave"},
+        {VN_CHAP_TEXTURES3D, "solid texture"}};
     const auto word = words.find(vn_chapterKind(chapter));
     const VN_DbListNode *node = elem->listNode;
     return std::string("The ") + (word == words.end() ? "element" : word->second) + " " +
