@@ -72,6 +72,7 @@ static void addSurfaces(const std::string &pictures)
     __VN_Model *crate = newModel("crate", VN_MODELTYPE_MESH, box({1, 1, 1}), {-6, 0, 0}, {0, 20, 0});
     const VN_Vector size = {0.7f, 1, 1}, turn = crate->vrot, place = crate->trans;
     VN_modelSetState(crate, &size, &turn, &place);
+    crate->pathParam[1] = turn.y; // as turning it by hand leaves it
     // Without a material of its own: it shows its father's.
     newModel("lid", VN_MODELTYPE_MESH, box({1, 0.1f, 1}), {0, 1.5f, 0}, {}, crate);
     show(crate, paint);
