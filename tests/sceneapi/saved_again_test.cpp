@@ -5,6 +5,7 @@
 
 #include <set>
 
+#include "sceneapi/settings.h"
 #include "tests/sceneapi/saved_sample.h"
 
 struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {

@@ -183,8 +183,9 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
                                           : "is missing";
     const bool isCamera = isOneOf(chapter, {VN_CHAP_CAMERAS}) && replaceCamera(dict, chapter, elem);
     const bool leaves =
-        !isCamera && isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
-                                       VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP});
+        !isCamera && (vn_isShaderChapter(vn_chapterKind(chapter)) ||
+                      isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
+                                        VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP}));
     const bool isFile = vn_isFileOfScene(chapter); // whose element has no object
     vn_printMessage(VN_SEVERITY_ERROR, "%s %s: %s", vn_elementInWords(dict, chapter, elem).c_str(), state,
                     leaves || isOneOf(chapter, {VN_CHAP_EXPRESSIONS}) ? "the scene goes without it"
