@@ -31,8 +31,7 @@ struct vn_SceneDigest {
 };
 
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // the current one
-uint64_t vn_curvesDigest(const VN_ElemDict *dict,
-                         const __VN_Elem *elem); // by which it is animated; 0: by none
+uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem); // by which it is animated; 0: by none
 bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b);
 
 // What a save would write of each now. 0: a model. Of setups only what isn't about the editor's views, which change all the time
