@@ -158,10 +158,8 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
         forEachFamilyElem(model, stretch.reached, [&](__VN_Elem *part, int partChapter, int partIndex) {
             stretch.apply(part, partChapter, partIndex);
         });
-        __VN_CustomStatus *module;
-        if (const auto *effect =
-                model->role == VN_ALGO_CUS_ICON ? VN_cusGetEffectByIcon(model, &module) : nullptr)
-            vn_eachCurveOfValues(effect->dialog.values.next, stretch.onCurve());
+        if (model->role == VN_ALGO_CUS_ICON)
+            vn_eachCurveOfIcon(model, stretch.onCurve());
     } else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
         stretch.apply(elem, chapter, index);
 }

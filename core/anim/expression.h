@@ -264,6 +264,9 @@ void VN_edRemoveExpressionsFromArg(VN_ElemDict *dict, __VN_Elem *elem);         
 // Those that drive source, for the parameters of target that none drives. 1 when some would have closed a circle
 int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex, int targetChapter);
 
+// Whether one drives a parameter of elem, from one VN_AttributeType to another
+bool vn_isDrivenByFormula(const __VN_Elem *elem, int first, int last);
+
 // The parameters of elem that expressions drive, of one type or, -1, of any: their types, and what access and names
 // tell of them. The arrays are reused or new, *count entries: start with 0 and nulls, and free all three at the end;
 // names may be null

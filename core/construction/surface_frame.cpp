@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "core/anim/expression.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/four_sided.h"
@@ -290,14 +289,6 @@ bool vn_FramesAlong::isMoved(const Place &before)
     return isChanged(before, 0) || isChanged(before, 1) || isChanged(before, 2);
 }
 
-static bool placesModel(const VN_ARelation &formula)
-{
-    const auto *driven = static_cast<const VN_ExprRelData *>(formula.data);
-    const int parameter = driven ? driven->fcvType : 0;
-    return (parameter >= VN_FCV_MODEL_SCALING_X && parameter <= VN_FCV_MODEL_ROTATION_Z) ||
-           (parameter >= VN_FCV_MODEL_TRANSLATION_X && parameter <= VN_FCV_MODEL_TRANSLATION_Z);
-}
-
 // By the next evaluation. Where keys have moved, paths and what holds others have, too
 bool vn_FramesAlong::isTakenBack(const Place &before) const
 {
@@ -309,7 +300,8 @@ bool vn_FramesAlong::isTakenBack(const Place &before) const
             int(std::find(std::begin(attributes), std::end(attributes), relation.id) - attributes);
         const bool isHeld = relation.id >= VN_REL_POSITION_LIMIT && relation.id <= VN_REL_EXPLICIT_PATH &&
                             relation.id != VN_REL_PARENT_LINK;
-        if (relation.id == VN_REL_EXPRESSION_LINK ? placesModel(relation)
+        if (relation.id == VN_REL_EXPRESSION_LINK
+                ? vn_isDrivenByFormula(elem, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION)
             : relation.id == VN_REL_CUSTOM_EFFECT ? true
             : keys == MOVE                        ? false
             : value < 3                           ? isChanged(before, value)

@@ -269,15 +269,10 @@ static bool isDriven(const __VN_Elem *texture, int first, int last)
 {
     if (!texture)
         return false;
-    for (const VN_ARelation &relation : vn_relations(texture->forward)) {
-        int attribute = relation.id, rule, serial;
-        if (relation.id == VN_REL_EXPRESSION_LINK && relation.data)
-            VN_fcvGetRelInfo(static_cast<const VN_ExprRelData *>(relation.data)->fcvType, &attribute, &rule,
-                             &serial);
-        if (attribute >= first && attribute <= last)
+    for (const VN_ARelation &relation : vn_relations(texture->forward))
+        if (relation.id >= first && relation.id <= last)
             return true;
-    }
-    return false;
+    return vn_isDrivenByFormula(texture, first, last);
 }
 
 static bool isDriven(__VN_LclMap *picture, int attribute)

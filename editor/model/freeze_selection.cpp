@@ -8,7 +8,6 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
-#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/playctrl.h"
@@ -87,23 +86,12 @@ static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode 
 // scaling, rotation, translation.
 static bool isDriven(const __VN_Model *model, int first, int last)
 {
-    VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
-    const auto isMeant = [=](int relation) { return relation >= first && relation <= last; };
-    return elem && (vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
-                                  [=](const __VN_Elem *, const VN_ARelation &rel, int group) {
-                                      return group == VN_RELGR_TRANSFO && isMeant(rel.id);
-                                  }) ||
-                    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
-                                  [=](const __VN_Elem *, const VN_ARelation &rel, int) {
-                                      const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
-                                                               ? static_cast<const VN_ExprRelData *>(rel.data)
-                                                               : nullptr;
-                                      int relation = -1, rule, serial;
-                                      if (driven)
-                                          VN_fcvGetRelInfo(driven->fcvType, &relation, &rule, &serial);
-                                      return isMeant(relation);
-                                  }));
+    const auto isMeant = [=](const __VN_Elem *, const VN_ARelation &rel, int group) {
+        return group == VN_RELGR_TRANSFO && rel.id >= first && rel.id <= last;
+    };
+    return elem && (vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION], isMeant) ||
+                    vn_isDrivenByFormula(elem, first, last));
 }
 
 static bool isPlacedByCurves(const __VN_GrafNode *node)

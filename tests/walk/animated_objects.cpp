@@ -136,6 +136,7 @@ void addLooks(const std::string &pictures)
     __VN_LclMap *wrap = VN_textureAllocate();
     VN_strSet(&wrap->name, "wrap");
     VN_strSet(&wrap->picName, picture.c_str());
+    VN_updTxt2dEffects(wrap);
     VN_graflistAddData(vn_currentGrafList(), wrap, VN_GRAF_TEXTURE2D, 0);
     vn_textureLink(&puppet->txt, &puppet->gTxt, &puppet->nbTxt, wrap);
     VN_edModelSetGTexture2D(puppet, wrap);

@@ -9,6 +9,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/model/model.h"
 
@@ -44,6 +45,9 @@ std::set<std::string> concernedBy(const std::vector<__VN_GrafNode *> &objects)
         auto *model = static_cast<__VN_Model *>(elem->data.object);
         for (__VN_Model *son = model->son; son; son = son->brother)
             open.push_back({models, vn_edModelIndex(son)});
+        for (__VN_Model *father = model->father; father; father = father->father)
+            if (VN_mainGlobEnv(father)) // the skin of its skeleton
+                open.push_back({models, vn_edModelIndex(father)});
         if (model->type == VN_MODELTYPE_METABALL) // they flow into one surface
             open.push_back({models, vn_edModelIndex(VN_metaballGetParentSystem(
                                         static_cast<VN_Metaball *>(model->definition)))});

@@ -45,6 +45,7 @@
 #include "editor/model/duplicate.h"
 #include "sceneapi/meanwhile.h"
 #include "tests/built.h"
+#include "tests/walk/picture.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
 
@@ -186,6 +187,26 @@ TEST(Saves, HaveWhatNobodyHasMarked)
                                             : change.what + std::string(" is lost without an editor:") +
                                                   namesOf(lost) + "\n");
                   }
+              }));
+}
+
+TEST(Saves, LookAsTheirScenesDid)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  VN_deleteAll();
+                  makeTiedScene(walkedProgram().home);
+                  const auto picture = [](int frame) {
+                      VN_frameCurrent = frame;
+                      VN_sceneUpdate(VN_frameToSec(frame));
+                      return renderedScene();
+                  };
+                  const std::string middle = picture(10), start = picture(1);
+                  saveCurrent(true);
+                  reopenCurrent(true);
+                  for (const auto &[frame, before] : {std::pair(1, start), std::pair(10, middle)})
+                      if (const int count = differingPixels(picture(frame), before); count > 0)
+                          text << count << " pixels differ at frame " << frame << "\n";
               }));
 }
 

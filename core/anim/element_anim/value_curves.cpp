@@ -1,10 +1,17 @@
 #include "core/anim/element_anim/value_curves.h"
 
 #include "core/database/elemdict.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/shader.h"
 #include "core/matter/udf.h"
 #include "core/model/history/shaders.h"
+#include "core/model/model.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dialog/curves_in_text.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_icon/user_data.h"
+#include "core/system/text.h"
 
 void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &work)
 {
@@ -16,10 +23,21 @@ void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &
 
 void vn_eachCurveOfShader(__VN_UDF *shader, const vn_CurveWork &work)
 {
-    if (shader->valuesText && shader->shader) // until somebody wants them as a list
+    if (shader->valuesText && VN_shaderGetDialog(shader->shader)) // until somebody wants them as a list
         vn_udfParseValues(shader);
     vn_shaderSaveHistoryKeys(shader);
     vn_eachCurveOfValues(shader->values, work);
+    if (shader->valuesText) // it isn't installed here
+        VN_strSet(&shader->valuesText, vn_textWithCurves(shader->valuesText, work).c_str());
+}
+
+void vn_eachCurveOfIcon(__VN_Model *icon, const vn_CurveWork &work)
+{
+    __VN_CustomStatus *module;
+    if (const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module))
+        vn_eachCurveOfValues(effect->dialog.values.next, work);
+    else
+        vn_iconEachCurve(icon, work);
 }
 
 void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work)
@@ -32,4 +50,9 @@ void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work)
     vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
         vn_eachCurveOfValues(effect->dialog.values.next, work);
     });
+    __VN_CustomStatus *module;
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS)))
+        if (auto *model = static_cast<__VN_Model *>(elem->data);
+            model && model->role == VN_ALGO_CUS_ICON && !VN_cusGetEffectByIcon(model, &module))
+            vn_iconEachCurve(model, work);
 }

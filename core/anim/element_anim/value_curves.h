@@ -2,6 +2,7 @@
 
 #include <functional>
 
+struct __VN_Model;
 struct __VN_UDF;
 struct custom_value_struct;
 struct fcurve;
@@ -13,4 +14,5 @@ using vn_CurveWork = std::function<void(fcurve *)>;
 
 void vn_eachCurveOfValues(const custom_value_struct *first, const vn_CurveWork &work); // of a chain
 void vn_eachCurveOfShader(__VN_UDF *shader, const vn_CurveWork &work);
+void vn_eachCurveOfIcon(__VN_Model *icon, const vn_CurveWork &work); // of the effect that it stands for
 void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work); // of all in the current scene

@@ -11,6 +11,7 @@
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression/expression_words.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -30,6 +31,17 @@ static void eachDriven(const __VN_Elem *elem, Visit visit)
         if (rel.id == VN_REL_EXPRESSION_LINK && rel.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && rel.data)
             visit(rel, *static_cast<const VN_ExprRelData *>(rel.data));
     }
+}
+
+bool vn_isDrivenByFormula(const __VN_Elem *elem, int first, int last)
+{
+    bool driven = false;
+    eachDriven(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
+        int attribute = -1, rule, component;
+        VN_fcvGetRelInfo(data.fcvType, &attribute, &rule, &component);
+        driven |= attribute >= first && attribute <= last;
+    });
+    return driven;
 }
 
 int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char ***names,

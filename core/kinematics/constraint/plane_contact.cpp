@@ -1,6 +1,7 @@
 // Where a model touches a plane, and models that rest there.
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/constraint/plane.h"
@@ -8,6 +9,7 @@
 #include "core/model/graflist.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
+#include "core/system/vector_operators.h"
 
 namespace
 {
@@ -94,12 +96,18 @@ static __VN_Model *heldUp(__VN_Model *model, __VN_Model *touching, VN_SelectMode
     return part;
 }
 
+// But for rounding, by which it would wander a little with each evaluation
+static bool restsThere(float distance, const VN_Vector &place, const VN_Vector &plane)
+{
+    return std::fabs(distance) <= 1e-6f * (1 + length(place) + length(plane));
+}
+
 int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode)
 {
     const vn_PlaneAxes axes = {plane};
     const float top = plane->bmax.y * plane->gscl.y;
     const vn_Contact contact = vn_planeLowestPoint(model, plane, offset + top);
-    if (!contact.model)
+    if (!contact.model || restsThere(top - contact.place.y, model->gtrs, plane->gtrs))
         return 0;
 
     VN_SelectMode children = VN_SELECT_BRANCH;

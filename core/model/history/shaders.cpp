@@ -22,6 +22,7 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/caught_files.h"
 #include "core/system/fileheader.h"
+#include "core/system/text.h"
 
 using namespace history;
 
@@ -194,11 +195,13 @@ class ShaderList : public State
     std::vector<ShaderCopy> saved;
 };
 
-// Of its values. Those of a shader that came back are others: it is known by its name.
+// Of its values, which are a text where it isn't installed. Those of a shader that came back are others: it is known by its
+// name.
 class ShaderKeys : public State
 {
   public:
-    explicit ShaderKeys(const __VN_UDF *shader) : chapter(shader->chapterId), name(shader->name)
+    explicit ShaderKeys(const __VN_UDF *shader)
+        : chapter(shader->chapterId), name(shader->name), text(textOf(shader))
     {
         for (const fcurve *curve : curvesOf(shader))
             saved.emplace_back(curve);
@@ -206,15 +209,22 @@ class ShaderKeys : public State
 
     bool isIdle() const override
     {
-        return std::ranges::equal(saved, curvesOf(find()),
+        const __VN_UDF *shader = find();
+        return text == textOf(shader) &&
+               std::ranges::equal(saved, curvesOf(shader),
                                   [](const CurveCopy &copy, fcurve *curve) { return copy.isOf(curve); });
     }
 
     bool exchange(Changes &changes) override
     {
-        const std::vector<fcurve *> curves = curvesOf(find());
+        __VN_UDF *shader = find();
+        const std::vector<fcurve *> curves = curvesOf(shader);
         for (size_t i = 0; curves.size() == saved.size() && i < curves.size(); ++i)
             saved[i].exchange(curves[i]);
+        if (std::string present = textOf(shader); !present.empty() && !text.empty()) {
+            VN_strSet(&shader->valuesText, text.c_str());
+            text = std::move(present);
+        }
         changes.values = true;
         return true;
     }
@@ -228,17 +238,22 @@ class ShaderKeys : public State
         return curves;
     }
 
-    const __VN_UDF *find() const
+    static std::string textOf(const __VN_UDF *shader)
+    {
+        return shader && shader->valuesText ? shader->valuesText : "";
+    }
+
+    __VN_UDF *find() const
     {
         for (const __VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapter]))
-            if (const auto *shader = static_cast<const __VN_UDF *>(elem->data);
+            if (auto *shader = static_cast<__VN_UDF *>(elem->data);
                 shader && shader->name && shader->name == name)
                 return shader;
         return nullptr;
     }
 
     int chapter;
-    std::string name;
+    std::string name, text;
     std::vector<CurveCopy> saved;
 };
 
@@ -246,11 +261,14 @@ class ShaderKeys : public State
 
 void vn_shaderSaveHistoryKeys(const __VN_UDF *shader)
 {
+    if (!shader->name || !commandIsOpen() || !records())
+        return;
     const auto hasKeys = [](const fcurve *curve) { return curve && curve->nbKeys > 0; };
-    for (auto *value = shader->values; value && shader->name && commandIsOpen() && records();
-         value = value->next)
-        if (std::ranges::any_of(value->fcv, hasKeys))
-            return save(std::make_unique<ShaderKeys>(shader));
+    bool isKeyed = shader->valuesText != nullptr;
+    for (const custom_value_struct *value = shader->values; value && !isKeyed; value = value->next)
+        isKeyed = std::ranges::any_of(value->fcv, hasKeys);
+    if (isKeyed)
+        save(std::make_unique<ShaderKeys>(shader));
 }
 
 void vn_shaderSaveHistory(void *owner, int ownerChapter, const __VN_UDF *former, const __VN_UDF *edited)

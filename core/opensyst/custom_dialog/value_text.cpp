@@ -12,6 +12,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/settings.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dialog/curves_in_text.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -249,6 +250,76 @@ static void writeCurve(std::string *text, const char *name, int component, const
             add("   ", "SPLINE_INDEX", std::to_string(key.pathPoint));
         add("   ", "KEYTYPE", choice(keyTypes, vn_fkeyType(key)));
     }
+}
+
+// ---- Curves that stay in their text
+
+// From one CURVE_TYPE to the next
+static void changeCurve(std::string *text, const std::vector<std::string_view> &lines,
+                        const std::function<void(fcurve *)> &work)
+{
+    std::string_view rest = lines[0];
+    nextWord(&rest);
+    std::string name(nextWord(&rest));
+    custom_value_struct value = {};
+    value.name = name.data();
+    value.type = VN_CUSTOM_COLOUR; // which has as many curves as there can be
+    readCurves(&value, lines, 0);
+    for (int i = 0; i < 4; ++i)
+        if (fcurve *&curve = value.fcv[i]) {
+            work(curve);
+            writeCurve(text, value.name, i, *curve);
+            VN_fcurveDispose(&curve);
+        }
+}
+
+// "_DATA 2 0.5 1": the keys of all values, where these have no curves
+static std::string changeTimes(std::string_view line, const std::function<void(fcurve *)> &work)
+{
+    nextWord(&line);
+    const int count = toInt(nextWord(&line));
+    std::vector<VN_Fcvkey> keys;
+    for (std::string_view word; int(keys.size()) < count && !(word = nextWord(&line)).empty();) {
+        VN_fkeyInitialize(&keys.emplace_back());
+        keys.back().time = toFloat(word);
+    }
+    std::string text = "_DATA";
+    fcurve *curve = keys.empty() ? nullptr : VN_fcurveAllocate(0, nullptr);
+    if (!curve)
+        return text;
+    vn_fcurveSetKeys(curve, keys.data(), int(keys.size()));
+    work(curve);
+    text += " " + std::to_string(curve->nbKeys);
+    for (int i = 0; i < curve->nbKeys; ++i)
+        text += " " + plainNumber(curve->keys[i].time);
+    VN_fcurveDispose(&curve);
+    return text;
+}
+
+std::string vn_textWithCurves(const char *text, const std::function<void(fcurve *)> &work)
+{
+    const std::vector<std::string_view> lines = linesOf(text);
+    const auto begins = [&](size_t at, std::string_view word) {
+        std::string_view rest = lines[at];
+        return nextWord(&rest).starts_with(word);
+    };
+    std::string changed;
+    size_t at = 0;
+    if (!lines.empty() && begins(0, "_ANIMATION")) {
+        changed = "_ANIMATION";
+        for (at = 1; at < lines.size() && !begins(at, "_END");) {
+            size_t end = at + 1;
+            while (end < lines.size() && !begins(end, "CURVE_TYPE") && !begins(end, "_END"))
+                ++end;
+            changeCurve(&changed, {lines.begin() + long(at), lines.begin() + long(end)}, work);
+            at = end;
+        }
+        changed += "\n_END\n\n";
+        ++at;
+    }
+    for (; at < lines.size(); ++at)
+        changed += (begins(at, "_DATA") ? changeTimes(lines[at], work) : std::string(lines[at])) + "\n";
+    return changed;
 }
 
 // ---- Values out of a text

@@ -239,7 +239,7 @@ void VN_cusAddUserData(__VN_Model *icon)
     setBlock(icon, "CUSC", keys);
     setBlock(icon, "CUSD", curves);
     setBlock(icon, "CUSE", coloursOf(*effect));
-    setBlock(icon, "CUSG", isDso || curves.empty() ? "" : "=" + keys);
+    setBlock(icon, "CUSG", isDso || curves.empty() ? "" : "=" + keys + curves);
     if (!effect->disabled) // else nobody knows here what the user wants
         setBlock(icon, "CUSF", effect->active ? "" : "detached");
 }
@@ -485,17 +485,22 @@ static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *i
     return true;
 }
 
+// CUSC by a version that knows no other block. One that has written both has left all in CUSD.
+static bool areKeysRenewed(const __VN_Model *icon)
+{
+    const std::string_view curves = block(icon, "CUSD"), former = block(icon, "CUSG");
+    return former.ends_with(curves) && former != "=" + std::string(block(icon, "CUSC")).append(curves);
+}
+
 // Programs have had only their keys in files for long.
 static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *instance,
                            std::vector<KeptCurve> *kept)
 {
-    const std::string_view curves = block(icon, "CUSD"), keys = block(icon, "CUSC"),
-                           former = block(icon, "CUSG");
-    const bool areRenewed = !former.empty() && former.substr(1) != keys; // by an older version
-    if ((!curves.empty() && !areRenewed) || vn_cusIsDso(instance))
+    const std::string_view curves = block(icon, "CUSD");
+    if ((!curves.empty() && !areKeysRenewed(icon)) || vn_cusIsDso(instance))
         return readBlock(curves,
                          [=](BinaryReader &in, long size) { return readCurves(in, size, instance, kept); });
-    return readBlock(keys, [=](BinaryReader &in, long size) {
+    return readBlock(block(icon, "CUSC"), [=](BinaryReader &in, long size) {
         return readKeys(in, size, instance->dialog.values.next, kept);
     });
 }
@@ -523,15 +528,63 @@ bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instan
     return isWhole;
 }
 
+// ---- Of effects that aren't installed here
+
+static std::string timesOf(const fcurve &curve)
+{
+    return binaryText([&](BinaryWriter out) {
+        for (int i = 0; i < curve.nbKeys; ++i)
+            out.write<float>(curve.keys[i].time);
+    });
+}
+
+void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &work)
+{
+    const std::string former(block(icon, "CUSD"));
+    const std::string mark(block(icon, "CUSG"));
+    std::string keys(block(icon, "CUSC"));
+    const bool areRenewed = areKeysRenewed(icon);
+    bool hasTimes = !keys.empty(), isWhole = false; // the times at which CUSC begins are those of a curve
+    const std::string curves = binaryText([&](BinaryWriter out) {
+        isWhole = readBlock(former, [&](BinaryReader &in, long size) {
+            while (ftell(in.file) < size && !in.ended) {
+                const std::unique_ptr<char, void (*)(void *)> name(VN_stringBinaryRead(in.file), free);
+                const int16_t count = in.next<int16_t>();
+                VN_stringBinaryWrite(out.file, name.get());
+                out.write<int16_t>(count);
+                for (int i = 0; i < count; ++i) {
+                    fcurve *curve = nullptr;
+                    VN_fcurveBinaryRead(in.file, &curve, nullptr);
+                    if (!curve)
+                        return false;
+                    const std::string times = timesOf(*curve);
+                    work(curve);
+                    if (hasTimes && !times.empty() && keys.starts_with(times)) {
+                        keys.replace(0, times.size(), timesOf(*curve));
+                        hasTimes = false;
+                    }
+                    VN_fcurveBinaryWrite(out.file, curve);
+                    VN_fcurveDispose(&curve);
+                }
+            }
+            return true;
+        });
+    });
+    if (!isWhole || curves == former)
+        return;
+    if (!mark.empty())
+        setBlock(icon, "CUSG",
+                 (areRenewed ? mark.substr(0, mark.size() - former.size()) : "=" + keys) + curves);
+    setBlock(icon, "CUSC", keys);
+    setBlock(icon, "CUSD", curves);
+}
+
 // ---- For undo. Which effect it is, and where among others, stays
 
 static constexpr std::span ownSettings = std::span(allBlocks).subspan(1);
 
 std::string vn_iconSettings(__VN_Model *icon)
 {
-    __VN_CustomStatus *module;
-    if (!VN_cusGetEffectByIcon(icon, &module))
-        return "";
     VN_cusAddUserData(icon);
     std::string settings;
     for (const char *tag : ownSettings) {
@@ -546,10 +599,9 @@ std::string vn_iconSettingsAt(__VN_Model *icon, int frame)
 {
     __VN_CustomStatus *module;
     custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
-    if (!effect)
-        return "";
     std::vector<std::pair<float *, float>> present;
-    for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+    for (custom_value_struct *value = effect ? effect->dialog.values.next : nullptr; value;
+         value = value->next)
         for (int i = 0; i < (value->type == VN_CUSTOM_COLOUR ? 4 : 1); ++i)
             if (value->fcv[i] && value->fcv[i]->nbKeys > 0) {
                 float &number = value->type == VN_CUSTOM_COLOUR ? value->color[i] : value->fvalue;
@@ -565,9 +617,7 @@ std::string vn_iconSettingsAt(__VN_Model *icon, int frame)
 
 void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
 {
-    __VN_CustomStatus *module;
-    custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
-    if (!effect || settings.empty())
+    if (settings.empty())
         return;
 
     std::string_view rest = settings;
@@ -578,6 +628,10 @@ void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
         setBlock(icon, tag, rest.substr(0, size));
         rest.remove_prefix(size);
     }
+    __VN_CustomStatus *module;
+    custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!effect) // not installed here
+        return;
     std::vector<KeptCurve> kept;
     readKeptCurves(icon, effect, &kept);
     for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,10 +9,11 @@
 struct __VN_Model;
 struct custom_command_list_struct;
 struct custom_effect_list_struct;
+struct fcurve;
 
 // What an icon's model file keeps of its effect, in blocks of user data: CUSA names it, CUSB has the values and, for the
 // commands of a program, models and tags; CUSD the curves of its values. CUSC has what older versions read of a program's
-// curves; where both are there, CUSD holds, unless CUSC is no longer as CUSG has it: then an older version has changed it since.
+// curves; where both are there, CUSD holds, unless CUSC alone is no longer as CUSG has them: then such a version has changed it.
 // CUSE has the colours, which no line of CUSB can hold, and CUSF is there while the effect is detached.
 
 struct vn_IconHeader {
@@ -26,7 +28,7 @@ bool vn_iconIsDetached(const __VN_Model *icon);
 
 void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
 
-// All that the file would keep of its effect: values, curves, whether it acts. "" it has none here
+// All that the file would keep of its effect: values, curves, whether it acts
 std::string vn_iconSettings(__VN_Model *icon);
 std::string vn_iconSettingsAt(__VN_Model *icon, int frame);             // as its curves have them there
 void vn_iconSetSettings(__VN_Model *icon, const std::string &settings); // what isn't in them goes
@@ -56,3 +58,6 @@ class vn_IconScript
 int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance);
 bool vn_iconReadCurves(const __VN_Model *icon,
                        custom_effect_list_struct *instance); // false: damaged, in part or whole
+
+// Where the effect isn't installed: its curves stay as `work` leaves them
+void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &work);

@@ -19,21 +19,6 @@
 
 static constexpr float DEGREES = float(180 / M_PI);
 
-static bool hasPlaceFormula(const __VN_Elem *elem)
-{
-    return vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
-                         [](const __VN_Elem *, const VN_ARelation &rel, int) {
-                             const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
-                                                      ? static_cast<const VN_ExprRelData *>(rel.data)
-                                                      : nullptr;
-                             int relation = -1, rule, serial;
-                             if (driven)
-                                 VN_fcvGetRelInfo(driven->fcvType, &relation, &rule, &serial);
-                             return relation >= VN_ATTR_MODEL_SCALING &&
-                                    relation <= VN_ATTR_MODEL_TRANSLATION;
-                         });
-}
-
 // Whether something other than keys that count from its father leads a model. A path may lead what stands in the same place.
 static bool isLed(__VN_Model *model, bool alsoByPath)
 {
@@ -46,7 +31,7 @@ static bool isLed(__VN_Model *model, bool alsoByPath)
         if (isPath ? alsoByPath : isKeyed ? vn_modelIsEffector(model) : relation.id != VN_REL_PARENT_LINK)
             return true;
     }
-    return hasPlaceFormula(elem);
+    return vn_isDrivenByFormula(elem, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
 }
 
 vn_MasterMotion::vn_MasterMotion(__VN_Model *instance, __VN_Model *master)

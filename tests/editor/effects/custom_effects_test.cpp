@@ -1,7 +1,12 @@
 // A saved scene with both sample effects: loaded by another process, they go on.
 
-#include <cmath>
+#include <string.h>
 
+#include <cmath>
+#include <map>
+#include <set>
+
+#include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/setup.h"
 #include "core/database/elemdict.h"
@@ -17,6 +22,9 @@
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/value_changes.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/opensyst/custom_icon/user_data.h"
+#include "core/system/alloc.h"
 #include "editor/devices/dialogs.h"
 #include "editor/devices/live_connections.h"
 #include "editor/effects/custom_effect.h"
@@ -132,6 +140,88 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
     }
     ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
     EXPECT_EQ(there, at(30));
+
+    // Its keys move with all others, and back.
+    ASSERT_EQ(0, QLN_sceneClear(&scene));
+    {
+        const Meanwhile noEffects(VN_cusModel.menus.next, static_cast<custom_menu_list_struct *>(nullptr));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+        after([] {
+            VN_historySetActive(1);
+            for (int i = 0; i < 2; ++i) {
+                vn_historyBeginCommand("Sequence");
+                vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2);
+                vn_historyEndCommand();
+            }
+            EXPECT_EQ(1, VN_historyUndoRedo(0));
+            VN_historyDispose();
+            VN_historySetActive(0);
+        });
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+    }
+    ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    EXPECT_NEAR(twistOf(there.at("column")), twistOf(at(60)["column"]), 0.01);
+}
+
+// One knew the curves of programs by their keys alone, a later one by all that they are. Both leave in the file what they
+// don't know.
+TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
+{
+    const struct {
+        std::set<std::string> unknown;
+        int keysOfSecond; // without as many as the first has, there are none for the eldest
+        VN_Interpolation shown;
+    } versions[] = {{{"CUSD", "CUSG"}, 2, VN_INTERP_SPLINE}, {{"CUSG"}, 3, VN_INTERP_LINEAR}};
+    after([&] {
+        __VN_CustomStatus *module;
+        __VN_Model *icon = find("pivot");
+        custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+        ASSERT_TRUE(effect);
+        custom_value_struct *swing = effect->dialog.values.next, *period = swing->next;
+        const auto key = [=](float number, int keysOfSecond) {
+            for (custom_value_struct *value : {swing, period}) {
+                VN_fcurveRemove(&value->fcv[0]);
+                value->fcv[0] = VN_fcurveAllocate(0, value);
+                for (int i = 0; i < (value == swing ? 2 : keysOfSecond); ++i)
+                    VN_fcurveAddKey(value->fcv[0],
+                                    VN_fkeyFrameCreate(10 * i, number, 0, 0, VN_INTERP_LINEAR));
+            }
+            VN_cusAddUserData(icon);
+        };
+        for (const auto &[unknown, keysOfSecond, shown] : versions) {
+            key(10, 2);
+            std::map<std::string, std::string> former;
+            for (const __VN_UserNode *node = icon->userData; node; node = node->next)
+                former[node->tag] = {static_cast<const char *>(node->data), size_t(node->size)};
+            key(20, keysOfSecond);
+            for (__VN_UserNode *node = icon->userData; node; node = node->next)
+                if (unknown.count(node->tag)) {
+                    node->size = int32_t(former[node->tag].size());
+                    free(std::exchange(node->data, VN_malloc(size_t(node->size))));
+                    memcpy(node->data, former[node->tag].data(), size_t(node->size));
+                }
+            for (custom_value_struct *value : {swing, period})
+                VN_fcurveRemove(&value->fcv[0]);
+            EXPECT_TRUE(vn_iconReadCurves(icon, effect));
+            ASSERT_TRUE(swing->fcv[0] && period->fcv[0] && swing->fcv[0]->nbKeys == 2);
+            EXPECT_EQ(keysOfSecond, period->fcv[0]->nbKeys);
+            EXPECT_EQ(20, swing->fcv[0]->keys[1].value);
+            EXPECT_EQ(shown, swing->fcv[0]->keys[1].interp);
+        }
+
+        // Where the effect isn't installed, keys move for all of them.
+        key(30, 2);
+        vn_iconEachCurve(icon, [](fcurve *curve) { vn_fcurveOffsetAndScale(curve, 0, 0, 9, 0, 2); });
+        for (const bool isEldest : {false, true}) {
+            for (__VN_UserNode *node = icon->userData; node && isEldest; node = node->next)
+                if (std::string_view(node->tag) == "CUSD")
+                    node->tag[0] = '-';
+            EXPECT_TRUE(vn_iconReadCurves(icon, effect));
+            for (const custom_value_struct *value : {swing, period})
+                EXPECT_EQ(20, VN_secToFrame(value->fcv[0]->keys[1].time));
+        }
+    });
 }
 
 // They work about the centres of their models.

@@ -400,6 +400,18 @@ TEST_F(Constraints, ModelsRestOnAPlane)
     place(box, {60, 9, 0}); // beside it
     at(0);
     EXPECT_TRUE(near({60, 9, 0}, box->gtrs));
+
+    // Rounding carries nobody off, however often the scene is evaluated.
+    const VN_Vector slope = {0.2f, 0.4f, 0.1f};
+    VN_modelSetRotation(floor, &slope, VN_SELECT_BRANCH, 0);
+    for (int i = 0; i < 20; ++i) {
+        place(box, {0.7f * float(i), 9, 0.3f * float(i)});
+        at(0);
+        const VN_Vector settled = box->trans;
+        at(0);
+        at(0);
+        EXPECT_TRUE(settled.x == box->trans.x && settled.y == box->trans.y && settled.z == box->trans.z) << i;
+    }
 }
 
 TEST_F(Constraints, ABoxRollsOverItsEdges)

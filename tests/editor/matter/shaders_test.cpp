@@ -16,6 +16,7 @@
 #include "core/matter/udf.h"
 #include "core/model/history.h"
 #include "core/model/history/shaders.h"
+#include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/fcurve_editor.h"
 #include "editor/matter/udf.h"
@@ -198,6 +199,73 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     }
 
     VN_historyDispose();
+    VN_deleteMaterialShaders(material);
+    free(material);
+}
+
+// Nobody knows its values here, and its file keeps them as a text.
+TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
+{
+    VN_historyDispose();
+    custom_value_struct items[] = {sampleItem("tint", VN_CUSTOM_COLOUR), sampleItem("style", VN_CUSTOM_TEXT)};
+    items[0].next = &items[1];
+    items[1].text = const_cast<char *>("_DATA 2 7");
+    VN_CustomDialog elsewhere = {};
+    elsewhere.kind = VN_SHADER_DIALOG;
+    elsewhere.values.next = vn_customValueListCopy(items);
+    custom_value_struct *tint = elsewhere.values.next;
+    for (const int part : {0, 2}) {
+        tint->fcv[part] = VN_fcurveAllocate(0, tint);
+        VN_fcurveAddKey(tint->fcv[part], VN_fkeyFrameCreate(30, 0.25f, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(tint->fcv[part], VN_fkeyFrameCreate(60 + part, 0.5f, 0, 0, VN_INTERP_SPLINE));
+    }
+
+    __VN_Material *material = VN_materialAllocate();
+    add(VN_CHAP_MATERIALS, "vase", material);
+    __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
+    vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
+    fog->valuesText = VN_cusEncodeDataString(&elsewhere, 0, nullptr);
+    // Older programs know keys by the times of the numbers alone.
+    __VN_UDF *glow = material->materialShader = shader("glow");
+    vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, glow);
+    const std::string glowing = "_DATA 2 1 2\ntint 0 0 0 1 1 1 1 1\nstyle plain\n_END\n";
+    VN_strSet(&glow->valuesText, glowing.c_str());
+    const std::string former = fog->valuesText;
+
+    const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
+                                             [&] { vn_dictFcurvesScale(dict, 2); }};
+    for (const auto &change : changes) {
+        vn_historyBeginCommand("Sequence");
+        change();
+        vn_historyEndCommand();
+        const std::string changed = fog->valuesText;
+        // Who has it installed reads the same values, at twice the time.
+        vn_customValueListDispose(elsewhere.values.next);
+        elsewhere.values.next = vn_customValueListCopy(items);
+        VN_cusParseDataString(&elsewhere, fog->valuesText, 0);
+        tint = elsewhere.values.next;
+        for (const int part : {0, 2}) {
+            ASSERT_TRUE(tint->fcv[part] && tint->fcv[part]->nbKeys == 2);
+            const VN_Fcvkey *keys = tint->fcv[part]->keys;
+            EXPECT_EQ(60, VN_secToFrame(keys[0].time));
+            EXPECT_EQ(2 * (60 + part), VN_secToFrame(keys[1].time));
+            EXPECT_EQ(0.25f, keys[0].value);
+            EXPECT_EQ(VN_INTERP_SPLINE, keys[1].interp);
+        }
+        EXPECT_EQ(nullptr, tint->fcv[1]);
+        EXPECT_STREQ("_DATA 2 7", tint->next->text);
+        EXPECT_EQ("_DATA 2 2 4" + glowing.substr(glowing.find('\n')), glow->valuesText);
+
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(former, fog->valuesText);
+        EXPECT_EQ(glowing, glow->valuesText);
+        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        EXPECT_EQ(changed, fog->valuesText);
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+    }
+
+    VN_historyDispose();
+    vn_customValueListDispose(elsewhere.values.next);
     VN_deleteMaterialShaders(material);
     free(material);
 }
