@@ -766,6 +766,26 @@ TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
     vn_paintSession = nullptr;
 }
 
+// "Replace All" is said about the picture that is there then.
+TEST_F(Colleagues, KeepPicturesThatCameAfterTheAnswer)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    vn_paintClipDummy();
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintTaken(VN_PictureRGBAAllocate(2, 2)), "wall");
+    clip->picture.pixels[0] = 0xFF123456;
+    std::ofstream(folder / "db/PICTURES/wall.pic") << "older";
+    int questions = 0;
+    doHereWhile(
+        [&] {
+            if (++questions == 1)
+                std::ofstream(folder / "db/PICTURES/wall.pic") << "a colleague's";
+        },
+        [] { EXPECT_TRUE(vn_paintClipsSave()); });
+    EXPECT_EQ(2, questions);
+    vn_paintSession = nullptr;
+}
+
 // A selection leaves formulas out that read others.
 TEST_F(Colleagues, AreRescuedWithAllFormulasWhileASelectionIsSaved)
 {
