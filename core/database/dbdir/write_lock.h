@@ -39,8 +39,8 @@ class LockWhenWriting
 
     static void giveBack(); // before dialogs that aren't part of a plan
 
-    // Others may write while a plan reads for long, and it begins anew. That of a program goes on, with the lock: what it finds out
-    // afterwards is certain
+    // Others may write while a plan reads for long, and it begins anew, that of a program, too: what it had found out before may no
+    // longer be so
     static void lend(const std::function<void()> &work);
 
     // What its user has to read, as that the disk is full, comes once the lock is free and what was half written is gone:

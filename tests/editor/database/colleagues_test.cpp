@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <functional>
+#include <utility>
 
 #include "core/anim/expression_parse.h"
 #include "core/database/autosave.h"
@@ -684,7 +685,7 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
 {
     VN_standaloneRenderer = 1;
     LockWhenWriting own(db);
-    bool isWritten = false;
+    bool isLent = false, isWritten = false;
     const auto letIn = [&] {
         const pid_t colleague = fork();
         if (colleague == 0) {
@@ -699,7 +700,8 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
             usleep(1000);
     };
     EXPECT_TRUE(vn_planUnderLock(db, [&] {
-        LockWhenWriting::lend(letIn);
+        if (!std::exchange(isLent, true))
+            LockWhenWriting::lend(letIn);
         isWritten = std::filesystem::exists(folder / "written");
         return true;
     }));
@@ -710,6 +712,28 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
     VN_standaloneRenderer = 0;
     while (wait(nullptr) > 0)
         ;
+}
+
+// It deletes a scene, and reads which others name its files.
+TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
+{
+    addScenes("db", 500);
+    const pid_t colleague = fork();
+    if (colleague == 0) {
+        VN_standaloneRenderer = 1;
+        ++ball->renderMode;
+        while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__"))
+            usleep(100);
+        _exit(saveByProgram() ? 0 : 1);
+    }
+    VN_dbtStandalone = VN_standaloneRenderer = 1;
+    removeScene("town.1-0.dsc", nullptr);
+    VN_dbtStandalone = VN_standaloneRenderer = 0;
+    int status = 1;
+    waitpid(colleague, &status, 0);
+    EXPECT_EQ(0, status);
+    EXPECT_TRUE(std::filesystem::exists(folder / "db/SCENES/town.2-0.dsc"));
+    EXPECT_EQ("", missing("db"));
 }
 
 // "Yes" and "All" are said about the files that are there then.
