@@ -221,7 +221,7 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
     vn_SurfaceFrame *frame = frameOf(surface, relation);
     if (!frame)
         return;
-    const bool isSorted = !vn_currentDict()->updList.dirty; // a cycle leaves the list empty, as if all were at rest
+    const bool isSorted = !vn_currentDict()->updList.dirty; // behind a cycle, all seem to be at rest
     __VN_Model *group = isSorted && hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
     frame->resting = group && isAtRest(group) ? group : nullptr;
     if (!frame->resting)
@@ -242,7 +242,8 @@ bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
     if (group != frame->resting)
         return true;
     VN_ElemDict *dict = vn_currentDict();
-    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0)) // the command may have changed who is evaluated
+    // The command may have changed who is evaluated.
+    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         return false;
     if (isAtRest(group))
         return true;
