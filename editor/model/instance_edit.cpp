@@ -218,6 +218,8 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
         if (!master || (root && vn_instanceCheckCycle(master, master, nullptr)))
             continue;
         const vn_MasterMotion motion(instance, master);
+        if (!motion.isWhole())
+            break;
         const WholeCopies whole;
         __VN_Model *copy = VN_modelCopy(master, nullptr);
         if (!copy)

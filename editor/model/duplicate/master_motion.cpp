@@ -58,7 +58,8 @@ void vn_MasterMotion::read()
     first = VN_frameStart;
     VN_PlotRun run(VN_PLOT_NONE, "Expanding... Please wait");
     for (int frame = first; frame <= VN_frameEnd; ++frame) {
-        if (!run.evaluate(float(frame), float(first), float(VN_frameEnd)))
+        isGivenUp = !run.evaluate(float(frame), float(first), float(VN_frameEnd));
+        if (isGivenUp)
             return;
         for (Part &part : parts) {
             if (!part.isRead)

@@ -13,7 +13,8 @@ class vn_MasterMotion
 {
   public:
     vn_MasterMotion(__VN_Model *instance, __VN_Model *master);
-    void give(__VN_Model *copy) const; // of the master, once it has its elements
+    bool isWhole() const { return !isGivenUp; } // the user may end the run that it takes
+    void give(__VN_Model *copy) const;          // of the master, once it has its elements
 
   private:
     struct Part {
@@ -26,4 +27,5 @@ class vn_MasterMotion
 
     std::vector<Part> parts; // the instance, and all below its master
     int first = 0;           // frame
+    bool isGivenUp = false;
 };

@@ -20,6 +20,7 @@
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/instance_edit.h"
+#include "platform/gl/gl.h"
 #include "tests/anim/animated_scene.h"
 
 namespace
@@ -162,6 +163,10 @@ TEST_F(KeptMotion, TheLimbsOfAnExpandedInstanceBendAsThoseOfItsMaster)
     EXPECT_GT(length(before.back() - before.front()), 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
     select(twin);
+    gl::qenter(gl::ESCKEY, 1); // gives it up before the copy has all its keys
+    EXPECT_FALSE(VN_modelExpandInstance(twin, 0));
+    gl::qreset();
+    EXPECT_EQ(twin, selected());
     VN_expandInstance(0);
     const __VN_Model *copy = selected(), *copiedEnd = copy;
     while (copiedEnd && copiedEnd->son)
