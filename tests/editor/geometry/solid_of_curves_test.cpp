@@ -522,7 +522,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     relate(ends[1], ends[0], VN_REL_POSITION_CONSTRAINT);
     at(++time);
     vn_noteSurfaces();
-    VN_graflistDeleteNode(list, VN_findGlData(list, ends[1], VN_GRAF_MODEL), 1);
+    VN_elemdictRemoveRelationId(dict, &VN_RD, ends[1]->elem, VN_REL_POSITION_CONSTRAINT);
     EXPECT_EQ(way(), 6);
 }
 
