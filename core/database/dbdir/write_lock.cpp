@@ -19,6 +19,8 @@
 
 bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
 {
+    if (LockWhenWriting *own = LockWhenWriting::current)
+        own->hasSettled = own->isHeld;
     bool isCertain;
     vn_KeptAnswers answers([&] {
         LockWhenWriting::giveBack();
@@ -166,7 +168,8 @@ void LockWhenWriting::giveBack()
 
 void LockWhenWriting::lend(const std::function<void()> &work)
 {
-    vn_KeptAnswers::interrupt();
+    if (!current || !current->hasSettled)
+        vn_KeptAnswers::interrupt();
     work();
 }
 

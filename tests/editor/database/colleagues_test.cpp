@@ -714,6 +714,26 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
         ;
 }
 
+// The free name that it has found for a scene stays free while it looks for those of its elements.
+TEST_F(Colleagues, WaitWhileAProgramReadsForItsSecondPlan)
+{
+    VN_standaloneRenderer = 1;
+    LockWhenWriting own(db);
+    for (const bool isFirst : {true, false}) {
+        bool isHeld = false;
+        const auto look = [&] { isHeld = std::filesystem::exists(folder / "db/VN_DB_LOCK__"); };
+        bool isLent = false;
+        EXPECT_TRUE(vn_planUnderLock(db, [&] {
+            if (!std::exchange(isLent, true))
+                LockWhenWriting::lend(look);
+            return true;
+        }));
+        EXPECT_EQ(!isFirst, isHeld);
+    }
+    own.end();
+    VN_standaloneRenderer = 0;
+}
+
 // It deletes a scene, and reads which others name its files.
 TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
 {
