@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
@@ -857,14 +858,24 @@ static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_
            canFollow(master, picture, edited, others);
 }
 
-static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture)
+// Those that share a material go on sharing its copy.
+static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
+                         std::map<const __VN_Material *, __VN_Material *> *copies)
 {
     const __VN_Model *wearer = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
     if (holds(picturesOf(painted), picture))
         wearCopies(model, painted, PICTURES, true);
-    for (const __VN_Material *material : materialsOf(wearer))
-        if (holds(chainOf(material->texture2D), picture))
-            return wearCopies(model, wearer, MATERIALS, true);
+    const Materials former = materialsOf(wearer);
+    Materials now = former;
+    for (__VN_Material *&material : now)
+        if (holds(chainOf(material->texture2D), picture)) {
+            __VN_Material *&copy = (*copies)[material];
+            if (!copy)
+                copy = vn_materialCopyWithTextures(material, wearer, model, true);
+            material = copy;
+        }
+    if (now != former)
+        wear(model, now);
 }
 
 void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
@@ -877,8 +888,11 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture))
         if (!canFollow(model, picture, edited, isMesh && !changes))
             leaving.push_back(model);
+    std::ranges::stable_partition( // who inherits their materials goes along with them
+        leaving, [](__VN_Model *each) { return lenderOf(each, MATERIALS) == each; });
+    std::map<const __VN_Material *, __VN_Material *> copies;
     for (__VN_Model *model : leaving)
-        goOnWithCopy(model, picture);
+        goOnWithCopy(model, picture, &copies);
 
     if (!isMesh) { // it has coordinates of its own, on which the whole picture lies
         picture->method = VN_T2D_UV;

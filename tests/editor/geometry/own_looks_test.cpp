@@ -229,6 +229,30 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
     }
 }
 
+TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
+{
+    __VN_Model *edited = box("edited"), *son = box("son"), *father = box("father"), *other = box("other");
+    for (__VN_Model *each : {edited, son, father, other})
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+    vn_modelJoinInPlace(nodeOf(father), nodeOf(son));
+    __VN_Material *plain = materials.back(), *bumpy = materials[PLANAR];
+    bumpy->texture2D->roughness = 1; // the others can't follow
+    VN_updTxt2dEffects(bumpy->texture2D);
+    for (__VN_Model *each : {edited, father, other})
+        for (__VN_Material *material : {bumpy, plain})
+            VN_materialAssociate(each, material, 1, 0, 0);
+    vn_modelMakeMaterialCurrent(edited, 0);
+
+    select({edited});
+    person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+    DIALOGMeshUVTxtCoord(0);
+    EXPECT_EQ(edited->mtrl[0], bumpy);
+    EXPECT_NE(other->mtrl[0], bumpy);
+    EXPECT_EQ(other->mtrl[0], father->mtrl[0]);
+    EXPECT_EQ(other->mtrl[1], plain);
+    EXPECT_EQ(son->nbMtrl, 0);
+}
+
 TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
 {
     // Two that wear one material whose picture moves, with an instance, and a son that inherits it
