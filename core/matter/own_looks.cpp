@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
@@ -65,13 +66,19 @@ static bool has(const __VN_Model *model, Worn kind)
                               : model->txt3D != nullptr;
 }
 
-static __VN_Model *lenderOf(__VN_Model *model, Worn kind)
+// `instances` have led there: a master may hang on its own instance.
+static __VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN_Model *> instances = {})
 {
     if (!model || has(model, kind))
         return model;
-    __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
-    __VN_Model *lender = lenderOf(master, kind);
-    return lender ? lender : lenderOf(model->father, kind);
+    if (model->role == VN_ALGO_INSTANCE) {
+        if (std::ranges::count(instances, model))
+            return nullptr;
+        instances.push_back(model);
+        if (__VN_Model *lender = lenderOf(VN_modelMasterFromInstance(model), kind, instances))
+            return lender;
+    }
+    return lenderOf(model->father, kind, std::move(instances));
 }
 
 static Materials materialsOf(const __VN_Model *model)

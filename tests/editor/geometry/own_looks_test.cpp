@@ -15,6 +15,7 @@
 #include "core/geometry/boolean.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
@@ -251,6 +252,17 @@ TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
     EXPECT_EQ(other->mtrl[0], father->mtrl[0]);
     EXPECT_EQ(other->mtrl[1], plain);
     EXPECT_EQ(son->nbMtrl, 0);
+}
+
+TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
+{
+    __VN_Model *bolt = box("bolt"), *instance = newModel("instance");
+    instance->role = VN_ALGO_INSTANCE;
+    for (__VN_Model *each : {bolt, instance})
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, bolt);
+    vn_modelJoinInPlace(nodeOf(instance), nodeOf(bolt));
+    EXPECT_EQ(vn_looksOf(bolt)[0].wearer, nullptr);
 }
 
 TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
