@@ -81,6 +81,13 @@ static __VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN
     return lenderOf(model->father, kind, std::move(instances));
 }
 
+// From what it hangs on, if that has any; an instance shows those of its master before
+static bool inherits(__VN_Model *model, Worn kind)
+{
+    return !has(model, kind) &&
+           !(model->role == VN_ALGO_INSTANCE && lenderOf(VN_modelMasterFromInstance(model), kind));
+}
+
 static Materials materialsOf(const __VN_Model *model)
 {
     return model ? Materials(model->mtrl, model->mtrl + model->nbMtrl) : Materials();
@@ -143,7 +150,7 @@ static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
 {
     for (const Worn kind : {MATERIALS, PICTURES, SOLID})
-        if (const __VN_Model *lender = has(model, kind) ? nullptr : lenderOf(father, kind);
+        if (const __VN_Model *lender = inherits(model, kind) ? lenderOf(father, kind) : nullptr;
             lender && lender != lenderOf(model, kind))
             copies ? wearCopies(model, lender, kind, true) : wearAs(model, lender, kind);
 }
@@ -649,14 +656,15 @@ class Carrying
 
     // ---- Who else shows them
 
-    static bool borrows(const __VN_Model *son, Worn kind)
+    static bool borrows(__VN_Model *son, Worn kind)
     {
-        return !has(son, kind) && (son->nbdef > 0 || son->son);
+        const bool isSeen = son->nbdef > 0 || son->son || son->role == VN_ALGO_INSTANCE;
+        return isSeen && inherits(son, kind);
     }
     bool isOnlyMine(const __VN_Model *lender, Worn kind) const
     {
         bool lends = false;
-        for (const __VN_Model *son = model->son; son; son = son->brother)
+        for (__VN_Model *son = model->son; son; son = son->brother)
             lends |= borrows(son, kind);
         return lender == model && !lends;
     }

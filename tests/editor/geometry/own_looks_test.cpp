@@ -265,6 +265,33 @@ TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
     EXPECT_EQ(vn_looksOf(bolt)[0].wearer, nullptr);
 }
 
+// From its father it has them only where its master has none.
+TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
+{
+    for (const bool isBare : {false, true}) {
+        SCOPED_TRACE(isBare);
+        __VN_Model *master = box("master"), *father = place(box("father"), {}, {0, 0, 0.5f});
+        __VN_Model *instance = newModel("instance");
+        instance->role = VN_ALGO_INSTANCE;
+        for (__VN_Model *each : {master, father, instance})
+            VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+        if (!isBare)
+            VN_materialAssociate(master, materials[ROUND], 1, 0, 0);
+        __VN_Material *material = vn_materialCopyWithTextures(materials[PLANAR], father, father, false);
+        VN_materialAssociate(father, material, 1, 0, 0);
+        VN_instSetRelation(instance, master);
+        vn_modelJoinInPlace(nodeOf(father), nodeOf(instance));
+
+        select({father});
+        vn_freezeSelection(VN_FREEZE_ROTATION);
+        select({instance});
+        VN_cutSelected();
+        EXPECT_EQ(instance->father, nullptr);
+        EXPECT_EQ(instance->nbMtrl, isBare);
+        EXPECT_EQ(father->mtrl[0] == material, !isBare) << "with the picture turned";
+    }
+}
+
 TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
 {
     // Two that wear one material whose picture moves, with an instance, and a son that inherits it
