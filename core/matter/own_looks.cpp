@@ -560,7 +560,7 @@ class Carrying
 
     void run()
     {
-        __VN_Model *const wearer = lenderOf(model, MATERIALS), *const painted = lenderOf(model, PICTURES);
+        __VN_Model *const wearer = lender(MATERIALS), *const painted = lender(PICTURES);
         const Materials materials = materialsOf(wearer);
         const Pictures over = picturesOf(painted);
 
@@ -572,14 +572,16 @@ class Carrying
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
             places.push_back(
-                placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
+                isOfMaster(materials[i])
+                    ? placesNow(materials[i])
+                    : placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
         }
         const Places above = placesOf(over, nullptr, wholly);
         for (__VN_LclMap *each : all) // they are measured anew
             VN_texture2DSetDirty(each);
         wearMaterials(wearer, materials, places);
         wearPictures(painted, over, above);
-        wearSolid(lenderOf(model, SOLID));
+        wearSolid(lender(SOLID));
         if (isAnyLeft)
             tellWhatStays();
     }
@@ -589,6 +591,18 @@ class Carrying
     float back[4][4];
     const bool bends;
     bool isAnyLeft = false;
+
+    // What an instance shows of its master, or wears as that does, goes along with the master.
+    __VN_Model *lender(Worn kind) const
+    {
+        __VN_Model *found = lenderOf(model, kind);
+        return model->role == VN_ALGO_INSTANCE && found == lenderOf(source, kind) ? nullptr : found;
+    }
+    bool isOfMaster(const __VN_Material *material) const
+    {
+        const Materials its = materialsOf(lenderOf(source, MATERIALS));
+        return model->role == VN_ALGO_INSTANCE && std::ranges::count(its, material);
+    }
 
     // It can't stay a projection.
     bool isStuck(const __VN_LclMap *picture) const
@@ -789,6 +803,10 @@ void vn_carryLooks(__VN_Model *model, const float change[4][4])
     if (model->nbdef == 0 || (change && VN_matrixEqual(change, VN_identite)))
         return;
     const vn_HistoryStep step;
+    for (const __VN_Elem *instance :
+         vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_CUSTOM,
+                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) // they show the same points
+        Carrying(static_cast<__VN_Model *>(instance->data), model, change).run();
     Carrying(model, model, change).run();
 }
 

@@ -294,7 +294,7 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
 
 TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
 {
-    // Two that wear one material whose picture moves, with an instance, and a son that inherits it
+    // Two that wear one material whose picture moves, with two instances, one in a look of its own, and a son that inherits it
     __VN_Model *plank = place(box("plank"), {-5, 5, 0}, {0, 0, 0.5f});
     __VN_Model *shelf = place(box("shelf"), {0, 5, 0}, {0, 0.4f, 0.3f}, {1.2f, 0.8f, 1});
     __VN_Model *wall = place(box("wall"), {-5, 0, 0}, {0, 0.3f, 0.2f});
@@ -306,6 +306,11 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
     VN_instSetRelation(twin, plank);
     place(twin, {5, 5, 0}, {0, 0.3f, -0.4f});
+    __VN_Model *cousin = newModel("cousin");
+    cousin->role = VN_ALGO_INSTANCE;
+    show(cousin, STILL);
+    VN_instSetRelation(cousin, plank);
+    place(cousin, {-5, 2.6f, 0}, {0, 0.2f, 0.3f}, {0.6f, 0.6f, 0.6f});
     int picture;
     VN_edGetElemFromTexture2D(textures[PLANAR], &picture);
     fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, -0.1f}, {1, 0.4f}});
