@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <functional>
+#include <map>
 
 #include "core/anim/expression_parse.h"
 #include "core/database/autosave.h"
@@ -531,6 +532,36 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
         ++models.at(0)->renderMode;
         ASSERT_TRUE(saveHere());
     }
+}
+
+// Formulas of both scenes have the same names.
+TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
+{
+    drive("MOD ball1.etrnz = 5");
+    ASSERT_TRUE(saveHere());
+    clearScene();
+    show("tree");
+    nameScene("park");
+    drive("MOD tree1.etrnz = 7");
+    ASSERT_TRUE(saveByProgram());
+    const std::filesystem::path file = folder / "db/EXPRESSIONS/park.1-0.exp", kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    blockFile(file);
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.2-0"));
+    ASSERT_EQ(1, load(db, "park.1-0"));
+    ASSERT_TRUE(saveByProgram());
+    std::filesystem::remove(file);
+    std::filesystem::rename(kept, file);
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.3-0"));
+    VN_sceneFrameUpdate(12);
+    std::map<std::string, float> places;
+    for (const __VN_Model *model : models)
+        places[model->name] = model->trans.z;
+    EXPECT_EQ((std::map<std::string, float>{{"ball1", 5}, {"bowl1", 0}, {"floor1", 0}, {"tree1", 7}}),
+              places);
 }
 
 // It writes all that it has loaded, since nobody notes what programs change.
