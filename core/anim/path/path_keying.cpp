@@ -41,6 +41,7 @@ class SplinePath
     VN_Dvector point(int i) const { return toDouble(spline->keys[vn_splinePathKey(spline, i)].position); }
     double length() { return VN_splineLength(spline); }
     double end() { return VN_splineNbSegment(spline); }
+    double lastPoint() const { return points() - 1; } // which isn't the end of a closed one
     double placeAt(double distance) { return VN_splineDistanceToFactor(spline, float(distance)); }
     double distanceTo(double place) { return VN_splineFactorToDistance(spline, float(place)); }
     VN_Dvector value(double place)
@@ -77,6 +78,8 @@ class SplinePath
   private:
     NewPoint insert(int point, const VN_Vector &position)
     {
+        if (spline->closed) // else it would lie at the end, which is the start
+            point = std::min(point, spline->nbKey - vn_splinePathKey(spline, 0));
         VN_splineAddPoint(spline, vn_splinePathKey(spline, point), &position);
         return {point, double(point), point - 1.0 + AT_POINT, 1.0};
     }
@@ -94,6 +97,7 @@ class NurbsPath
     VN_Dvector point(int i) const { return vn_cartesian(curve->points[i]); }
     double length() { return VN_nurbsCurveLength(curve); }
     double end() { return curve->dir.end; }
+    double lastPoint() const { return curve->dir.end; }
     double placeAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
     double distanceTo(double place) { return VN_nurbsFactorToDistance(curve, place); }
     VN_Dvector value(double place) { return VN_nurbsCrvValue(curve, place, 0); }
@@ -265,16 +269,15 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
     return true;
 }
 
-// A key of this frame moves the point on which it has the item, unless the keys beside it have the item there too.
+// A key of this frame moves the point on which it has the item, unless another one has the item there too.
 template <class Path>
 static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, double place,
                           const VN_Vector &position)
 {
-    const auto differs = [=](const VN_Fcvkey *other) {
-        return other < fcv->keys || other >= fcv->keys + fcv->nbKeys ||
-               std::fabs(double(key->value) - double(other->value)) >= SAME;
+    const auto standsThere = [=](const VN_Fcvkey &other) {
+        return &other != key && std::fabs(double(key->value) - double(other.value)) < SAME;
     };
-    if (!key || !differs(key - 1) || !differs(key + 1))
+    if (!key || std::any_of(fcv->keys, fcv->keys + fcv->nbKeys, standsThere))
         return false;
 
     const int point = isPathKey(*key) ? key->pathPoint : path.pointAt(place);
@@ -300,7 +303,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         return;
 
     const int last = path.points() - 1;
-    NewPoint at = {last, path.end(), HUGE_VAL, 0.0};
+    NewPoint at = {last, path.lastPoint(), HUGE_VAL, 0.0};
     if (last >= 0 && vn_isSamePlace(toFloat(path.point(last)), position)) {
         // no second point there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
