@@ -10,9 +10,11 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/spline.h"
+#include "core/model/history.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
@@ -170,14 +172,25 @@ static KeyPlace placeOf(Path &path, double percent, double total)
     return {rounds, rest > 100.0 - SAME ? path.end() : path.placeAt(rest * 0.01 * total)};
 }
 
-// Of all that follow the path; first that of the item which is keyed
+// f-curves of all that follow the path but the item which is keyed
+static std::vector<fcurve *> othersAlong(fcurve *own)
+{
+    std::vector<fcurve *> others = vn_pathTimings(vn_findPathSplineOwner(own));
+    std::erase(others, own);
+    return others;
+}
+
+// First that of the item which is keyed. The others are saved for undo: they get new percents.
 template <class Path>
-static std::vector<Timing> timingsAlong(Path &path, fcurve *own, double total)
+static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vector<fcurve *> &others,
+                                        double total)
 {
     std::vector<Timing> timings = {{own, {}}};
-    for (fcurve *fcv : vn_pathTimings(vn_findPathSplineOwner(own)))
-        if (fcv != own)
-            timings.push_back({fcv, {}});
+    for (fcurve *fcv : others) {
+        if (vn_historyClusterIsOpen())
+            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+        timings.push_back({fcv, {}});
+    }
     for (auto &[fcv, places] : timings)
         for (int i = 0; i < fcv->nbKeys; ++i)
             places.push_back(placeOf(path, fcv->keys[i].value, total));
@@ -297,11 +310,12 @@ template <class Path>
 static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int link)
 {
     const double total = path.length();
-    std::vector<Timing> timings = timingsAlong(path, fcv, total);
-    const bool isShared = timings.size() > 1;
+    const std::vector<fcurve *> others = othersAlong(fcv);
+    const bool isShared = !others.empty();
     if (keyWhereItStands(path, fcv, position, link, isShared))
         return;
 
+    std::vector<Timing> timings = timingsAlong(path, fcv, others, total);
     const int last = path.points() - 1;
     NewPoint at = {last, path.lastPoint(), HUGE_VAL, 0.0};
     if (last >= 0 && vn_isSamePlace(toFloat(path.point(last)), position)) {
