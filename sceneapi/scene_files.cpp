@@ -22,6 +22,7 @@
 #include "core/model/schematic.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/new_file.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
@@ -210,11 +211,16 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
         const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
         const std::string path = VN_diskPath(targetPath(db, chapter, elem, file), suffix);
         const std::string full = path + suffix;
-        if (VN_dbCheckFileExistence(full.c_str()))
+        const auto isTaken = [&] { return VN_dbCheckFileExistence(full.c_str()) != 0; };
+        LockWhenWriting lock(db);
+        if (!vn_planUnderLock(db, [&] { return !isTaken(); }))
             return VN_error(VN_ERR_FILE_EXISTS, "qln_saveAs():", full.c_str());
+        if (!el)
+            return saveScene(db, 1, "qln_saveAs():");
 
-        return el ? qln_saveAnElement(vn_currentDict(), chapter, elem, path.c_str())
-                  : saveScene(db, 1, "qln_saveAs():");
+        const UnlessTaken claim(full); // beside the databases there is no lock
+        const int status = qln_saveAnElement(vn_currentDict(), chapter, elem, path.c_str());
+        return claim.taken() ? VN_error(VN_ERR_FILE_EXISTS, "qln_saveAs():", full.c_str()) : status;
     });
 }
 

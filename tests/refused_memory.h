@@ -12,10 +12,17 @@ static std::atomic<int> untilRefusal = -1; // of blocks; below 0: all get what t
 
 static size_t leastRefused = 64; // there are hundreds of smaller ones, of which many are alike
 
+static bool refusesAllAfter = false; // until untilRefusal is set anew
+
 static bool isRefused(size_t size)
 {
-    if (size < leastRefused || untilRefusal.load(std::memory_order_relaxed) < 0 || untilRefusal-- != 0)
+    if (size < leastRefused || untilRefusal.load(std::memory_order_relaxed) < 0)
         return false;
+    const int left = untilRefusal--;
+    if (left > 0 || (left < 0 && !refusesAllAfter))
+        return false;
+    if (refusesAllAfter)
+        untilRefusal = 0;
     errno = ENOMEM;
     return true;
 }

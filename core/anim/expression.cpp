@@ -191,6 +191,8 @@ static vn_ExpTree copyTree(const expr_node *node)
 
 VN_Expression *VN_expDataCopy(VN_Expression *expression)
 {
+    if (!expression) // its file couldn't be read
+        return nullptr;
     VN_Expression *copy = vn_expNew();
     copy->root = copyTree(expression->root).release();
     for (int i = 0; i < expression->nbVars; ++i)
@@ -214,7 +216,7 @@ VN_ExpArgNode *vn_expArgOf(const expr_node *node)
 
 VN_ExpArgNode *vn_expTargetOf(const VN_Expression *expression)
 {
-    const expr_node *root = expression->root;
+    const expr_node *root = expression ? expression->root : nullptr;
     return root && vn_expIsAssignment(root) ? vn_expArgOf(root->left) : nullptr;
 }
 

@@ -209,8 +209,9 @@ static void endEdited(const std::vector<LiveSurface> &surfaces)
 {
     if (VN_historyActive) // what undo brings back was made then
         return;
-    for (const LiveSurface &each : surfaces)
-        vn_surfaceFrameHang(each.elem(), each.relation); // before they are made anew
+    for (const LiveSurface &each : surfaces) // before they are made anew
+        if (!vn_surfaceFrameHang(each.elem(), each.relation))
+            break;
     std::vector<LiveSurface> edited;
     std::copy_if(surfaces.begin(), surfaces.end(), std::back_inserter(edited),
                  [](const LiveSurface &each) { return each.isEdited(); });

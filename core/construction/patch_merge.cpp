@@ -72,15 +72,20 @@ static void moveIntoWorld(Side &side)
     side.map = VN_indexModifAllocate(side.model, VN_IMODIF_REMOVED);
 }
 
-// The way that the borders' points have to their partners
+// The way that the borders' points have to their partners. Round borders may begin anywhere
 static double distanceBetween(const Side &a, const Side &b)
 {
-    double sum = 0;
-    for (int k = 0; k < a.along().count; ++k) {
-        const VN_Hvector from = a.point(0, k).place, to = b.point(0, k).place;
-        sum += std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+    const int count = a.along().count, starts = a.along().closed && b.along().closed ? count : 1;
+    double least = HUGE_VAL;
+    for (int start = 0; start < starts; ++start) {
+        double sum = 0;
+        for (int k = 0; k < count; ++k) {
+            const VN_Hvector from = a.point(0, k).place, to = b.point(0, (k + start) % count).place;
+            sum += std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+        }
+        least = std::min(least, sum);
     }
-    return sum;
+    return least;
 }
 
 // Borders may run against each other, and the surface between them would cross itself.

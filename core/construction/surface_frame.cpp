@@ -221,7 +221,8 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
     vn_SurfaceFrame *frame = frameOf(surface, relation);
     if (!frame)
         return;
-    __VN_Model *group = hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
+    const bool isSorted = !vn_currentDict()->updList.dirty; // behind a cycle, all seem to be at rest
+    __VN_Model *group = isSorted && hangsOnNothing(*frame) ? groupOf(surface, relation) : nullptr;
     frame->resting = group && isAtRest(group) ? group : nullptr;
     if (!frame->resting)
         return;
@@ -232,21 +233,24 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
     VN_matrixCopy(hung.home, frame->rest);
 }
 
-void vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
+bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
 {
     vn_SurfaceFrame *frame = frameOf(surface, relation);
     if (!frame || !frame->resting || !hangsOnNothing(*frame))
-        return;
+        return true;
     __VN_Model *group = groupOf(surface, relation);
     if (group != frame->resting)
-        return;
+        return true;
     VN_ElemDict *dict = vn_currentDict();
-    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); // the command may have changed who is evaluated
+    // The command may have changed who is evaluated.
+    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+        return false;
     if (isAtRest(group))
-        return;
+        return true;
     VN_matrixCopy(frame->rest, frame->home);
     frame->isSet = 1;
     frame->isLoose = 0;
+    return true;
 }
 
 // ---- The sources

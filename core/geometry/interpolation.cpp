@@ -26,7 +26,9 @@ vn_Interpolation::vn_Interpolation(std::vector<double> someSpans, bool isClosed)
 {
     VN_CHECK(spans.size() >= (closed ? 3 : 1));
 
-    // What three control points weigh in the point of the middle one. The ends of an open curve are given.
+    // What three control points weigh in the point of the middle one, where two spans of the cubic curve meet:
+    //     before[i] control[i - 1] + pivot[i] control[i] + after[i] control[i + 1] = point[i]
+    // The ends of an open curve are given.
     const int count = points();
     before.assign(count, 0.0);
     pivot.assign(count, 1.0);
@@ -67,7 +69,11 @@ void vn_Interpolation::eliminate(std::vector<double> &values) const
         values[i] -= after[i] * values[i + 1];
 }
 
-// The control point behind the end `a`, when the curve leaves it as the parabola through three points does
+// The control point behind the end `a`, when the curve leaves it as the parabola through three points does. With t for the part
+// of its time that it takes to b, and s = 1 - t, it is there at
+//     b = s s a + 2 s t middle + t t c
+// and as far as b it has the control points a, s a + t middle and b. As a cubic one it begins with a, then a third of a and two of
+// the next
 static double besselTangent(double a, double b, double c, double spanAb, double spanBc)
 {
     const double s = spanBc / (spanAb + spanBc), t = 1.0 - s;

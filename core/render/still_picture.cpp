@@ -575,7 +575,8 @@ vn_KeepStillPixels::vn_KeepStillPixels()
 vn_KeepStillPixels::~vn_KeepStillPixels()
 {
     --nbKeepers;
-    vn_keptFrame().picture->forgetIfLarge();
+    if (vn_keptForNextFrame) // else there was no memory for it
+        vn_keptFrame().picture->forgetIfLarge();
 }
 
 static vn_StillPicture *keptPicture()

@@ -2,6 +2,7 @@
 
 #include <string.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <vector>
@@ -9,11 +10,13 @@
 bool vn_haveSameContent(const std::string &a, const std::string &b)
 {
     std::error_code error;
-    if (std::filesystem::file_size(a, error) != std::filesystem::file_size(b, error) || error)
+    const uintmax_t size = std::filesystem::file_size(a, error);
+    if (error || size != std::filesystem::file_size(b, error) || error)
         return false;
 
     std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
-    std::vector<char> block(1 << 16), other(block.size());
+    // Most are small, and one more byte finds their end: to clear whole blocks would cost more than all else that a save does.
+    std::vector<char> block(size_t(std::min<uintmax_t>(size + 1, 1 << 16))), other(block.size());
     while (first && second) {
         first.read(block.data(), std::streamsize(block.size()));
         second.read(other.data(), std::streamsize(other.size()));

@@ -2,8 +2,13 @@
 
 #include <stdlib.h>
 
+#include "core/database/dbdir.h"
+#include "core/database/dbdir/write_lock.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
+#include "core/system/question.h"
 #include "core/system/text.h"
+#include "editor/database/dialogs/pane.h"
 #include "editor/database/scenefile.h"
 
 // The browser leaves the path in the work names, which the next read or write uses again.
@@ -53,15 +58,34 @@ std::optional<vn_ChosenFile> vn_chooseFile(int chapter, std::span<const char *co
     return file;
 }
 
+// A colleague may have saved it since the user let it be replaced.
+static bool mayStillReplace(const std::string &path, uint64_t answered)
+{
+    const uint64_t state = vn_fileState(path);
+    if (state == 0 || state == answered)
+        return true;
+    const auto question = [&] {
+        return vn_dialogAskLoss(path.substr(path.rfind('/') + 1).c_str(), vn_whoSaved(path).c_str(),
+                                "Overwrite?", "Yes", "No");
+    };
+    return vn_KeptAnswers::ask(path + " " + std::to_string(state), question) == 0;
+}
+
 std::optional<vn_ChosenFile> vn_placeFile(int chapter, std::span<const char *const> suffixes,
                                           VN_DbLevel level, bool staysThere)
 {
-    std::optional<vn_ChosenFile> file;
     char *fullName = nullptr;
     int last = level;
-    if (VN_dbSaveFile(chapter, int(suffixes.size()), suffixes.data(), &last, staysThere, -1, &fullName, nullptr,
-                      nullptr))
-        file = chosenFile(fullName);
+    if (!VN_dbSaveFile(chapter, int(suffixes.size()), suffixes.data(), &last, staysThere, -1, &fullName,
+                       nullptr, nullptr))
+        return std::nullopt;
+
+    vn_ChosenFile file = chosenFile(fullName);
     free(fullName);
+    VN_DbInfo *const db = last == VN_DBLEVEL_ELEMENTS ? VN_pDbLib : nullptr;
+    const uint64_t answered = vn_replacedState();
+    file.lock = std::make_shared<LockWhenWriting>(db);
+    if (!vn_planUnderLock(db, [&] { return mayStillReplace(file.file, answered); }))
+        return std::nullopt;
     return file;
 }

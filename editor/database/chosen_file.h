@@ -18,7 +18,7 @@ struct vn_ChosenFile {
     std::string path;     // without suffix
     std::string file;     // the whole path
 
-    std::shared_ptr<LockWhenWriting> lock = {}; // of an element: its name is free for as long as this lives
+    std::shared_ptr<LockWhenWriting> lock = {}; // to be written: it is the user's while this lives
 };
 
 // One element. chapter: its index; level: where the browser begins; suffix "all": any file

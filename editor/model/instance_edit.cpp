@@ -166,7 +166,7 @@ class WholeCopies
 
 // The new node, or null
 static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, __VN_Model *copy,
-                                                const vn_MasterMotion &motion)
+                                                vn_MasterMotion &motion)
 {
     VN_envelopRebuild(copy, 0, 0);
     if (master->type == VN_MODELTYPE_META_SYSTEM)
@@ -184,7 +184,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     wearMaterial(instance, master, copy);
     VN_txtCopyFromSetup(instance, copy, 1, 0);
     takeLattices(instance, copy);
-    motion.give(copy);
+    motion.give(instance, master, copy);
     if (!node || !copyNode)
         return copyNode;
 
@@ -205,7 +205,7 @@ static void collectInstances(__VN_Model *root, std::vector<__VN_Model *> &instan
             instances.push_back(model);
 }
 
-__VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
+static __VN_GrafNode *expand(__VN_Model *instance, int all, vn_MasterMotion &motion)
 {
     __VN_Model *root = nullptr;
     __VN_GrafNode *made = nullptr;
@@ -217,7 +217,8 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
         // A damaged scene may hold a master inside itself: its copies would hold instances for ever.
         if (!master || (root && vn_instanceCheckCycle(master, master, nullptr)))
             continue;
-        const vn_MasterMotion motion(instance, master);
+        if (!motion.read({instance}))
+            break;
         const WholeCopies whole;
         __VN_Model *copy = VN_modelCopy(master, nullptr);
         if (!copy)
@@ -236,6 +237,12 @@ __VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
     if (root && vn_branchHasLattice(root))
         VN_modelUpdateDependency(root, nullptr);
     return made;
+}
+
+__VN_GrafNode *VN_modelExpandInstance(__VN_Model *instance, int all)
+{
+    vn_MasterMotion motion;
+    return expand(instance, all, motion);
 }
 
 // What bends a master in the world, or runs through it, can't bend a copy elsewhere.
@@ -265,11 +272,13 @@ void VN_expandInstance(int all)
     }
     std::vector<__VN_GrafNode *> made;
     std::vector<__VN_Model *> masters;
+    vn_MasterMotion motion;
+    const bool isRead = motion.read(instances);
     for (__VN_Model *instance : instances) {
-        if (vn_isGivenUp())
+        if (!isRead || vn_isGivenUp())
             break;
         __VN_Model *master = VN_modelMasterFromInstance(instance);
-        if (__VN_GrafNode *node = VN_modelExpandInstance(instance, all)) {
+        if (__VN_GrafNode *node = expand(instance, all, motion)) {
             made.push_back(node);
             masters.push_back(master);
         }

@@ -7,6 +7,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/many_followers.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -208,6 +209,7 @@ static void showJoined(const std::vector<__VN_Model *> &joined)
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
     vn_refreshAll();
+    const vn_ManyFollowers sons(vn_currentDict(), {VN_edGetElemFromModel(joined[0]->father, nullptr)});
     if (std::any_of(joined.begin(), joined.end(), closesCycle))
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
 }

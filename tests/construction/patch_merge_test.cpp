@@ -244,3 +244,31 @@ TEST(PatchMerge, BordersAreJoinedWhereTheyLie)
     for (__VN_Model *model : models)
         VN_modelDispose(&model, 0);
 }
+
+// A tube begins anywhere. The bridge to one that was turned about its axis must not be turned inside out.
+TEST(PatchMerge, TubesGoOnTheSameWayRound)
+{
+    constexpr int around = 8;
+    __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
+    for (__VN_Model *model : models) {
+        const float turn = model == models[1] ? 2 : 0;
+        const PatchKind tube = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR, 3, around, false, true};
+        VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, makePatch(tube, [=](int u, int v) {
+                                  const float angle = turn + float(2 * M_PI) * float(v) / around;
+                                  return VN_Vector{float(u), 5 * std::cos(angle), 5 * std::sin(angle)};
+                              }).release());
+        VN_matrixCopy(VN_identite, model->gmat);
+    }
+    models[1]->gmat[3][0] = 4;
+    const auto *a = static_cast<VN_Patch *>(models[0]->definition);
+    const PatchPtr merged(
+        VN_mergeTwoPatchs(models, 1, lineAt(a, true, false), 1, lineAt(a, false, false), 0, 0, 0));
+    ASSERT_TRUE(merged);
+    ASSERT_EQ(merged->uNbPoints, 6);
+    for (int row = 0; row < 6; ++row) {
+        const VN_Hvector &from = merged->points[row * around], &to = merged->points[row * around + 1];
+        EXPECT_GT(from.y * to.z - from.z * to.y, 0) << row;
+    }
+    for (__VN_Model *model : models)
+        VN_modelDispose(&model, 0);
+}

@@ -76,7 +76,7 @@ TEST_F(Lights, ANewOneStandsInTheSceneByItsKind)
         {VN_LIGHT_SPOT, {0, 0, 1}, {VN_GRAF_SPOT_INTEREST, VN_GRAF_SPOT}},
         {VN_LIGHT_INFINITE, {1, 1, 1}, {VN_GRAF_INFINITE}},
         {VN_LIGHT_SUN, {1, 1, 1}, {VN_GRAF_SUN}},
-        {5, {0, 0, 0}, {}},
+        {-1, {0, 0, 0}, {}}, // no kind
     };
     for (const auto &c : cases) {
         light *made = VN_newLight(c.kind);

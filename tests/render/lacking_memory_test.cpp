@@ -75,4 +75,26 @@ TEST_F(LackingMemory, GivesTheWholePictureOrNone)
     EXPECT_NE(blue, green);
 }
 
+// What cleans up gets nothing any more, either.
+TEST_F(LackingMemory, EndsInOrderWhenNothingIsLeft)
+{
+    addSphere("ball", paint("red", 1, 0, 0), {0, 0, 2}, 1);
+    leastRefused = 1;
+    int number = 0, failed = 0;
+    for (int isDone = 0; !isDone; number += 5) {
+        vn_keptForNextFrame.reset();
+        refusesAllAfter = true;
+        untilRefusal = number;
+        try {
+            isDone = VN_sequenceRender();
+        } catch (const std::bad_alloc &) { // the caller tells it
+        }
+        refusesAllAfter = false;
+        untilRefusal = -1;
+        failed += !isDone;
+    }
+    leastRefused = 64;
+    EXPECT_GT(failed, 10);
+}
+
 #endif

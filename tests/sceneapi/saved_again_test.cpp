@@ -5,6 +5,7 @@
 
 #include <set>
 
+#include "sceneapi/settings.h"
 #include "tests/sceneapi/saved_sample.h"
 
 struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
@@ -15,6 +16,7 @@ struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
     {
         std::vector<std::map<std::string, Points>> frames;
         for (const int frame : {1, 13, 25, 40, 50}) {
+            QLN_sceneSetPlayCtrlCurrentFrame(&scene, frame); // which formulas read
             frames.push_back(at(frame));
             qln_inScene(&scene, [&] {
                 for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
@@ -25,6 +27,7 @@ struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
                 return 0;
             });
         }
+        QLN_sceneSetPlayCtrlCurrentFrame(&scene, 1);
         return frames;
     }
 };
@@ -81,8 +84,8 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
         if (entry.is_directory())
             fs::permissions(entry, perms::all);
 
-    for (const char *chapter :
-         {"ANIMATION", "CAMERAS", "CLUSTERS", "LATTICES", "LIGHTS", "MODELS", "SHAPES", "WAVES"}) {
+    for (const char *chapter : {"ANIMATION", "CAMERAS", "CLUSTERS", "EXPRESSIONS", "LATTICES", "LIGHTS",
+                                "MODELS", "MATERIALS", "SETUP_VANT", "SHAPES", "WAVES"}) {
         SCOPED_TRACE(chapter);
         const std::set<fs::path> files = filesOf(chapter);
         if (files.empty())
@@ -92,8 +95,7 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
         EXPECT_TRUE(savesAsColleague());
         for (const fs::path &file : files)
             fs::permissions(file, perms(0644));
-        if (strcmp(chapter, "LIGHTS") != 0) // programs save a default lamp whose colour time has changed
-            EXPECT_EQ(files, filesOf(chapter));
+        EXPECT_EQ(files, filesOf(chapter));
 
         ASSERT_TRUE(reload()) << said();
         const auto after = played();
@@ -107,6 +109,7 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
 }
 
 INSTANTIATE_TEST_SUITE_P(, SavedAgain,
-                         testing::Values("carved_models", "potted_plant", "ripples", "sailing_boat",
-                                         "shape_shifters", "skinned_limbs", "workshop", "wrecking_ball"),
+                         testing::Values("carved_models", "gear_train", "potted_plant", "ripples",
+                                         "sailing_boat", "shape_shifters", "skinned_limbs", "workshop",
+                                         "wrecking_ball"),
                          [](const auto &sample) { return std::string(sample.param); });

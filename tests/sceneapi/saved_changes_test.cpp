@@ -14,6 +14,7 @@
 #include "core/kinematics/particle.h"
 #include "core/matter/camera.h"
 #include "core/matter/light_types.h"
+#include "core/matter/material.h"
 #include "core/matter/udf.h"
 #include "core/model/model_types.h"
 #include "core/opensyst/custom_dialog.h"
@@ -361,6 +362,40 @@ TEST_F(SavedChanges, ByProgramsWithoutAnEditorKeepItsSettings)
                   return 0;
               }));
     EXPECT_NE(std::string::npos, read("once_more/SETUP_VANT/town.1-0.sts").find(layout));
+}
+
+// A colleague who can't read a shader, or a picture's texture, leaves it in the scene.
+TEST_F(SavedChanges, LeaveShadersAndTexturesThatCannotBeRead)
+{
+    namespace fs = std::filesystem;
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    for (const char *chapter : {"MATERIAL_SHADERS", "TEXTURES2D"}) {
+        SCOPED_TRACE(chapter);
+        const fs::path files = folder / "shots" / chapter, kept = folder / "kept";
+        fs::copy(files, kept);
+        for (const auto &entry : fs::directory_iterator(kept))
+            if (entry.path().stem() != "Chapter") {
+                fs::remove(files / entry.path().filename());
+                fs::create_symlink("itself", files / entry.path().filename()); // leads nowhere
+            }
+        fs::create_symlink("itself", files / "itself");
+        ASSERT_EQ(0, QLN_sceneClear(&other));
+        ASSERT_EQ(0, QLN_sceneLoad(&shots, "town", &other)) << said();
+        ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+        fs::remove_all(files);
+        fs::rename(kept, files);
+
+        ASSERT_EQ(0, QLN_sceneClear(&other));
+        ASSERT_EQ(0, QLN_sceneLoad(&shots, "town", &other)) << said();
+        const QLN_Elem paint = find(VN_CHAP_MATERIALS, "paint");
+        EXPECT_GE(curve("depth").elemid, 0);
+        EXPECT_GE(find(VN_CHAP_TEXTURES2D, "paintPicture").elemid, 0);
+        qln_inScene(&other, [&] {
+            const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), paint.chapid, paint.elemid);
+            EXPECT_TRUE(elem && elem->data && static_cast<__VN_Material *>(elem->data)->materialShader);
+            return 0;
+        });
+    }
 }
 
 // The file of a hierarchy's curves is an element like others.

@@ -84,7 +84,7 @@ int VN_edDisposeExpression(int index)
 
     VN_ElemList *list = &dict->chapters[chapter];
     for (__VN_Elem *elem : vn_liveElements(list))
-        if (elem->data && elem->hierLevel > 0)
+        if ((elem->data && elem->hierLevel > 0) || elem->standIn) // others may have their file
             return 1;
     VN_elemlistDisposeElements(list, 0);
     return 1;

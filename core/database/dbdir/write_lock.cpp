@@ -105,17 +105,30 @@ static bool isYoung(const VN_DbInfo *db)
            labs(time(nullptr) - status.st_mtime) < LIMIT;
 }
 
+// Until somebody gives it back, or for a moment: on some networks a look shows what was there seconds ago, and only a try is
+// certain. How long, in seconds
+static float waitFor(const VN_DbInfo *db)
+{
+    constexpr float MOMENT = 0.05f, STEP = 0.001f;
+    float waited = 0;
+    do {
+        irix::pause(STEP);
+        waited += STEP;
+    } while (waited < MOMENT && stateOfLock(db));
+    return waited;
+}
+
 // Nobody waits for one of two while he keeps others from the other one.
 bool LockWhenWriting::takeAll()
 {
     // Most who have it save a scene, and are done in a moment.
-    constexpr float PATIENCE = 3, STEP = 0.05f; // seconds
-    float waited = 0;
+    constexpr float PATIENCE = 3; // seconds
     uint64_t overridden = 0;
+    if (!VN_standaloneRenderer)
+        waited = 0;
     while (const VN_DbInfo *db = tryAll(overridden)) {
         if (waited < PATIENCE * VN_pauseFactor && (!VN_standaloneRenderer || isYoung(db))) {
-            irix::pause(STEP);
-            waited += STEP;
+            waited += waitFor(db);
             continue;
         }
         if (VN_standaloneRenderer) // saves as if it were alone

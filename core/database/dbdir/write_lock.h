@@ -62,5 +62,6 @@ class LockWhenWriting
     std::vector<VN_DbInfo *> taken;     // of these, while it is held
     LockWhenWriting *const outer;
     bool isHeld = false;
+    float waited = 0; // seconds: a program that gives it back in between isn't patient anew each time
     std::vector<std::function<void()>> notices;
 };

@@ -192,11 +192,11 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
             if (vn_chapterOfKind(dict, kind).elems[i]->deleteState != VN_ELEM_FREE)
                 freeElement(dict, VN_cid.id[kind], i);
 
-    // Each scene brings a root of its expressions.
+    // Each scene brings a root of its expressions. What can't be read here stays in its own file.
     const VN_ElemList *expressions = &vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
     bool first = true;
     for (__VN_Elem *elem : vn_liveElements(expressions)) {
-        if (elem->hierLevel != 0)
+        if (elem->hierLevel != 0 || elem->standIn)
             continue;
         if (!first)
             freeElement(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], elem->index);

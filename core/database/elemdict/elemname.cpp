@@ -168,6 +168,13 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     return !taken;
 }
 
+// Its file can't be read here, and goes on being named as it is.
+static bool isStandIn(const VN_ElemList &list, const __VN_Elem *elem)
+{
+    const bool isWithin = elem->hierLevel > 0 && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+    return (isWithin ? list.elems[elem->hierRoot] : elem)->standIn != 0;
+}
+
 static void changeScenePrefix(__VN_Elem *elem, const char *newPrefix, int fillEmpty, int replaceOld,
                               const char *oldPrefix)
 {
@@ -190,7 +197,8 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int
         const bool topLevelOnly = chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
         const VN_ElemList &list = dict->chapters[chapter];
         for (__VN_Elem *elem : vn_liveElements(list))
-            if (!elem->shared && elem->listNode && !(topLevelOnly && elem->hierLevel != 0))
+            if (!elem->shared && elem->listNode && !(topLevelOnly && elem->hierLevel != 0) &&
+                !isStandIn(list, elem))
                 changeScenePrefix(elem, newPrefix, fillEmpty, replaceOld, oldPrefix);
     }
 }

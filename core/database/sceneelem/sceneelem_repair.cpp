@@ -5,6 +5,8 @@
 
 #include <string.h>
 
+#include <unordered_set>
+
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/channel.h"
@@ -15,6 +17,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/kinematics/particle.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -41,22 +44,47 @@ static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
         elem->data = mark;
 }
 
-static void checkSetup(VN_ElemDict *dict, VN_ChapKind kind, VN_DbListNode *scene)
+static __VN_Elem *addFile(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    if (vn_chapterOfKind(dict, kind).nbElems == 0)
+    const int index =
         VN_elemdictAddElem(dict, VN_cid.id[kind], VN_dbListNodeAllocate(), nullptr, nullptr, 0, -1);
-    if (__VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[kind], 0))
-        nameAfterScene(scene, elem);
+    return VN_elemdictGetElem(dict, VN_cid.id[kind], index);
+}
+
+// All expressions lie in one file, which a root stands for. Those that can't be read here have another one.
+static __VN_Elem *fileOfExpressions(VN_ElemDict *dict, const std::unordered_set<const __VN_Elem *> &unread)
+{
+    const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    bool isAny = false;
+    for (__VN_Elem *elem : vn_liveElements(expressions)) {
+        if (elem->hierLevel == 0 && !unread.contains(elem))
+            return elem;
+        isAny |= elem->hierLevel > 0 && elem->data;
+    }
+    return isAny ? addFile(dict, VN_CHAP_EXPRESSIONS) : nullptr;
 }
 
 void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
+{
+    vn_nameSetups(dict, nullptr);
+}
+
+void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
 {
     const __VN_Elem *sceneElem = dict ? VN_elemdictGetElemFromScene(dict, nullptr) : nullptr;
     if (!sceneElem || !sceneElem->listNode)
         return;
     VN_DbListNode *scene = sceneElem->listNode;
 
-    checkSetup(dict, VN_CHAP_SETUP_VANT, scene);
+    const std::unordered_set<const __VN_Elem *> unread = vn_untouchedStandIns(dict, db);
+    const auto checkSetup = [&](VN_ChapKind kind) {
+        if (vn_chapterOfKind(dict, kind).nbElems == 0)
+            addFile(dict, kind);
+        __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[kind], 0);
+        if (elem && !unread.contains(elem))
+            nameAfterScene(scene, elem);
+    };
+    checkSetup(VN_CHAP_SETUP_VANT);
 
     // Programs without an editor have no devices, but what a scene came with stays with it. One that was reset is written
     // as well, or the next load would bring the former back.
@@ -65,17 +93,12 @@ void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
         return VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0;
     };
     if (cameWith(VN_CHAP_SETUP_CHANNELS) || (withDevices && !VN_chnSetupDefault()))
-        checkSetup(dict, VN_CHAP_SETUP_CHANNELS, scene);
+        checkSetup(VN_CHAP_SETUP_CHANNELS);
     if (cameWith(VN_CHAP_SETUP_FLOCK) || (withDevices && !VN_particleSetupDefault()))
-        checkSetup(dict, VN_CHAP_SETUP_FLOCK, scene);
+        checkSetup(VN_CHAP_SETUP_FLOCK);
 
-    // All expressions lie in one file, which the first root stands for.
-    const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
-    for (__VN_Elem *elem : vn_liveElements(expressions))
-        if (elem->hierLevel == 0) {
-            nameAfterScene(scene, elem);
-            break;
-        }
+    if (__VN_Elem *elem = fileOfExpressions(dict, unread))
+        nameAfterScene(scene, elem);
 }
 
 static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)

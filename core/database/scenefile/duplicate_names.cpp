@@ -13,10 +13,14 @@
 #include "core/database/elemdict/elemsearch.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
 
-// Shared elements belong to others too, and the curves of an animation file go by what they move.
+// Shared elements belong to others too, and the curves of an animation file go by what they move. Formulas that can't be read here
+// have a file of the scene's name, as those that were made since.
 static bool takesPart(const __VN_Elem *elem, int chapter)
 {
+    if (elem->standIn && vn_isFileOfScene(chapter))
+        return false;
     return elem->deleteState != VN_ELEM_FREE && elem->deleteState != VN_ELEM_UNREAD && !elem->shared &&
            elem->listNode && (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
 }
@@ -48,13 +52,18 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
         vn_edAnimElemChangeName(elem, chapter, former.c_str(), elem->listNode->prefix, name.c_str());
     }
     elem->isNew = VN_ELEM_MADE;
+    elem->standIn = 0; // it is no longer called as the file that couldn't be read
 }
 
 // Of several that have a name the first with the highest rank keeps it: a scene that is loaded into another one leaves
-// the names of that one alone, and what is deleted needs no name until it is brought back.
+// the names of that one alone, and what is deleted needs no name until it is brought back. A file that can't be read is found by its
+// name alone.
 static int rankOf(const __VN_Elem *elem)
 {
-    return elem->deleteState == VN_ELEM_DELETED ? 0 : elem->isNew == VN_ELEM_ENTERED ? 1 : 2;
+    return elem->deleteState == VN_ELEM_DELETED ? 0
+           : elem->standIn                      ? 3
+           : elem->isNew == VN_ELEM_ENTERED     ? 1
+                                                : 2;
 }
 
 void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)

@@ -3,6 +3,7 @@
 #include <stdio.h>
 
 #include "core/anim/expression.h"
+#include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression_parse.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -42,6 +43,8 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
         if (!elem)
             continue;
+        vn_expDispose(
+            static_cast<VN_Expression *>(elem->data)); // of an older file, which somebody else couldn't read
         elem->data = VN_expressionRead(input.file());
         if (!elem->data)
             vn_printMessage(VN_SEVERITY_ERROR, "The expression %s can't be read: %s", elem->listNode->name,

@@ -130,9 +130,14 @@ void readLattice(const Load &load, __VN_Elem *elem, const char *path)
     elem->data = lattices && count > 0 ? lattices[0] : nullptr;
 }
 
-// Some of the scene's expressions aren't in its file, or can't be read.
+// Some of the scene's expressions aren't in its file, or can't be read. What somebody couldn't read has stayed in a file of its own:
+// then the last one tells.
 bool lacksExpressions(const Load &load, const __VN_Elem *file)
 {
+    for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
+        if (elem->hierLevel == 0 && elem->sceneId == file->sceneId &&
+            (elem->index > file->index || elem->standIn))
+            return false;
     for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel > 0 && elem->sceneId == file->sceneId &&
             !elem->data)

@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stdint.h>
-
 #include <string>
 
-struct VN_Camera;
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_HierAnim;
@@ -35,9 +32,6 @@ std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_E
 
 // Its own points are as they were made for a missing file
 bool vn_isDefaultCube(const __VN_Model *model);
-
-// What a camera's file would say, as a number; never 0
-int32_t vn_cameraInNumbers(VN_Camera *camera);
 
 // The material, its textures and its shaders get the elements that they lack
 void vn_dbConvertMaterial2DB(__VN_Material *material);

@@ -20,6 +20,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/database/settings.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
@@ -32,9 +33,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/caught_files.h"
 #include "core/system/errors.h"
-#include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
 
@@ -99,18 +98,14 @@ struct Member {
 static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
 {
     std::vector<char> visited(dict->chapters[chapter].nbElems);
-    std::vector<__VN_Model *> made;
     std::vector<Member> waiting = {{nullptr, top}};
     while (!waiting.empty()) {
         const auto [parent, elem] = waiting.back();
         waiting.pop_back();
         if (visited[elem->index]++)
             continue;
-        if (!elem->data) {
+        if (!elem->data)
             replaceModel(dict, chapter, parent, elem);
-            if (elem->data)
-                made.push_back(static_cast<__VN_Model *>(elem->data));
-        }
 
         // The last child waits longest: brothers keep their order.
         const VN_Relations &side = elem->backward;
@@ -123,8 +118,6 @@ static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
                 waiting.push_back({elem, child});
         }
     }
-    for (__VN_Model *model : made)
-        model->changed = 0; // nobody has edited it
 }
 
 // A spot light and its interest are two elements with one light.
@@ -139,16 +132,6 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
     elem->data = made;
     if (lightElem)
         lightElem->data = made;
-}
-
-int32_t vn_cameraInNumbers(VN_Camera *camera)
-{
-    CaughtFiles written;
-    NewFile file("");
-    vn_Digest digest;
-    if (file.file() && VN_cameraBinaryWrite(file.file(), camera) && file.keep())
-        digest.add(written.bytes.data(), written.bytes.size());
-    return int32_t(digest.value()) | 1;
 }
 
 // A scene has one camera: that with which it works now stands for the missing one. False: a scene that is open has its own
@@ -167,12 +150,13 @@ static bool replaceCamera(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     static const std::map<VN_ChapKind, const char *> words = {
-        {VN_CHAP_ANIMATION, "animation"}, {VN_CHAP_CAMERAS, "camera"},
-        {VN_CHAP_CLUSTERS, "cluster"},    {VN_CHAP_LATTICES, "lattice"},
-        {VN_CHAP_LIGHTS, "light"},        {VN_CHAP_MATERIALS, "material"},
-        {VN_CHAP_MODELS, "model"},        {VN_CHAP_SETUP_VANT, "setup"},
-        {VN_CHAP_SHAPES, "shape"},        {VN_CHAP_TEXTURES2D, "texture"},
-        {VN_CHAP_WAVES, "wave"},          {VN_CHAP_TEXTURES3D, "solid texture"}};
+        {VN_CHAP_ANIMATION, "animation"},     {VN_CHAP_CAMERAS, "camera"},
+        {VN_CHAP_CLUSTERS, "cluster"},        {VN_CHAP_EXPRESSIONS, "file of formulas"},
+        {VN_CHAP_LATTICES, "lattice"},        {VN_CHAP_LIGHTS, "light"},
+        {VN_CHAP_MATERIALS, "material"},      {VN_CHAP_MODELS, "model"},
+        {VN_CHAP_SETUP_VANT, "setup"},        {VN_CHAP_SHAPES, "shape"},
+        {VN_CHAP_TEXTURES2D, "texture"},      {VN_CHAP_WAVES, "wave"},
+        {VN_CHAP_TEXTURES3D, "solid texture"}};
     const auto word = words.find(vn_chapterKind(chapter));
     const VN_DbListNode *node = elem->listNode;
     return std::string("The ") + (word == words.end() ? "element" : word->second) + " " +
@@ -199,10 +183,13 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
                                           : "is missing";
     const bool isCamera = isOneOf(chapter, {VN_CHAP_CAMERAS}) && replaceCamera(dict, chapter, elem);
     const bool leaves =
-        !isCamera && isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
-                                       VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP});
+        !isCamera && (vn_isShaderChapter(vn_chapterKind(chapter)) ||
+                      isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
+                                        VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP}));
+    const bool isFile = vn_isFileOfScene(chapter); // whose element has no object
     vn_printMessage(VN_SEVERITY_ERROR, "%s %s: %s", vn_elementInWords(dict, chapter, elem).c_str(), state,
-                    leaves ? "the scene goes without it" : "a default one takes its place");
+                    leaves || isOneOf(chapter, {VN_CHAP_EXPRESSIONS}) ? "the scene goes without it"
+                                                                      : "a default one takes its place");
 
     if (leaves && db && VN_glbSchem.loading) {
         // Shapes go with their curves: a model doesn't keep them without.
@@ -227,5 +214,7 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
     } else if (isOneOf(chapter, {VN_CHAP_LIGHTS})) {
         replaceLight(dict, chapter, elem, index);
     }
-    elem->standIn = isCamera ? vn_cameraInNumbers(VN_procData->camera) : elem->data != nullptr;
+    elem->standIn = elem->data || isFile ? vn_newStandIn : 0;
+    if (isFile && db)
+        elem->listNode->origin = db->path;
 }

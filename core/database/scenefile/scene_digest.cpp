@@ -503,6 +503,24 @@ static uint64_t digestEffects()
     return digest.value();
 }
 
+static void writeDevices()
+{
+    if (vn_vantChn && !VN_chnSetupDefault())
+        vn_chnWriteSetup("", *vn_vantChn);
+}
+
+static void writeParticles()
+{
+    if (!VN_particleSetupDefault())
+        VN_particleSetupSave("");
+}
+
+static void writeRenderSettings(FILE *file)
+{
+    vn_pictureFormatWrite(file);
+    vn_renderAsciiWrite(file, &VN_defaultControl);
+}
+
 static uint64_t digestTies(VN_ElemDict *dict)
 {
     vn_Digest digest;
@@ -520,17 +538,14 @@ static uint64_t digestTies(VN_ElemDict *dict)
     digest.add(all);
     CaughtFiles written;
     VN_elemdictWriteExpressions("", dict);
-    if (vn_vantChn && !VN_chnSetupDefault())
-        vn_chnWriteSetup("", *vn_vantChn);
-    if (!VN_particleSetupDefault())
-        VN_particleSetupSave("");
+    writeDevices();
+    writeParticles();
     for (__VN_Elem *file : vn_looseAnimFiles(dict))
         vn_elemdictWriteAnimFile(dict, "", file, nullptr, 0);
     addText(digest, written.bytes);
     addText(digest, textOf([=](FILE *file) {
                 vn_describeTies(file, dict);
-                vn_pictureFormatWrite(file);
-                vn_renderAsciiWrite(file, &VN_defaultControl);
+                writeRenderSettings(file);
             }));
     for (const int frame : {VN_frameStart, VN_frameEnd, VN_frameStep, VN_framePause})
         digest.add(frame);
@@ -602,6 +617,38 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
                     digests[size_t(elem->index)] = digestElement(dict, chapter, elem);
     }
     return scene;
+}
+
+static uint64_t digestSetup(VN_ChapKind kind)
+{
+    vn_Digest digest;
+    if (kind == VN_CHAP_SETUP_VANT) {
+        addText(digest, textOf(writeRenderSettings));
+    } else {
+        CaughtFiles written;
+        kind == VN_CHAP_SETUP_CHANNELS ? writeDevices() : writeParticles();
+        addText(digest, written.bytes);
+    }
+    return digest.value();
+}
+
+std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &elems)
+{
+    std::vector<uint64_t> digests(elems.size());
+    if (elems.empty())
+        return digests;
+    const vn_UsersValues values(dict);
+    const vn_WithoutTime asSaved(dict, vn_WithoutTime::SAVE);
+    const WithoutAnimation still(dict);
+    for (size_t i = 0; i < elems.size(); ++i) {
+        const auto [chapter, elem] = elems[i];
+        const VN_ChapKind kind = vn_chapterKind(chapter);
+        if (kind == VN_CHAP_SETUP_VANT || kind == VN_CHAP_SETUP_CHANNELS || kind == VN_CHAP_SETUP_FLOCK)
+            digests[i] = digestSetup(kind);
+        else if (hasRecord(kind) && elem->data)
+            digests[i] = digestElement(dict, chapter, elem);
+    }
+    return digests;
 }
 
 // What an undo brings back may stand elsewhere in its chapter. Models keep their places.

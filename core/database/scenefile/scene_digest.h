@@ -3,6 +3,7 @@
 #include <stddef.h>
 #include <stdint.h>
 
+#include <utility>
 #include <vector>
 
 struct __VN_Elem;
@@ -32,6 +33,10 @@ struct vn_SceneDigest {
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // the current one
 uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem); // by which it is animated; 0: by none
 bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b);
+
+// What a save would write of each now. 0: a model. Of setups only what isn't about the editor's views, which change all the time
+using vn_ElemPlace = std::pair<int, __VN_Elem *>; // chapter and element
+std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &elems);
 
 // A model with all that hangs below it: they have one file
 bool vn_elementDiffers(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const vn_SceneDigest &a,

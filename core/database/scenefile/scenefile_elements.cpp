@@ -15,7 +15,6 @@
 #include <vector>
 
 #include "core/anim/updlist/update_node.h"
-#include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
@@ -33,10 +32,9 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/save_steps.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/matter/light.h"
-#include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
@@ -86,6 +84,7 @@ struct Save {
     int *ask;
     std::optional<NamedByScenes> uses; // nothing while all goes into one stream
     FormerVersions former = {};
+    std::unordered_set<const __VN_Elem *> untouched = {}; // vn_untouchedStandIns
     std::unordered_set<const __VN_Elem *> written = {};
     vn_SceneDigest now = {}, before = {}; // as it is, and as files say; both empty while nobody knows
     int error = 0;                        // errno of the file that failed
@@ -120,9 +119,6 @@ static bool hasFile(int chapter, const __VN_Elem *elem)
            elem->hierLevel == 0 && elem->listNode;
 }
 
-// Curves move models with each frame, and that is marked as a change, too.
-static constexpr uint32_t onlyMoved = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION;
-
 // Of a hierarchy
 static uint32_t changesOf(VN_ElemDict *dict, __VN_Elem *root)
 {
@@ -136,7 +132,7 @@ static uint32_t changesOf(VN_ElemDict *dict, __VN_Elem *root)
 static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
 {
     const uint32_t changes = changesOf(dict, root);
-    return changes && !(changes & ~onlyMoved);
+    return changes && !(changes & ~vn_onlyMoved);
 }
 
 // Commands needn't mark what they change. What they do mark is written to be sure, and dropped when it says nothing new.
@@ -183,74 +179,13 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
             !followFile(save, chapter, elem));
 }
 
-static std::string bytesOf(light *lig)
-{
-    char *bytes = nullptr;
-    size_t size = 0;
-    FILE *file = open_memstream(&bytes, &size);
-    if (!file)
-        return "";
-    VN_lightBinaryWrite(file, lig, nullptr);
-    fclose(file);
-    const std::string written(bytes, size);
-    free(bytes);
-    return written;
-}
-
-// Lights have no marks of what was changed.
-static bool isDefaultLight(light *lig)
-{
-    if (lig->type == VN_LIGHT_SUN)
-        return false;
-    light made{};
-    vn_lightInitialize(&made, lig->type);
-    memcpy(made.name, lig->name, sizeof made.name);
-    made.filterFactor = lig->filterFactor; // renders set it
-    return bytesOf(lig) == bytesOf(&made);
-}
-
-// Of default models. What deforms them, or makes them anew from others, marks their geometry, too
-static uint32_t editsOf(VN_ElemDict *dict, __VN_Elem *root)
-{
-    uint32_t edits = 0;
-    for (const VN_TreeElem &node : vn_elemdictTree(dict, root)) {
-        auto *model = static_cast<__VN_Model *>(node.elem->data);
-        if (!model)
-            continue;
-        bool isShapedByOthers = VN_isModelDeformed(model) && vn_isDefaultCube(model);
-        for (const VN_ARelation &relation : vn_relations(node.elem->forward))
-            isShapedByOthers |= std::ranges::count(vn_madeFromOthers, relation.id) > 0;
-        edits |= model->changed & ~(isShapedByOthers ? VN_CHANGED_GEOMETRY : 0);
-    }
-    return edits;
-}
-
-// An element whose file is missing or damaged has a default object, which says nothing as long as nobody edits it: the scene
-// goes on naming the file.
-static bool isUntouchedStandIn(const Save &save, int chapter, __VN_Elem *elem)
-{
-    const bool hasMarks = chapter != VN_cid.id[VN_CHAP_LIGHTS] && chapter != VN_cid.id[VN_CHAP_CAMERAS];
-    if (elem->standIn && !hasMarks && save.before.of(chapter, elem->index) != 0) // what time moves is no edit
-        return !vn_elementDiffers(save.dict, chapter, elem, save.now, save.before);
-    if (elem->standIn && chapter == VN_cid.id[VN_CHAP_LIGHTS])
-        return elem->data && isDefaultLight(static_cast<light *>(elem->data));
-    if (elem->standIn && chapter == VN_cid.id[VN_CHAP_CAMERAS])
-        return elem->data && elem->standIn == vn_cameraInNumbers(static_cast<VN_Camera *>(elem->data));
-    if (!elem->standIn || vn_edIsAlwaysDirty(chapter))
-        return false;
-    const uint32_t changes = chapter == VN_cid.id[VN_CHAP_MODELS]
-                                 ? editsOf(save.dict, elem)
-                                 : uint32_t(elem->dirty & ~vn_dirtySinceLoad);
-    return !(changes & ~onlyMoved);
-}
-
 static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
 {
     std::vector<__VN_Elem *> chosen;
     const VN_ElemList &list = save.dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
-        if (isUntouchedStandIn(save, chapter, elem))
+        if (save.untouched.contains(elem))
             continue;
         const bool isGone = hasFile(chapter, elem) && isMissingOrFollows(save, chapter, elem);
         const bool isWanted = isToWrite(save, chapter, elem) || (!save.selectedOnly && isGone);
@@ -373,6 +308,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
     }
     if (!VN_pipedFiles)
         save.uses.emplace(save.db);
+    save.untouched = vn_untouchedStandIns(save.dict, save.db);
     compare(save);
     if (!VN_dialogInProgressIsOpen())
         VN_dialogInProgressOpen("Save Elements");

@@ -35,6 +35,7 @@
 #include "core/database/scenefile/description.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/reconnect.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
 #include "core/database/spreadsheet.h"
@@ -567,6 +568,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
         vn_sceneSetupLoaded();
         vn_noteAllSaved();
     }
+    vn_noteStandIns(dict);
     vn_checkScene(1);
     tellWhatIsWrong(troubles.texts);
     return 1;

@@ -29,6 +29,7 @@
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
 #include "core/database/sceneelem.h"
+#include "core/database/sceneelem/repair.h"
 #include "core/database/scenefile/kept_names.h"
 #include "core/database/scenefile/merged_materials.h"
 #include "core/database/scenefile/save_steps.h"
@@ -263,7 +264,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
                                  oldName != nullptr, prefix.c_str());
         prefix = scene->listNode->name;
         VN_dbCheckDuplicateNames(dict);
-        VN_elemdictCheckSetupElem(dict);
+        vn_nameSetups(dict, db);
         return true;
     };
     if (!vn_saveElementsOfScene(dict, db, selectedOnly, backup, &ask, steps))

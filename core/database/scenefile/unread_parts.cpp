@@ -124,22 +124,25 @@ bool vn_WithUnreadParts::isFree(const Tie &tie) const
 
 // One that is gone stays out. A scene that goes into another database leaves the file behind, and one of its name there is a
 // stranger's.
-bool vn_WithUnreadParts::hasFile(const Part &part, const VN_DbInfo *db) const
+bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
+                      const VN_DbInfo *db)
 {
-    const VN_DbListNode *node = VN_elemdictGetElem(dict, part.chapter, part.index)->listNode;
-    const std::string file = std::string("/") + dict->chapters[part.chapter].name + "/" +
-                             (node->subdir ? node->subdir : "") + node->fullName + "." +
-                             VN_edGetSuffixFromChapter(part.chapter);
+    const std::string path = std::string("/") + dict->chapters[chapter].name + "/" +
+                             (file->subdir ? file->subdir : "") + file->fullName + "." +
+                             VN_edGetSuffixFromChapter(chapter);
     const auto isIn = [&](const std::string &database) {
-        return access(VN_diskPath(database + file).c_str(), F_OK) == 0 || errno != ENOENT;
+        return access(VN_diskPath(database + path).c_str(), F_OK) == 0 || errno != ENOENT;
     };
-    return part.database == db->path ? isIn(db->path) : isIn(part.database) != isIn(db->path);
+    if (!origin || strcmp(origin, db->path) == 0)
+        return isIn(db->path);
+    return isIn(origin) != isIn(db->path);
 }
 
 bool vn_WithUnreadParts::isWanted(const Part &part, const VN_DbInfo *db) const
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
-    if (!elem || elem->deleteState != VN_ELEM_UNREAD || !hasFile(part, db))
+    if (!elem || elem->deleteState != VN_ELEM_UNREAD ||
+        !vn_hasUnreadFile(dict, part.chapter, elem->listNode, part.database.c_str(), db))
         return false;
     const VN_ChapKind kind = vn_chapterKind(part.chapter);
     const bool standsAlone = kind == VN_CHAP_WAVES || kind == VN_CHAP_SPREADSHEET_SETUP;

@@ -6,11 +6,16 @@
 
 struct VN_ARelation;
 struct VN_DbInfo;
+struct VN_DbListNode;
 struct VN_ElemDict;
 struct __VN_Elem;
 
 // Parts of a scene whose files can't be read here, with the relations that tie them to others. The scene goes without them, but
 // its saves go on naming them: whoever may read them has them back
+
+// Whether a scene that goes into that database may go on naming such a file, which was looked for in another one, or the same
+bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
+                      const VN_DbInfo *db);
 
 class vn_UnreadParts
 {
@@ -72,7 +77,6 @@ class vn_WithUnreadParts
     using Part = vn_UnreadParts::Part;
     using Tie = vn_UnreadParts::Tie;
 
-    bool hasFile(const Part &part, const VN_DbInfo *db) const;
     bool isWanted(const Part &part, const VN_DbInfo *db) const;
     bool isFree(const Tie &tie) const;
     bool isSelected(const Part &part) const;

@@ -156,11 +156,13 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
             shaped.insert(part);
     }
 
-    // The shape of an area light follows from its place, size and turn.
+    // The shape of an area light follows from its place, size and turn, and the factor of renders from its penumbra.
     const VN_ElemList &lights = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
     for (__VN_Elem *elem : vn_liveElements(lights))
-        if (elem->data)
-            clear(static_cast<light *>(elem->data)->areaShape);
+        if (auto *lamp = static_cast<light *>(elem->data)) {
+            clear(lamp->areaShape);
+            clear(lamp->filterFactor);
+        }
 
     int place = 0;
     while (__VN_UDF *shader = vn_udfNext(&place))

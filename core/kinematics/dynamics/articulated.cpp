@@ -54,6 +54,12 @@ void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares)
     }
 }
 
+// From the last body to the first, each joint is taken out of the equations. With R, C, L for rotary, coupling and linear, B for
+// brake, G for gives, dw and a for what the body does, dw' and a' for its parent, and [arm] v = arm x v:
+//     its torque    twist = R dw + C a + B (dw - dw')    so dw = G (twist + B dw' - C a), where G = inverse(R + B)
+//     its place     a = a' + transposed([arm]) dw' + swing
+//     on its joint  force = transposed(C) dw + L a - push,  torque = [arm] force + B (dw' - dw)
+// What dw' and a' are multiplied by in the last line is what the parent has to bear besides its own.
 // With friction it goes by the speed of the end of the step: then it never turns a joint back, however strong it is.
 void vn_chainArticulate(vn_Chain &chain, double step)
 {
@@ -86,8 +92,9 @@ void vn_chainArticulate(vn_Chain &chain, double step)
     }
 }
 
-// Answers what the bodies are given, forces by accelerations or impulses by changes of velocity. `base`: what the first
-// body's origin does besides
+// Answers what the bodies are given, forces by accelerations or impulses by changes of velocity: the equations above, with all
+// that isn't multiplied by dw' or a' handed on to the parent, and then solved from the first body to the last. `base`: what the
+// first body's origin does besides
 static void answer(vn_Chain &chain, VN_Dvector base)
 {
     for (size_t i = chain.bodies.size(); i-- > 0;) {

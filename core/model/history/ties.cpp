@@ -131,7 +131,7 @@ void Ties::collectFormulas(const __VN_Elem *elem)
         const __VN_Elem *expression = VN_elemdictGetElem(dict, chapter, rel->elem);
         const bool isNew = std::none_of(formulas.begin(), formulas.end(),
                                         [&](const Formula &formula) { return formula.place == rel->elem; });
-        if (expression && isNew)
+        if (expression && expression->data && isNew) // else it couldn't be read
             formulas.emplace_back(expression, target, rel);
     };
     for (const VN_Relations *side : {&elem->forward, &elem->backward})

@@ -10,7 +10,8 @@
 #include "core/system/lane_vectors.h"
 
 // What a light does to a surface, for one hit or for eight at once: each function stands for VN_Vector with float and bool, and
-// for VN_Vectors with their lanes. Where a single hit would turn away, a mask says what counts.
+// for VN_Vectors with their lanes. Where a single hit would turn away, a mask says what counts. Points, normals, rays and lights are
+// in camera space.
 
 // ---- The surface
 

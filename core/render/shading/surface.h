@@ -17,6 +17,7 @@ struct tn;
 
 // The surface at a ray's hit, while it is coloured. It has terms of its own, which begin as the material's `work`;
 // textures change them. So materials stay as they are, and any number of threads can work on them.
+// Points, normals and lights are in camera space. vn_worldToRaw leads back into the scene: its "world" is that of the camera
 struct vn_Surface {
     const tn *triangle;
     const __VN_Material *material;

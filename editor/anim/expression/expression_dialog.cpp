@@ -365,7 +365,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
             vn_expUninstall(dict, VN_elemdictGetElem(dict, targetChapter, targetIndex), targetChapter,
                             targetIndex, serial);
     }
-    if (replaces)
+    if (kept)
         enter(kept, formerName, true);
     return false;
 }

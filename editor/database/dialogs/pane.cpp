@@ -14,6 +14,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_files.h"
 #include "core/database/listnode.h"
 #include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
@@ -498,8 +499,16 @@ string VN_DbPane::withoutSuffix(const string &path)
     return isSuffix ? path.substr(0, dot) : path;
 }
 
+static uint64_t replacedState;
+
+uint64_t vn_replacedState()
+{
+    return replacedState;
+}
+
 bool VN_DbPane::mayReplace(const string &path) const
 {
+    replacedState = vn_fileState(path);
     if (!exists(path))
         return true;
     if (access(path.c_str(), W_OK) != 0) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdint.h>
+
 #include <functional>
 #include <string>
 #include <vector>
@@ -22,6 +24,9 @@ enum class VN_DbStep {
     moved,  // another place is shown
     chosen, // an element or file: the only one in list() that is selected
 };
+
+// vn_fileState of the file that the user has let a list replace last, as it was when he was asked. 0: there was none
+uint64_t vn_replacedState();
 
 class VN_DbPane
 {

@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "core/construction/surface_frame.h"
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
 #include "core/dialog/dialog.h"
@@ -288,8 +289,10 @@ int vn_dialogAlignment()
     const bool isPicked = pickReference(&reference);
     if (isPicked) {
         const vn_HistoryStep step;
+        vn_FramesAlong frames(vn_FramesAlong::STAY);
         for (__VN_GrafNode *node : nodes)
             align(node, reference);
+        frames.follow();
     }
     vn_refreshAll();
     VN_refreshCounter();

@@ -281,16 +281,23 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
     const auto at = [](const VN_NurbsDir &dir, double share) {
         return dir.start + share * (dir.end - dir.start);
     };
-    const auto distance = [&](bool isTurned) {
-        constexpr int steps = 8;
+    constexpr int steps = 8;
+    const auto distanceFrom = [&](double start, bool isTurned) {
         double sum = 0;
         for (int i = 0; i <= steps; ++i) {
-            const double share = double(i) / steps;
-            sum += length(
-                VN_nurbsSrfValue(second, second->uDir.start, at(second->vDir, isTurned ? 1 - share : share)) -
-                VN_nurbsSrfValue(&first, first.uDir.end, at(first.vDir, share)));
+            const double share = double(i) / steps, place = start + (isTurned ? 1 - share : share);
+            const double other = at(second->vDir, place > 1 ? place - 1 : place);
+            sum += length(VN_nurbsSrfValue(second, second->uDir.start, other) -
+                          VN_nurbsSrfValue(&first, first.uDir.end, at(first.vDir, share)));
         }
         return sum;
+    };
+    const bool isRound = first.vDir.closed && second->vDir.closed; // may begin anywhere
+    const auto distance = [&](bool isTurned) {
+        double least = distanceFrom(0, isTurned);
+        for (int i = 1; isRound && i < steps; ++i)
+            least = std::min(least, distanceFrom(double(i) / steps, isTurned));
+        return least;
     };
     constexpr double clearly = 0.9999; // what is as good either way stays
     if (distance(true) < clearly * distance(false))

@@ -1,6 +1,5 @@
 #include "editor/model/duplicate/master_motion.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "core/anim/element_anim.h"
@@ -14,6 +13,7 @@
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/model/duplicate.h"
+#include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
@@ -34,44 +34,55 @@ static bool isLed(__VN_Model *model, bool alsoByPath)
     return vn_isDrivenByFormula(elem, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
 }
 
-vn_MasterMotion::vn_MasterMotion(__VN_Model *instance, __VN_Model *master)
+// Of an instance and all below its master, those that have to be read frame by frame
+static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *master)
 {
-    parts.push_back({instance, isLed(instance, false), {}, {}, {}});
+    std::vector<__VN_Model *> led, others;
+    (isLed(instance, false) ? led : others).push_back(instance);
     for (__VN_Model *part = VN_modelNextSon(master, master); part; part = VN_modelNextSon(master, part))
-        parts.push_back({part, isLed(part, true), {}, {}, {}});
-    if (std::none_of(parts.begin(), parts.end(), [](const Part &part) { return part.isRead; }))
-        return;
+        (isLed(part, true) ? led : others).push_back(part);
+    if (led.empty())
+        return led;
 
     // The goal of an end turns the joints of its chain. They say all that there is to know of it.
-    for (Part &part : parts) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(part.model, nullptr);
-        if (part.model->type == VN_MODELTYPE_JOINT)
-            part.isRead |= !vn_firstCurve(vn_currentDict(), elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
-        else if (vn_modelIsEffector(part.model))
-            part.isRead = true;
+    for (__VN_Model *part : others) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(part, nullptr);
+        if (part->type == VN_MODELTYPE_JOINT
+                ? !vn_firstCurve(vn_currentDict(), elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION)
+                : vn_modelIsEffector(part))
+            led.push_back(part);
     }
-    read();
+    return led;
 }
 
-void vn_MasterMotion::read()
+bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
 {
+    std::unordered_map<__VN_Model *, Track> read;
+    for (__VN_Model *instance : instances)
+        if (__VN_Model *master = VN_modelMasterFromInstance(instance))
+            for (__VN_Model *part : partsToRead(instance, master))
+                if (!tracks.contains(part))
+                    read[part] = {};
+    if (read.empty())
+        return true;
+
     first = VN_frameStart;
     VN_PlotRun run(VN_PLOT_NONE, "Expanding... Please wait");
     for (int frame = first; frame <= VN_frameEnd; ++frame) {
         if (!run.evaluate(float(frame), float(first), float(VN_frameEnd)))
-            return;
-        for (Part &part : parts) {
-            if (!part.isRead)
-                continue;
-            VN_Vector turn = part.model->vrot * DEGREES;
+            return false;
+        for (auto &[part, track] : read) {
+            VN_Vector turn = part->vrot * DEGREES;
             for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
-                if (!part.turns.empty()) // a whole turn more or less is the same, but not on the way there
-                    turn.*axis -= 360 * std::round((turn.*axis - part.turns.back().*axis) / 360);
-            part.scalings.push_back(part.model->scal);
-            part.turns.push_back(turn);
-            part.positions.push_back(part.model->trans);
+                if (!track.turns.empty()) // a whole turn more or less is the same, but not on the way there
+                    turn.*axis -= 360 * std::round((turn.*axis - track.turns.back().*axis) / 360);
+            track.scalings.push_back(part->scal);
+            track.turns.push_back(turn);
+            track.positions.push_back(part->trans);
         }
     }
+    tracks.merge(read);
+    return true;
 }
 
 static void key(__VN_Model *model, int firstType, int first, const std::vector<VN_Vector> &values)
@@ -94,21 +105,21 @@ static void key(__VN_Model *model, int firstType, int first, const std::vector<V
     }
 }
 
-void vn_MasterMotion::give(__VN_Model *copy) const
+void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
-    __VN_Model *model = copy;
-    for (const Part &part : parts) {
-        if (!model)
-            return;
-        if (!part.isRead) {
-            VN_modelTransfoAnimCopy(part.model, model);
+    __VN_Model *part = instance;
+    for (__VN_Model *model = copy; model && part; model = VN_modelNextSon(copy, model)) {
+        const auto track = tracks.find(part);
+        if (track == tracks.end()) {
+            VN_modelTransfoAnimCopy(part, model);
         } else {
-            key(model, VN_FCV_MODEL_ROTATION_X, first, part.turns);
+            key(model, VN_FCV_MODEL_ROTATION_X, first, track->second.turns);
             if (!vn_modelIsSkeletonPart(model)) {
-                key(model, VN_FCV_MODEL_SCALING_X, first, part.scalings);
-                key(model, VN_FCV_MODEL_TRANSLATION_X, first, part.positions);
+                key(model, VN_FCV_MODEL_SCALING_X, first, track->second.scalings);
+                key(model, VN_FCV_MODEL_TRANSLATION_X, first, track->second.positions);
             }
         }
-        model = VN_modelNextSon(copy, model);
+        part = VN_modelNextSon(master, part == instance ? master : part);
     }
+    tracks.erase(instance);
 }

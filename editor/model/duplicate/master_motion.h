@@ -1,29 +1,28 @@
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "core/system/vector.h"
 
 struct __VN_Model;
 
-// What an instance shows of its master moves, and a copy that takes its place goes on moving so. Its parts take the keys of
+// What instances show of their masters moves, and copies that take their places go on moving so. Their parts take the keys of
 // those of the master. What else leads these - goals, paths, constraints, formulas - stands elsewhere in the world, or isn't
-// copied: the copy gets a key for each frame in its place.
+// copied: the copies get a key for each frame in its place.
 class vn_MasterMotion
 {
   public:
-    vn_MasterMotion(__VN_Model *instance, __VN_Model *master);
-    void give(__VN_Model *copy) const; // of the master, once it has its elements
+    // The film runs once for all of them, and not at all for what is known already. False: the user has given it up
+    bool read(const std::vector<__VN_Model *> &instances);
+
+    // The copy of the master has its elements by now. The instance goes
+    void give(__VN_Model *instance, __VN_Model *master, __VN_Model *copy);
 
   private:
-    struct Part {
-        __VN_Model *model;
-        bool isRead;                                       // frame by frame
-        std::vector<VN_Vector> scalings, turns, positions; // below its father; degrees
+    struct Track { // below the father; degrees
+        std::vector<VN_Vector> scalings, turns, positions;
     };
-
-    void read();
-
-    std::vector<Part> parts; // the instance, and all below its master
-    int first = 0;           // frame
+    std::unordered_map<__VN_Model *, Track> tracks;
+    int first = 0; // frame
 };

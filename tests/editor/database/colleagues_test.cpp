@@ -14,6 +14,7 @@
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/picture/picture.h"
 #include "core/system/question.h"
 #include "core/system/replace_files.h"
@@ -251,6 +252,20 @@ class Colleagues : public SavedScene
         ASSERT_EQ(0, status);
     }
 
+    // It is there, but can't be read.
+    static void blockFile(const std::filesystem::path &file)
+    {
+        std::filesystem::remove(file);
+        std::filesystem::create_symlink(file, file);
+    }
+
+    static void drive(const char *text)
+    {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree(text, nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
+
     void shareFloor()
     {
         std::filesystem::create_directory(folder / "db/MODELS/SHARE");
@@ -392,32 +407,129 @@ TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
     }
 }
 
-// Curves move the default lamp, too.
-TEST_F(Colleagues, KeepTheLampThatCouldNotBeReadHere)
+// Curves move the default objects, too. "Save" and programs leave them as they are until somebody edits them, also in a scene that
+// comes back from an autosave.
+TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
 {
-    light *lamp = VN_newLight(VN_LIGHT_POINT);
-    const int index = VN_elemdictFindElemByData(dict, chapter(VN_CHAP_LIGHTS), lamp);
-    fcurve *curve = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
-    VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
-    VN_fcurveAddKey(curve, VN_fkeyCreate(1, 1, 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(curve, elem(VN_CHAP_LIGHTS, index), chapter(VN_CHAP_LIGHTS), index);
+    const auto animate = [&](VN_ChapKind kind, void *object, int type) {
+        const int index = VN_elemdictFindElemByData(dict, chapter(kind), object);
+        fcurve *curve = VN_fcurveAllocate(type, nullptr);
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(1, 1, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, elem(kind, index), chapter(kind), index);
+    };
+    animate(VN_CHAP_LIGHTS, VN_newLight(VN_LIGHT_POINT), VN_FCV_LIGHT_COLOUR_RED);
+    __VN_Material *paint = VN_materialAllocate();
+    snprintf(paint->name, sizeof paint->name, "paint");
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    VN_materialAssociate(ball, paint, 1, 0, 0);
+    animate(VN_CHAP_MATERIALS, paint, VN_FCV_MATERIAL_DIFFUSE_RED);
+    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
     ASSERT_TRUE(saveHere());
-    const std::string file = filesOf("db/LIGHTS");
-    const std::filesystem::path path = folder / "db/LIGHTS" / file;
-    std::filesystem::remove(path);
-    std::filesystem::create_symlink(path, path); // leads nowhere
 
-    for (const bool isEdited : {false, true}) {
-        SCOPED_TRACE(isEdited);
+    const auto only = [&](VN_ChapKind kind) { return *objectsOf(kind).begin(); };
+    const struct {
+        const char *chapter;
+        std::function<void()> edit;
+    } parts[] = {
+        {"LIGHTS", [&] { static_cast<light *>(only(VN_CHAP_LIGHTS))->umbra -= 0.25f; }},
+        {"MATERIALS", [&] { static_cast<__VN_Material *>(only(VN_CHAP_MATERIALS))->reflect += 0.25f; }},
+        {"SETUP_VANT", [&] { VN_defaultControl.xres += 8; }},
+        {"EXPRESSIONS", [&] { drive("MOD bowl1.etrnz = 7"); }},
+    };
+    int version = 2;
+    for (const auto &part : parts) {
+        const std::string chapter = std::string("db/") + part.chapter;
+        const std::filesystem::path kept = folder / "kept";
+        std::filesystem::copy(folder / chapter, kept);
+        for (const auto &file : std::filesystem::directory_iterator(kept))
+            if (file.path().stem() != "Chapter")
+                blockFile(folder / chapter / file.path().filename());
+        enum { BY_EDITOR, BY_PROGRAM, RESTORED };
+        for (const bool isEdited : {false, true})
+            for (const int way : {BY_PROGRAM, BY_EDITOR, RESTORED}) {
+                SCOPED_TRACE(std::string(part.chapter) + (isEdited ? ", edited " : " ") +
+                             std::to_string(way));
+                const bool byProgram = way != BY_EDITOR;
+                clearScene();
+                VN_standaloneRenderer = byProgram;
+                ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
+                VN_sceneFrameUpdate(12);
+                ++models.at(0)->renderMode;
+                if (isEdited)
+                    part.edit();
+                if (way == RESTORED) {
+                    const std::string place = std::string(part.chapter) + (isEdited ? "2" : "1");
+                    VN_DbInfo *backup = makeDatabase(place.c_str());
+                    ASSERT_EQ(1, save(backup, 1));
+                    const std::filesystem::path scenes = filesOf((place + "/SCENES").c_str());
+                    clearScene();
+                    ASSERT_EQ(1, load(backup, scenes.stem().c_str()));
+                    VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
+                }
+                const std::string before = filesOf(chapter.c_str());
+                EXPECT_TRUE(byProgram ? save(db) : saveHere());
+                EXPECT_EQ(isEdited, before != filesOf(chapter.c_str())) << filesOf(chapter.c_str());
+                if (!isEdited) {
+                    ++version;
+                    continue;
+                }
+                std::filesystem::remove( // the next one needs all as it was
+                    folder / ("db/SCENES/town." + std::to_string(version + 1) + "-0.dsc"));
+                for (const auto &file : std::filesystem::directory_iterator(folder / chapter))
+                    if (before.find(file.path().filename()) == before.npos && file.path().stem() != "Chapter")
+                        std::filesystem::remove(file);
+            }
+
+        // Under another name, too, the scene knows where they are.
         clearScene();
-        ASSERT_EQ(1, load(db, isEdited ? "town.3-0" : "town.2-0"));
-        VN_sceneFrameUpdate(12);
+        ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
+        nameScene((std::string("city") + part.chapter).c_str());
+        vn_edGetDirtyFlags(dict);
+        ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, "town", 0));
+        const std::string other = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
+        clearScene();
+        told = "";
+        ASSERT_EQ(1, load(db, other.c_str()));
+        EXPECT_NE(told.npos, told.find(part.chapter + std::string("/town"))) << told;
+        VN_standaloneRenderer = 0;
+        std::filesystem::remove_all(folder / chapter);
+        std::filesystem::rename(kept, folder / chapter);
+    }
+}
+
+// Formulas that were made since have a file of their own, until somebody can read both.
+TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
+{
+    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
+    ASSERT_TRUE(saveHere());
+    const std::filesystem::path file = folder / "db/EXPRESSIONS" / filesOf("db/EXPRESSIONS"),
+                                kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    blockFile(file);
+    for (int version = 2; version < 4; ++version) {
+        clearScene();
+        ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
+        if (version == 2)
+            drive("MOD bowl1.etrnz = 7");
         ++models.at(0)->renderMode;
-        const std::set<void *> lamps = objectsOf(VN_CHAP_LIGHTS);
-        ASSERT_EQ(1u, lamps.size());
-        static_cast<light *>(*lamps.begin())->umbra -= 0.25f * float(isEdited);
-        EXPECT_TRUE(saveHere());
-        EXPECT_EQ(isEdited, file != filesOf("db/LIGHTS")) << filesOf("db/LIGHTS");
+        ASSERT_TRUE(saveHere());
+    }
+    std::filesystem::remove(file);
+    std::filesystem::rename(kept, file);
+
+    for (int version = 4; version < 6; ++version) {
+        clearScene();
+        told = "";
+        ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
+        EXPECT_EQ(told.npos, told.find("damaged")) << told;
+        VN_sceneFrameUpdate(12);
+        std::set<float> places;
+        for (const __VN_Model *model : models)
+            places.insert(model->trans.z);
+        EXPECT_EQ((std::set<float>{0, 5, 7}), places);
+        ++models.at(0)->renderMode;
+        ASSERT_TRUE(saveHere());
     }
 }
 
@@ -658,9 +770,7 @@ TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
 TEST_F(Colleagues, AreRescuedWithAllFormulasWhileASelectionIsSaved)
 {
     VN_DbInfo *rescued = makeDatabase("rescued");
-    VN_Expression *formula = nullptr;
-    VN_genCusExprParsingTree("MOD ball1.etrnz = 5 + bowl1.etrnx", nullptr, 0, &formula, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
     std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
                                folder / "db/MODELS/town-tree1.1-0.hrc"); // another one's
     for (const __VN_Model *model : {ball, show("tree")})

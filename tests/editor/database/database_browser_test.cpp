@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <string>
 #include <utility>
@@ -28,6 +29,7 @@
 #include "dialogs/search_in_a_list.h"
 #include "dialogs/share_elements.h"
 #include "dialogs/spreadsheet_query.h"
+#include "editor/database/chosen_file.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -43,6 +45,7 @@ namespace
 
 using enum dialogs::database_browser::Item;
 using Actions = std::deque<DialogUser::Action>;
+enum { YES, NO }; // buttons of questions
 
 // Two databases, `one` with the models car (in versions 1 and 2) and bus, `two` with van, and a directory `files`
 struct DatabaseBrowser : DatabaseFolder {
@@ -165,6 +168,48 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
     }
 }
 
+// Nobody else writes there between the answer and the file, and who has saved it since the question isn't passed over.
+TEST_F(DatabaseBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
+{
+    const std::string file = "one/PALETTES/a.pal";
+    write(file.c_str());
+    for (const int second : {NO, YES}) {
+        std::vector<std::string> asked;
+        bool isTyped = false;
+        const auto act = [&]() -> std::vector<gl::Step> {
+            const __VN_Dialog &shown = *vn_dialogsShown().back();
+            const bool isQuestion = vn_isQuestion(shown.number);
+            if (isQuestion) {
+                EXPECT_FALSE(std::filesystem::exists(path("one/VN_DB_LOCK__")));
+                asked.push_back(DialogUser::textOf(shown.items[3]));
+            }
+            if (asked.size() == 1) {
+                std::filesystem::remove(path(file));
+                std::ofstream(path(file)) << "the colleague's";
+            }
+            const int wanted = isQuestion                     ? (asked.size() == 1 ? YES : second)
+                               : std::exchange(isTyped, true) ? OK - 1
+                                                              : NAME - 1;
+            const VN_Scroll &item = shown.items[wanted];
+            const int button = wanted == NAME - 1 ? gl::RIGHTMOUSE : gl::LEFTMOUSE;
+            std::vector<gl::Step> steps = {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2),
+                                           gl::press(button), gl::release(button)};
+            if (wanted == NAME - 1 && !isQuestion)
+                steps.push_back(gl::type('a'));
+            return steps;
+        };
+        gl::seat(gl::Person{[] { return true; }, act});
+        VN_pDbLib = nullptr;
+        const char *const suffixes[] = {"pal"};
+        const auto chosen = vn_placeFile(VN_cid.id[VN_CHAP_PALETTES], suffixes, VN_DBLEVEL_ELEMENTS);
+        ASSERT_EQ(2u, asked.size());
+        EXPECT_EQ(0u, asked[1].find(std::string("was saved by ") + VN_username)) << asked[1];
+        EXPECT_EQ(second == YES, chosen.has_value());
+        EXPECT_EQ(second == YES, std::filesystem::exists(path("one/VN_DB_LOCK__")));
+    }
+    EXPECT_FALSE(std::filesystem::exists(path("one/VN_DB_LOCK__")));
+}
+
 // Its columns were changed in another dialog before.
 TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
 {
@@ -216,8 +261,7 @@ TEST_F(DatabaseBrowser, LetsLightsBeChosen)
     const auto choose = [&](const std::vector<VN_GrafType> &offered, const char *wanted, Actions actions) {
         user.dialogs = {std::move(actions)};
         int isConfirmed = 0;
-        VN_Textlist *list =
-            VN_dialogSelectElements(VN_cid.id[VN_CHAP_LIGHTS], offered, wanted, &isConfirmed);
+        VN_Textlist *list = VN_dialogSelectElements(VN_cid.id[VN_CHAP_LIGHTS], offered, wanted, &isConfirmed);
         std::string chosen;
         for (int i = 0; i < list->count; ++i)
             chosen += list->entries[i].selected ? list->entries[i].text + std::string(" ") : "";

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "core/construction/extrusion.h"
 #include "core/construction/live_trim.h"
 #include "core/construction/model_mesh.h"
+#include "core/construction/solid_parts.h"
 #include "core/database/reldata.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh/mesh_topology.h"
@@ -561,7 +563,16 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     using enum dialogs::alignment::Item;
     __VN_Model *moved = add("moved", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     __VN_Model *reference = add("reference", VN_MODELTYPE_MESH, VN_meshCube({7, 7, 7}, {-5, -5, -5}));
-    VN_selectGrafnode(list, nodeOf(moved), VN_SELECT_NODE);
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}}, true);
+    __VN_ExtrusionData *data = VN_extrusionDataAllocate();
+    __VN_Model *solid = nullptr;
+    std::string why;
+    ASSERT_TRUE(vn_extrudeModel(curve, nullptr, &solid, *data, &why));
+    VN_edModelSetExtrusion(own(solid), curve, nullptr, data);
+    at(0);
+    list->multiSelect = 1;
+    for (__VN_Model *model : {moved, curve, solid})
+        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
     showUnderPointer(reference);
     user.click({{LEFT}});
     person.dialogs = {{{X},
@@ -573,6 +584,14 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     EXPECT_NEAR(moved->gmat[3][0], -6, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][1], 0, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][2], 2, 1e-4f);
+
+    at(1); // makes the solid anew from its curve
+    for (const __VN_Model *model : {curve, solid}) {
+        float most = -99;
+        for (const VN_Vector &point : pointsOf(model))
+            most = std::max(most, point.x + model->gmat[3][0]);
+        EXPECT_NEAR(most, -5, 1e-4f) << model->name;
+    }
 }
 
 // A tree whose crown reaches from 1 to 3, upside down and of half its size

@@ -40,6 +40,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/revolution/revolve.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
@@ -400,6 +401,34 @@ TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
                      to = VN_nurbsSrfValue(srf, middle, srf->vDir.end);
     EXPECT_NEAR(from.x, 25, 1e-4);
     EXPECT_NEAR(length(to - from), 30, 1e-4); // as wide as both
+}
+
+// One that was turned about its axis begins elsewhere, and must not be turned inside out for that.
+TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
+{
+    constexpr int around = 8;
+    __VN_Model *tubes[2];
+    for (__VN_Model *&tube : tubes) {
+        __VN_NurbsCrv *profile = nurbsOf({{2, 0, 0}, {2, 4, 0}}, 2);
+        VN_NurbsSrf *srf = vn_revolveToNurbs(profile, around, 1, float(2 * M_PI),
+                                             {VN_REVOL_Y, {}, {0, 1, 0}, {}}, false, 1);
+        VN_nurbsCrvDispose(&profile);
+        ASSERT_TRUE(srf);
+        tube = add("tube", VN_MODELTYPE_NURBS_SURFACE, srf);
+    }
+    const VN_Vector one = {1, 1, 1}, turned = {0, 2, 0}, above = {0, 8, 0};
+    VN_modelSetState(tubes[1], &one, &turned, &above);
+    person.dialogs = {{{merge_nurbs::LINEAR}, {merge_nurbs::OK}}};
+    vn_dialogBlendNurbsSrf(tubes[0], VN_BORDER_V_END, tubes[1], VN_BORDER_V_START);
+    __VN_Model *merged = vn_grafnodeModel(list->lastSelected);
+    ASSERT_TRUE(merged && merged != tubes[1]);
+    models.push_back(merged);
+    const auto *srf = static_cast<const VN_NurbsSrf *>(merged->definition);
+    ASSERT_EQ(srf->noPoints, 4 * around);
+    for (int i = 0; i < srf->noPoints; i += around) {
+        const VN_NurbsPoint &from = srf->points[i], &to = srf->points[i + 1];
+        EXPECT_LT(from.x * to.z - from.z * to.x, 0) << i;
+    }
 }
 
 // Each face has its own points, so nothing is round whatever the crease angle.

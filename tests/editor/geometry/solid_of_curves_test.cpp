@@ -472,6 +472,9 @@ TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
 // Its relation says nothing of a frame, and it has moved twice as far as its group: so it was seen.
 TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
 {
+    __VN_Model *const ends[] = {newModel("a"), newModel("b")};
+    for (__VN_Model *model : ends)
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve),
                *group = newModel("group");
     VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
@@ -512,6 +515,14 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     at(++time);
     key();
     moveByHand();
+    EXPECT_EQ(way(), 6);
+
+    // What comes behind a cycle isn't evaluated. It doesn't begin to move when that ends
+    relate(ends[0], ends[1], VN_REL_POSITION_CONSTRAINT);
+    relate(ends[1], ends[0], VN_REL_POSITION_CONSTRAINT);
+    at(++time);
+    vn_noteSurfaces();
+    VN_elemdictRemoveRelationId(dict, &VN_RD, ends[1]->elem, VN_REL_POSITION_CONSTRAINT);
     EXPECT_EQ(way(), 6);
 }
 

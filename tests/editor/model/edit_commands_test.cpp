@@ -7,6 +7,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
@@ -14,6 +15,7 @@
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
@@ -123,6 +125,22 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(a->father, nullptr);
     EXPECT_EQ(list->byData.size(), 3u) << "the null went with the undo";
+}
+
+// The father follows one of those that join him.
+TEST_F(EditCommands, TellOfACycleAmongThoseThatJoin)
+{
+    __VN_Model *a = make("a", 1), *b = make("b", 2), *c = make("c", 3), *d = make("d", 4);
+    ASSERT_TRUE(VN_itemSetConstraint(a, VN_GRAF_MODEL, c, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
+    const auto told = [&](std::initializer_list<__VN_Model *> sons) {
+        select(sons);
+        testing::internal::CaptureStderr();
+        VN_doFather(click(gl::MIDDLEMOUSE, a));
+        return testing::internal::GetCapturedStderr();
+    };
+    EXPECT_EQ(told({b}).find("cycle"), std::string::npos);
+    EXPECT_NE(told({c, d}).find("cycle"), std::string::npos);
+    EXPECT_EQ(c->father, a);
 }
 
 // One selects a joint and picks its children one after the other.

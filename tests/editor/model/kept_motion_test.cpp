@@ -20,6 +20,7 @@
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/instance_edit.h"
+#include "platform/gl/gl.h"
 #include "tests/anim/animated_scene.h"
 
 namespace
@@ -142,7 +143,7 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
 }
 
 // The goal of a chain's end stands in the world, where the master's limb reaches for it.
-TEST_F(KeptMotion, TheLimbsOfAnExpandedInstanceBendAsThoseOfItsMaster)
+TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
 {
     __VN_Model *limb = VN_chainCreate({1, 0, 0}, {}), *end = limb;
     for (int i = 0; i < 2; ++i)
@@ -150,27 +151,46 @@ TEST_F(KeptMotion, TheLimbsOfAnExpandedInstanceBendAsThoseOfItsMaster)
     ASSERT_TRUE(end);
     animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 2}});
     animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 2}});
-    __VN_Model *twin = show("twin", nullptr, {-5, 0, 2}, {0, 1, 0});
-    twin->role = VN_ALGO_INSTANCE;
-    VN_instSetRelation(twin, limb);
+    VN_graflistUnselectAll(list);
+    for (const float place : {-5, 5}) {
+        __VN_Model *twin = show("twin", nullptr, {place, 0, 2}, {0, 1, 0});
+        twin->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(twin, limb);
+        VN_selectGrafnode(list, nodeOf(twin), VN_SELECT_BRANCH);
+    }
 
     std::vector<VN_Vector> before;
     for (const int frame : moments) {
         VN_sceneFrameUpdate(frame);
-        before.push_back(seenAt(end, limb, twin));
+        before.push_back(seenAt(end, limb, limb));
     }
     EXPECT_GT(length(before.back() - before.front()), 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    select(twin);
+    const auto roots = [&] {
+        std::vector<const __VN_Model *> found;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father && model != limb)
+                found.push_back(model);
+        return found;
+    };
+    const std::vector<const __VN_Model *> twins = roots();
+    gl::qenter(gl::ESCKEY, 1); // gives it up before the copies have all their keys
     VN_expandInstance(0);
-    const __VN_Model *copy = selected(), *copiedEnd = copy;
-    while (copiedEnd && copiedEnd->son)
-        copiedEnd = copiedEnd->son;
-    ASSERT_TRUE(copy && copiedEnd != copy);
-    size_t i = 0;
-    for (const int frame : moments) {
-        VN_sceneFrameUpdate(frame);
-        EXPECT_LT(length(seenAt(copiedEnd, copy, copy) - before[i++]), 1e-2f) << frame;
+    gl::qreset();
+    EXPECT_EQ(twins, roots());
+
+    VN_expandInstance(0);
+    ASSERT_EQ(roots().size(), 2);
+    for (const __VN_Model *copy : roots()) {
+        const __VN_Model *copiedEnd = copy;
+        while (copiedEnd->son)
+            copiedEnd = copiedEnd->son;
+        ASSERT_NE(copiedEnd, copy);
+        size_t i = 0;
+        for (const int frame : moments) {
+            VN_sceneFrameUpdate(frame);
+            EXPECT_LT(length(seenAt(copiedEnd, copy, limb) - before[i++]), 1e-2f) << frame;
+        }
     }
 }
 

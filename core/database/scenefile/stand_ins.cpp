@@ -1,0 +1,103 @@
+#include "core/database/scenefile/stand_ins.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/anim/expression.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/construction/surface_of_curves.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/saved_state.h"
+#include "core/database/scenefile.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/model/model.h"
+
+// Of default models. What deforms them, or makes them anew from others, marks their geometry, too
+static uint32_t editsOf(VN_ElemDict *dict, __VN_Elem *root)
+{
+    uint32_t edits = 0;
+    for (const VN_TreeElem &node : vn_elemdictTree(dict, root)) {
+        auto *model = static_cast<__VN_Model *>(node.elem->data);
+        if (!model)
+            continue;
+        bool isShapedByOthers = VN_isModelDeformed(model) && vn_isDefaultCube(model);
+        for (const VN_ARelation &relation : vn_relations(node.elem->forward))
+            isShapedByOthers |= std::ranges::count(vn_madeFromOthers, relation.id) > 0;
+        edits |= model->changed & ~(isShapedByOthers ? VN_CHANGED_GEOMETRY : 0);
+    }
+    return edits;
+}
+
+static void clearMarks(VN_ElemDict *dict, __VN_Elem *root)
+{
+    for (const VN_TreeElem &node : vn_elemdictTree(dict, root))
+        if (auto *model = static_cast<__VN_Model *>(node.elem->data))
+            model->changed = 0;
+}
+
+// Models have marks, as their place is no edit. All others are compared: curves leave marks, too
+static std::vector<int32_t> statesOf(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &standIns)
+{
+    std::vector<int32_t> states;
+    for (const uint64_t digest : vn_elementDigests(dict, standIns))
+        states.push_back(int32_t(digest) | 2); // neither 0 nor vn_newStandIn
+    return states;
+}
+
+template <class Choice>
+static std::vector<vn_ElemPlace> standInsOf(const VN_ElemDict *dict, Choice isMeant)
+{
+    std::vector<vn_ElemPlace> found;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
+            if (elem->standIn && isMeant(chapter, elem))
+                found.emplace_back(chapter, elem);
+    return found;
+}
+
+void vn_noteStandIns(VN_ElemDict *dict)
+{
+    const std::vector<vn_ElemPlace> made =
+        standInsOf(dict, [](int, const __VN_Elem *elem) { return elem->standIn == vn_newStandIn; });
+    if (made.empty())
+        return;
+
+    if (vn_KnownValues &values = vn_savedState(dict).values; !values.isInUse()) { // as in programs
+        const vn_UsersValues users(dict);
+        values.noteSaved(*dict);
+    }
+    const std::vector<int32_t> states = statesOf(dict, made);
+    for (size_t i = 0; i < made.size(); ++i) {
+        made[i].second->standIn = states[i];
+        if (made[i].first == VN_cid.id[VN_CHAP_MODELS])
+            clearMarks(dict, made[i].second);
+    }
+}
+
+std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, const VN_DbInfo *db)
+{
+    std::unordered_set<const __VN_Elem *> untouched;
+    if (VN_pipedFiles) // the reader has no other files
+        return untouched;
+    const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS], models = VN_cid.id[VN_CHAP_MODELS];
+    std::vector<vn_ElemPlace> compared;
+    for (const auto &[chapter, elem] : standInsOf(dict, [=](int chapter, const __VN_Elem *elem) {
+             return !vn_isFileOfScene(chapter) || !db ||
+                    vn_hasUnreadFile(dict, chapter, elem->listNode, elem->listNode->origin, db);
+         }))
+        if (chapter != formulas && chapter != models)
+            compared.emplace_back(chapter, elem);
+        else if (chapter == formulas ||
+                 !(editsOf(dict, elem) & ~vn_onlyMoved)) // new formulas have their own file
+            untouched.insert(elem);
+
+    const std::vector<int32_t> states = statesOf(dict, compared);
+    for (size_t i = 0; i < compared.size(); ++i)
+        if (compared[i].second->standIn == states[i])
+            untouched.insert(compared[i].second);
+    return untouched;
+}
