@@ -319,10 +319,11 @@ std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
         const __VN_Elem *item = vn_pathKindOfRelation(relation.id)
                                     ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
                                     : nullptr;
-        fcurve *fcv = item ? vn_firstCurve(dict, item, VN_RELGR_TRANSFO, relation.id) : nullptr;
-        if (fcv && std::find(found.begin(), found.end(), fcv) == found.end())
+        if (fcurve *fcv = item ? vn_firstCurve(dict, item, VN_RELGR_TRANSFO, relation.id) : nullptr)
             found.push_back(fcv);
     }
+    std::ranges::sort(found);
+    found.erase(std::unique(found.begin(), found.end()), found.end());
     return found;
 }
 

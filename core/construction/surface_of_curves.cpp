@@ -11,6 +11,7 @@
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/patch.h"
@@ -104,7 +105,7 @@ __VN_Model *vn_updNodeCurve(const VN_UpdNode *node, int curve)
         return nullptr;
 
     auto *model = static_cast<__VN_Model *>(node->inputs[input].object);
-    return model && model->definition ? model : nullptr;
+    return model && model->definition && !vn_isStandIn(model) ? model : nullptr;
 }
 
 void vn_surfaceIsNew(__VN_Model *surface)

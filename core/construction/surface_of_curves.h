@@ -31,7 +31,7 @@ int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type,
 
 // ---- Its relation. Each curve is linked twice: curve i is the input 2i of the node
 
-// Null: missing, switched off or without geometry, and so there is nothing to do
+// Null: missing, not readable here, switched off or without geometry, and so there is nothing to do
 __VN_Model *vn_updNodeCurve(const VN_UpdNode *node, int curve);
 
 // After new geometry: the scene draws it

@@ -14,6 +14,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
@@ -509,7 +510,8 @@ void VN_zipUpdate(VN_UpdNode *node, float)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
     for (const Zip &zip : model ? zipsOf(model) : std::vector<Zip>()) {
-        if (!zip.relation->active || !zip.support->definition)
+        if (!zip.relation->active || !zip.support->definition || vn_isStandIn(zip.support) ||
+            vn_isStandIn(model))
             continue;
         const bool isSurface =
             zip.support->type == VN_MODELTYPE_PATCH || zip.support->type == VN_MODELTYPE_NURBS_SURFACE;

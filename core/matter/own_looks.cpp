@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
@@ -64,13 +66,26 @@ static bool has(const __VN_Model *model, Worn kind)
                               : model->txt3D != nullptr;
 }
 
-static __VN_Model *lenderOf(__VN_Model *model, Worn kind)
+// `instances` have led there: a master may hang on its own instance.
+static __VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN_Model *> instances = {})
 {
     if (!model || has(model, kind))
         return model;
-    __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
-    __VN_Model *lender = lenderOf(master, kind);
-    return lender ? lender : lenderOf(model->father, kind);
+    if (model->role == VN_ALGO_INSTANCE) {
+        if (std::ranges::count(instances, model))
+            return nullptr;
+        instances.push_back(model);
+        if (__VN_Model *lender = lenderOf(VN_modelMasterFromInstance(model), kind, instances))
+            return lender;
+    }
+    return lenderOf(model->father, kind, std::move(instances));
+}
+
+// From what it hangs on, if that has any; an instance shows those of its master before
+static bool inherits(__VN_Model *model, Worn kind)
+{
+    return !has(model, kind) &&
+           !(model->role == VN_ALGO_INSTANCE && lenderOf(VN_modelMasterFromInstance(model), kind));
 }
 
 static Materials materialsOf(const __VN_Model *model)
@@ -135,7 +150,7 @@ static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
 {
     for (const Worn kind : {MATERIALS, PICTURES, SOLID})
-        if (const __VN_Model *lender = has(model, kind) ? nullptr : lenderOf(father, kind);
+        if (const __VN_Model *lender = inherits(model, kind) ? lenderOf(father, kind) : nullptr;
             lender && lender != lenderOf(model, kind))
             copies ? wearCopies(model, lender, kind, true) : wearAs(model, lender, kind);
 }
@@ -545,7 +560,7 @@ class Carrying
 
     void run()
     {
-        __VN_Model *const wearer = lenderOf(model, MATERIALS), *const painted = lenderOf(model, PICTURES);
+        __VN_Model *const wearer = lender(MATERIALS), *const painted = lender(PICTURES);
         const Materials materials = materialsOf(wearer);
         const Pictures over = picturesOf(painted);
 
@@ -557,14 +572,16 @@ class Carrying
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
             places.push_back(
-                placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
+                isOfMaster(materials[i])
+                    ? placesNow(materials[i])
+                    : placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
         }
         const Places above = placesOf(over, nullptr, wholly);
         for (__VN_LclMap *each : all) // they are measured anew
             VN_texture2DSetDirty(each);
         wearMaterials(wearer, materials, places);
         wearPictures(painted, over, above);
-        wearSolid(lenderOf(model, SOLID));
+        wearSolid(lender(SOLID));
         if (isAnyLeft)
             tellWhatStays();
     }
@@ -574,6 +591,18 @@ class Carrying
     float back[4][4];
     const bool bends;
     bool isAnyLeft = false;
+
+    // What an instance shows of its master, or wears as that does, goes along with the master.
+    __VN_Model *lender(Worn kind) const
+    {
+        __VN_Model *found = lenderOf(model, kind);
+        return model->role == VN_ALGO_INSTANCE && found == lenderOf(source, kind) ? nullptr : found;
+    }
+    bool isOfMaster(const __VN_Material *material) const
+    {
+        const Materials its = materialsOf(lenderOf(source, MATERIALS));
+        return model->role == VN_ALGO_INSTANCE && std::ranges::count(its, material);
+    }
 
     // It can't stay a projection.
     bool isStuck(const __VN_LclMap *picture) const
@@ -641,14 +670,15 @@ class Carrying
 
     // ---- Who else shows them
 
-    static bool borrows(const __VN_Model *son, Worn kind)
+    static bool borrows(__VN_Model *son, Worn kind)
     {
-        return !has(son, kind) && (son->nbdef > 0 || son->son);
+        const bool isSeen = son->nbdef > 0 || son->son || son->role == VN_ALGO_INSTANCE;
+        return isSeen && inherits(son, kind);
     }
     bool isOnlyMine(const __VN_Model *lender, Worn kind) const
     {
         bool lends = false;
-        for (const __VN_Model *son = model->son; son; son = son->brother)
+        for (__VN_Model *son = model->son; son; son = son->brother)
             lends |= borrows(son, kind);
         return lender == model && !lends;
     }
@@ -773,6 +803,10 @@ void vn_carryLooks(__VN_Model *model, const float change[4][4])
     if (model->nbdef == 0 || (change && VN_matrixEqual(change, VN_identite)))
         return;
     const vn_HistoryStep step;
+    for (const __VN_Elem *instance :
+         vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_CUSTOM,
+                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) // they show the same points
+        Carrying(static_cast<__VN_Model *>(instance->data), model, change).run();
     Carrying(model, model, change).run();
 }
 
@@ -857,14 +891,24 @@ static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_
            canFollow(master, picture, edited, others);
 }
 
-static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture)
+// Those that share a material go on sharing its copy.
+static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
+                         std::map<const __VN_Material *, __VN_Material *> *copies)
 {
     const __VN_Model *wearer = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
     if (holds(picturesOf(painted), picture))
         wearCopies(model, painted, PICTURES, true);
-    for (const __VN_Material *material : materialsOf(wearer))
-        if (holds(chainOf(material->texture2D), picture))
-            return wearCopies(model, wearer, MATERIALS, true);
+    const Materials former = materialsOf(wearer);
+    Materials now = former;
+    for (__VN_Material *&material : now)
+        if (holds(chainOf(material->texture2D), picture)) {
+            __VN_Material *&copy = (*copies)[material];
+            if (!copy)
+                copy = vn_materialCopyWithTextures(material, wearer, model, true);
+            material = copy;
+        }
+    if (now != former)
+        wear(model, now);
 }
 
 void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
@@ -877,8 +921,11 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture))
         if (!canFollow(model, picture, edited, isMesh && !changes))
             leaving.push_back(model);
+    std::ranges::stable_partition( // who inherits their materials goes along with them
+        leaving, [](__VN_Model *each) { return lenderOf(each, MATERIALS) == each; });
+    std::map<const __VN_Material *, __VN_Material *> copies;
     for (__VN_Model *model : leaving)
-        goOnWithCopy(model, picture);
+        goOnWithCopy(model, picture, &copies);
 
     if (!isMesh) { // it has coordinates of its own, on which the whole picture lies
         picture->method = VN_T2D_UV;

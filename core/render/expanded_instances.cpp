@@ -31,17 +31,34 @@ static void followPlace(const __VN_Model *model, __VN_Model *expansion)
     expansion->trans = model->trans;
 }
 
+// Null: it is no instance
+static __VN_Model *masterOf(const __VN_Model *model)
+{
+    return model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(const_cast<__VN_Model *>(model))
+                                           : nullptr;
+}
+
+static void followShape(const __VN_Model *model, __VN_Model *expansion)
+{
+    while (const __VN_Model *master = masterOf(model))
+        model = master;
+    vn_followGeometry(model, expansion);
+}
+
 // The sons of a model and of its expansion in step. What is an instance there has its master's sons here, and then its
 // own. Gives the first son of the expansion that is left.
 static __VN_Model *followSons(const __VN_Model *father, __VN_Model *son, vn_InstanceSight sight)
 {
-    for (__VN_Model *model = father->son; model && son; model = model->brother, son = son->brother) {
+    if (const __VN_Model *master = son ? masterOf(father) : nullptr)
+        son = followSons(master, son, {sight.shows(father->shown), !master->shown});
+    for (const __VN_Model *model = father->son; model && son; model = model->brother) {
+        if (son->elem != model->elem) // it would show itself without end, and was left out
+            continue;
         followPlace(model, son);
         son->shown = sight.shows(model->shown);
-        __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
-        vn_followGeometry(master ? master : model, son);
-        __VN_Model *own = master ? followSons(master, son->son, {son->shown != 0, !master->shown}) : son->son;
-        followSons(model, own, sight);
+        followShape(model, son);
+        followSons(model, son->son, sight);
+        son = son->brother;
     }
     return son;
 }
@@ -53,7 +70,7 @@ void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model
 
     VN_instanceCopyTransformation(instance, expansion);
     expansion->shown = instance->shown;
-    vn_followGeometry(master, expansion);
+    followShape(master, expansion);
     followSons(master, expansion->son, {instance->shown != 0, !master->shown});
     VN_modelUpdateSonState(expansion->father, expansion, 1);
 }

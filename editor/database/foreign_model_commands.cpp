@@ -1,4 +1,5 @@
 #include <stdlib.h>
+#include <unistd.h>
 
 #include <memory>
 #include <set>
@@ -7,6 +8,7 @@
 
 #include "core/construction/model_mesh.h"
 #include "core/database/foreign_model.h"
+#include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
@@ -19,6 +21,7 @@
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
+#include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
 #include "dialogs/export_wavefront.h"
@@ -180,6 +183,15 @@ static bool askForOptions(WavefrontOptions *options)
     return isAccepted;
 }
 
+// Materials go beside the model. Who replaces a model has been asked, and means both; beside a new one they may be
+// those of other models.
+static bool mayWriteMaterials(const std::string &path)
+{
+    const std::string model = vn_withModelSuffix(path, VN_MODEL_FILE_WAVEFRONT);
+    return access(model.c_str(), F_OK) == 0 ||
+           vn_mayReplace({vn_withoutModelSuffix(path, VN_MODEL_FILE_WAVEFRONT) + ".mtl"});
+}
+
 void vn_dialogModelWriteWavefront()
 {
     WavefrontOptions options;
@@ -201,7 +213,7 @@ void vn_dialogModelWriteWavefront()
             vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
             const std::vector<std::string> paths = takePaths(VN_dialogGetMultiIconFileNamePath(
                 ".obj", model->name, "Filename :", VN_cwd, 0, 0, 1, "Browser"));
-            if (paths.empty())
+            if (paths.empty() || !mayWriteMaterials(paths[0]))
                 break;
             root = VN_modelRoot(model);
             writer = std::make_unique<WavefrontWriter>(root->name, root);

@@ -526,6 +526,29 @@ TEST_F(RenderedFrame, ShowsInstancesInEachFrameByWhatIsHiddenThen)
     }
 }
 
+// The second one shows the first, with what hangs on that.
+TEST_F(RenderedFrame, ShowsInstancesOfInstances)
+{
+    __VN_Model *master = newModel("master"), *first = newModel("first"), *second = newModel("second");
+    const std::vector<VN_Vector> square = {
+        {-0.5f, -0.5f, 0}, {0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}, {-0.5f, 0.5f, 0}};
+    addSurface("red", paint("red", 1, 0, 0), square, {{0, 1, 2, 3}}, master);
+    __VN_Model *green = addSurface("green", paint("green", 0, 1, 0), square, {{0, 1, 2, 3}}, first);
+    green->trans = {0, 2, 0};
+    first->trans = {3, 0, 0};
+    second->trans = {-3, 0, 0};
+    for (__VN_Model *root : {master, first, second}) {
+        root->role = root == master ? VN_ALGO_NONE : VN_ALGO_INSTANCE;
+        vn_modelUpdateBranch(nullptr, root);
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    }
+    VN_instSetRelation(first, master);
+    VN_instSetRelation(second, first);
+    const VN_Picture &frame = render();
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 9, 32));
+    EXPECT_EQ(std::vector<int>({0, 255, 0, 255}), at(frame, 9, 17));
+}
+
 // A ball with all that it wears, and beside it an instance or a second ball
 TEST_F(RenderedFrame, ShowsInstancesLikeCopies)
 {

@@ -5,13 +5,14 @@
 
 #include <set>
 
+#include "core/geometry/patch.h"
 #include "sceneapi/settings.h"
 #include "tests/sceneapi/saved_sample.h"
 
 struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
     SavedAgain() : SavedSample(GetParam()) {}
 
-    // In each of some frames: the points of all meshes, and where all models stand
+    // In each of some frames: the points of all meshes and patches, and where all models stand
     std::vector<std::map<std::string, Points>> played()
     {
         std::vector<std::map<std::string, Points>> frames;
@@ -23,6 +24,12 @@ struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
                     if (const __VN_Model *model = vn_grafnodeModel(node)) {
                         Points &numbers = frames.back()[model->name];
                         numbers.insert(numbers.end(), &model->gmat[0][0], &model->gmat[0][0] + 16);
+                        if (model->type != VN_MODELTYPE_PATCH)
+                            continue;
+                        const auto *patch = static_cast<const VN_Patch *>(model->definition);
+                        for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+                            numbers.insert(numbers.end(),
+                                           {patch->points[i].x, patch->points[i].y, patch->points[i].z});
                     }
                 return 0;
             });

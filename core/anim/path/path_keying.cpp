@@ -10,9 +10,11 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/spline.h"
+#include "core/model/history.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
@@ -41,6 +43,7 @@ class SplinePath
     VN_Dvector point(int i) const { return toDouble(spline->keys[vn_splinePathKey(spline, i)].position); }
     double length() { return VN_splineLength(spline); }
     double end() { return VN_splineNbSegment(spline); }
+    double lastPoint() const { return points() - 1; } // which isn't the end of a closed one
     double placeAt(double distance) { return VN_splineDistanceToFactor(spline, float(distance)); }
     double distanceTo(double place) { return VN_splineFactorToDistance(spline, float(place)); }
     VN_Dvector value(double place)
@@ -77,6 +80,8 @@ class SplinePath
   private:
     NewPoint insert(int point, const VN_Vector &position)
     {
+        if (spline->closed) // else it would lie at the end, which is the start
+            point = std::min(point, spline->nbKey - vn_splinePathKey(spline, 0));
         VN_splineAddPoint(spline, vn_splinePathKey(spline, point), &position);
         return {point, double(point), point - 1.0 + AT_POINT, 1.0};
     }
@@ -94,6 +99,7 @@ class NurbsPath
     VN_Dvector point(int i) const { return vn_cartesian(curve->points[i]); }
     double length() { return VN_nurbsCurveLength(curve); }
     double end() { return curve->dir.end; }
+    double lastPoint() const { return curve->dir.end; }
     double placeAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
     double distanceTo(double place) { return VN_nurbsFactorToDistance(curve, place); }
     VN_Dvector value(double place) { return VN_nurbsCrvValue(curve, place, 0); }
@@ -166,14 +172,25 @@ static KeyPlace placeOf(Path &path, double percent, double total)
     return {rounds, rest > 100.0 - SAME ? path.end() : path.placeAt(rest * 0.01 * total)};
 }
 
-// Of all that follow the path; first that of the item which is keyed
+// f-curves of all that follow the path but the item which is keyed
+static std::vector<fcurve *> othersAlong(fcurve *own)
+{
+    std::vector<fcurve *> others = vn_pathTimings(vn_findPathSplineOwner(own));
+    std::erase(others, own);
+    return others;
+}
+
+// First that of the item which is keyed. The others are saved for undo: they get new percents.
 template <class Path>
-static std::vector<Timing> timingsAlong(Path &path, fcurve *own, double total)
+static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vector<fcurve *> &others,
+                                        double total)
 {
     std::vector<Timing> timings = {{own, {}}};
-    for (fcurve *fcv : vn_pathTimings(vn_findPathSplineOwner(own)))
-        if (fcv != own)
-            timings.push_back({fcv, {}});
+    for (fcurve *fcv : others) {
+        if (vn_historyClusterIsOpen())
+            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+        timings.push_back({fcv, {}});
+    }
     for (auto &[fcv, places] : timings)
         for (int i = 0; i < fcv->nbKeys; ++i)
             places.push_back(placeOf(path, fcv->keys[i].value, total));
@@ -265,16 +282,15 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
     return true;
 }
 
-// A key of this frame moves the point on which it has the item, unless the keys beside it have the item there too.
+// A key of this frame moves the point on which it has the item, unless another one has the item there too.
 template <class Path>
 static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, double place,
                           const VN_Vector &position)
 {
-    const auto differs = [=](const VN_Fcvkey *other) {
-        return other < fcv->keys || other >= fcv->keys + fcv->nbKeys ||
-               std::fabs(double(key->value) - double(other->value)) >= SAME;
+    const auto standsThere = [=](const VN_Fcvkey &other) {
+        return &other != key && std::fabs(double(key->value) - double(other.value)) < SAME;
     };
-    if (!key || !differs(key - 1) || !differs(key + 1))
+    if (!key || std::any_of(fcv->keys, fcv->keys + fcv->nbKeys, standsThere))
         return false;
 
     const int point = isPathKey(*key) ? key->pathPoint : path.pointAt(place);
@@ -294,13 +310,14 @@ template <class Path>
 static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int link)
 {
     const double total = path.length();
-    std::vector<Timing> timings = timingsAlong(path, fcv, total);
-    const bool isShared = timings.size() > 1;
+    const std::vector<fcurve *> others = othersAlong(fcv);
+    const bool isShared = !others.empty();
     if (keyWhereItStands(path, fcv, position, link, isShared))
         return;
 
+    std::vector<Timing> timings = timingsAlong(path, fcv, others, total);
     const int last = path.points() - 1;
-    NewPoint at = {last, path.end(), HUGE_VAL, 0.0};
+    NewPoint at = {last, path.lastPoint(), HUGE_VAL, 0.0};
     if (last >= 0 && vn_isSamePlace(toFloat(path.point(last)), position)) {
         // no second point there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {

@@ -117,17 +117,6 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
     return point;
 }
 
-// Others on the path keep their places, by new percents.
-static void saveHistory(__VN_Model *path, fcurve *percents)
-{
-    VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
-                                VN_GEOTARGET_GEOMETRY);
-    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
-    for (fcurve *other : vn_pathTimings(path))
-        if (other != percents)
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(other, nullptr));
-}
-
 fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
 {
     const VN_PathItem item = vn_pathItem(record, type);
@@ -145,8 +134,11 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
 
     __VN_Model *path = *item.path;
     fcurve *percents = VN_fcurveCheckAdd(item.elem, item.kind->percents);
-    if (vn_historyClusterIsOpen())
-        saveHistory(path, percents);
+    if (vn_historyClusterIsOpen()) {
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
+    }
     VN_Vector position = placeOnPath(item, path, percents);
     if (VN_Spline *spline = vn_pathSpline(path))
         VN_pathAddKeyPct(spline, percents, &position, link);

@@ -51,6 +51,19 @@ static __VN_Elem *addFile(VN_ElemDict *dict, VN_ChapKind kind)
     return VN_elemdictGetElem(dict, VN_cid.id[kind], index);
 }
 
+// Formulas that couldn't be read here are gone, as with their models. Their file would give its own to others of the same names
+static void forgetUnneededFormulas(VN_ElemDict *dict)
+{
+    const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    for (int i = 0; i < expressions.nbElems; ++i)
+        if (const __VN_Elem *elem = expressions.elems[i];
+            elem->deleteState != VN_ELEM_FREE && elem->hierLevel > 0 && !elem->data)
+            return;
+    for (__VN_Elem *elem : vn_liveElements(expressions))
+        if (elem->standIn)
+            VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], elem, elem->index, -1, 0, 1);
+}
+
 // All expressions lie in one file, which a root stands for. Those that can't be read here have another one.
 static __VN_Elem *fileOfExpressions(VN_ElemDict *dict, const std::unordered_set<const __VN_Elem *> &unread)
 {
@@ -76,6 +89,7 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
         return;
     VN_DbListNode *scene = sceneElem->listNode;
 
+    forgetUnneededFormulas(dict);
     const std::unordered_set<const __VN_Elem *> unread = vn_untouchedStandIns(dict, db);
     const auto checkSetup = [&](VN_ChapKind kind) {
         if (vn_chapterOfKind(dict, kind).nbElems == 0)

@@ -57,13 +57,12 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
 
 // Of several that have a name the first with the highest rank keeps it: a scene that is loaded into another one leaves
 // the names of that one alone, and what is deleted needs no name until it is brought back. A file that can't be read is found by its
-// name alone.
-static int rankOf(const __VN_Elem *elem)
+// name alone, and so are the formulas within.
+static int rankOf(const __VN_Elem *elem, int chapter)
 {
-    return elem->deleteState == VN_ELEM_DELETED ? 0
-           : elem->standIn                      ? 3
-           : elem->isNew == VN_ELEM_ENTERED     ? 1
-                                                : 2;
+    const bool isUnread =
+        elem->standIn || (chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && elem->hierLevel > 0 && !elem->data);
+    return elem->deleteState == VN_ELEM_DELETED ? 0 : isUnread ? 3 : elem->isNew == VN_ELEM_ENTERED ? 1 : 2;
 }
 
 void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
@@ -88,7 +87,7 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
     for (const __VN_Elem *elem : elems) {
         const __VN_Elem *&owner =
             used.try_emplace(prefixed(elem, nameOf(elem)), Name{elem}).first->second.owner;
-        if (rankOf(elem) > rankOf(owner))
+        if (rankOf(elem, chapter) > rankOf(owner, chapter))
             owner = elem;
     }
 

@@ -12,6 +12,7 @@
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/saved_state.h"
+#include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/model/model.h"
@@ -100,4 +101,13 @@ std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, co
         if (compared[i].second->standIn == states[i])
             untouched.insert(compared[i].second);
     return untouched;
+}
+
+bool vn_isStandIn(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr,
+                    *file =
+                        elem ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->hierRoot) : nullptr;
+    return file && file->standIn && vn_isDefaultCube(model);
 }

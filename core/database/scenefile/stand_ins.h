@@ -9,6 +9,7 @@
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct __VN_Elem;
+struct __VN_Model;
 
 // Elements whose files can't be read here have default objects. As long as nobody edits these, saves go on naming the files:
 // whoever may read them has them back
@@ -23,3 +24,6 @@ void vn_noteStandIns(VN_ElemDict *dict);
 
 // Those that a save into that database leaves as they are. Null: into any
 std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, const VN_DbInfo *db);
+
+// Nobody has edited this default model. What follows the one of the file waits for it
+bool vn_isStandIn(__VN_Model *model);

@@ -213,6 +213,12 @@ static std::string coloursOf(const custom_effect_list_struct &effect)
     return text;
 }
 
+// CUSG: by its length no part of the curves passes for all of them
+static std::string markOf(std::string_view keys, std::string_view curves)
+{
+    return std::to_string(curves.size()) + " " + std::string(keys).append(curves);
+}
+
 void VN_cusAddUserData(__VN_Model *icon)
 {
     __VN_CustomStatus *module;
@@ -239,7 +245,7 @@ void VN_cusAddUserData(__VN_Model *icon)
     setBlock(icon, "CUSC", keys);
     setBlock(icon, "CUSD", curves);
     setBlock(icon, "CUSE", coloursOf(*effect));
-    setBlock(icon, "CUSG", isDso || curves.empty() ? "" : "=" + keys + curves);
+    setBlock(icon, "CUSG", isDso || curves.empty() ? "" : markOf(keys, curves));
     if (!effect->disabled) // else nobody knows here what the user wants
         setBlock(icon, "CUSF", effect->active ? "" : "detached");
 }
@@ -488,8 +494,9 @@ static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *i
 // CUSC by a version that knows no other block. One that has written both has left all in CUSD.
 static bool areKeysRenewed(const __VN_Model *icon)
 {
-    const std::string_view curves = block(icon, "CUSD"), former = block(icon, "CUSG");
-    return former.ends_with(curves) && former != "=" + std::string(block(icon, "CUSC")).append(curves);
+    const std::string_view curves = block(icon, "CUSD"), mark = block(icon, "CUSG");
+    return mark.starts_with(std::to_string(curves.size()) + " ") && mark.ends_with(curves) &&
+           mark != markOf(block(icon, "CUSC"), curves);
 }
 
 // Programs have had only their keys in files for long.
@@ -572,9 +579,12 @@ void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &wor
     });
     if (!isWhole || curves == former)
         return;
-    if (!mark.empty())
-        setBlock(icon, "CUSG",
-                 (areRenewed ? mark.substr(0, mark.size() - former.size()) : "=" + keys) + curves);
+    if (areRenewed) {
+        const size_t start = mark.find(' ') + 1;
+        setBlock(icon, "CUSG", markOf(mark.substr(start, mark.size() - start - former.size()), curves));
+    } else if (!mark.empty()) {
+        setBlock(icon, "CUSG", markOf(keys, curves));
+    }
     setBlock(icon, "CUSC", keys);
     setBlock(icon, "CUSD", curves);
 }

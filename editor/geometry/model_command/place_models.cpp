@@ -34,6 +34,7 @@
 #include "dialogs/alignment.h"
 #include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
+#include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -56,19 +57,22 @@ static bool planeOf(const float (&equation)[4], VN_Plane *plane)
     return false;
 }
 
-static void mirror(__VN_GrafNode *node, VN_Plane plane)
+// False: it has no image
+static bool mirror(__VN_GrafNode *node, VN_Plane plane)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *source = vn_grafnodeModel(node);
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
-    if (!VN_skeValidateCopyDelete(source, node->selected))
-        return displayStatusWarning("A part of a chain cannot be symmetrised");
+    if (!VN_skeValidateCopyDelete(source, node->selected)) {
+        displayStatusWarning("A part of a chain cannot be symmetrised");
+        return false;
+    }
 
     __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
                             ? VN_classicModelSymmetry(&source, &plane, isBranch)
                             : VN_modelSymmetry(source, &plane, isBranch);
     if (!image)
-        return;
+        return false;
     VN_unselectGrafnode(list, node);
     __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(source, image, 0);
@@ -83,6 +87,7 @@ static void mirror(__VN_GrafNode *node, VN_Plane plane)
     }
     if (vn_branchHasLattice(image))
         VN_modelUpdateDependency(image, nullptr);
+    return true;
 }
 
 int vn_symmetrySelection()
@@ -118,10 +123,13 @@ int vn_symmetrySelection()
     // On the same curve or surface an image would lie where the original does: it keeps the form that this one has now.
     const vn_LongWork work("Mirroring the selection");
     const int32_t follows = std::exchange(VN_glbDuplic.deformAnim, 0);
+    std::vector<std::pair<__VN_GrafNode *, VN_SelectState>> mirrored;
     for (__VN_GrafNode *node : nodes) {
         if (vn_isGivenUp())
             break;
-        mirror(node, plane);
+        const VN_SelectState state = node->selected;
+        if (mirror(node, plane))
+            mirrored.emplace_back(node, state);
     }
     VN_dynamicChainsUpdate();
     VN_glbDuplic.deformAnim = follows;
@@ -129,6 +137,8 @@ int vn_symmetrySelection()
     vn_refreshSchematics();
     vn_refreshSchematics();
     VN_mdlStatusMessages();
+    for (const auto &[node, state] : mirrored)
+        vn_tellWhatCopiesLack(node, state);
     vn_checkScene();
     return 1;
 }

@@ -1,5 +1,6 @@
 // What follows a path: its time there, its keys, and what becomes of it when the path changes.
 
+#include <map>
 #include <random>
 
 #include "core/anim/path/path_item.h"
@@ -459,6 +460,44 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
         }
     }
     VN_glbAnim.fcvInterp = interpolation;
+}
+
+// Each key keeps its place, also where others have the model on the same point, and where the path goes round.
+TEST_F(Paths, KeysComeBackToAPlace)
+{
+    const VN_Vector a = {0, 0, 0}, b = {10, 0, 0}, c = {10, 10, 0}, d = {0, 10, 5};
+    const struct {
+        const char *what;
+        VN_SplineType type;
+        bool isClosed;
+        std::vector<std::pair<int, VN_Vector>> keys;
+    } cases[] = {
+        {"away in between", VN_SPLINETYPE_CARDINAL, false, {{1, a}, {11, b}, {31, b}, {21, c}, {31, d}}},
+        {"round straight lines", VN_SPLINETYPE_LINEAR, true, {{51, c}, {61, d}, {71, a}}},
+        {"round a curve", VN_SPLINETYPE_CARDINAL, true, {{51, c}, {61, d}, {71, a}}}};
+    for (const auto &[what, type, isClosed, keys] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *model = shown("model"),
+                   *path = isClosed ? splinePath(type, {a, b, c, d}) : VN_pathNew(type);
+        if (isClosed) {
+            vn_splineToggleClosed(vn_pathSpline(path));
+            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, 1);
+        } else {
+            vn_itemSetPath(model, VN_GRAF_MODEL, path);
+        }
+        std::map<int, VN_Vector> places;
+        for (const auto &[frame, place] : keys) {
+            at(float(frame));
+            VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+            VN_frameCurrent = frame;
+            ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+            places[frame] = place;
+        }
+        for (const auto &[frame, place] : places) {
+            at(float(frame));
+            EXPECT_LT(apart(model->gtrs, place), 0.01f) << "frame " << frame;
+        }
+    }
 }
 
 // Two cars on one path. Whoever keys one of them leaves the other where it was in each frame, as long as the path keeps its

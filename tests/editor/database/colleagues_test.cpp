@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <functional>
+#include <map>
 #include <utility>
 
 #include "core/anim/expression_parse.h"
@@ -16,6 +17,7 @@
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/history.h"
 #include "core/picture/picture.h"
 #include "core/system/question.h"
 #include "core/system/replace_files.h"
@@ -532,6 +534,68 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
         ++models.at(0)->renderMode;
         ASSERT_TRUE(saveHere());
     }
+}
+
+// Formulas of both scenes have the same names.
+TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
+{
+    drive("MOD ball1.etrnz = 5");
+    ASSERT_TRUE(saveHere());
+    clearScene();
+    show("tree");
+    nameScene("park");
+    drive("MOD tree1.etrnz = 7");
+    ASSERT_TRUE(saveByProgram());
+    const std::filesystem::path file = folder / "db/EXPRESSIONS/park.1-0.exp", kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    blockFile(file);
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.2-0"));
+    ASSERT_EQ(1, load(db, "park.1-0"));
+    ASSERT_TRUE(saveByProgram());
+    std::filesystem::remove(file);
+    std::filesystem::rename(kept, file);
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.3-0"));
+    VN_sceneFrameUpdate(12);
+    std::map<std::string, float> places;
+    for (const __VN_Model *model : models)
+        places[model->name] = model->trans.z;
+    EXPECT_EQ((std::map<std::string, float>{{"ball1", 5}, {"bowl1", 0}, {"floor1", 0}, {"tree1", 7}}),
+              places);
+}
+
+// The other scene came and went again. Its formulas have the names of those that were made since.
+TEST_F(Colleagues, ForgetFormulasThatNothingNeedsAnyMore)
+{
+    drive("MOD ball1.etrnz = 5");
+    ASSERT_TRUE(saveHere());
+    const std::filesystem::path file = folder / "db/EXPRESSIONS/town.1-0.exp", kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    blockFile(file);
+    clearScene();
+    show("host");
+    nameScene("host");
+
+    VN_historyDispose();
+    const int wasActive = vn_historyIsActive();
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Get, Scene");
+    ASSERT_EQ(1, load(db, "town.2-0"));
+    vn_historyEndCommand();
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    VN_historyDispose();
+    VN_historySetActive(wasActive);
+    takeModels();
+    drive("MOD host1.etrnz = 3");
+    ASSERT_TRUE(saveByProgram());
+    std::filesystem::remove(file);
+    std::filesystem::rename(kept, file);
+    clearScene();
+    ASSERT_EQ(1, load(db, "host.1-0"));
+    VN_sceneFrameUpdate(12);
+    EXPECT_EQ(3, models.at(0)->trans.z);
 }
 
 // It writes all that it has loaded, since nobody notes what programs change.

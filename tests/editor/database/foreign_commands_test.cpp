@@ -143,6 +143,29 @@ TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
     EXPECT_STREQ("No object converted.", VN_currentMsg);
 }
 
+TEST_F(ForeignModelCommands, ExportAsksBeforeItReplacesTheMaterialsOfOthers)
+{
+    write("paint.mtl", "newmtl brass\n");
+    write("before.obj", "mtllib paint.mtl\no lamp\n" + square + "usemtl brass\nf 1 2 3 4\n");
+    vn_sceneTakeModel(vn_objectReadWavefront((folder / "before").c_str(), 0), 1);
+    write("lamp.mtl", "newmtl theirs\n");
+
+    const auto exported = [&](int answer) {
+        user.asked.clear();
+        user.dialogs = {{{export_wavefront::OK}}, {{OK}}};
+        user.answers = {answer};
+        vn_dialogModelWriteWavefront();
+        return user.asked.size();
+    };
+    enum { CANCEL_IT, REPLACE, YES = 0 };
+    EXPECT_EQ(1, exported(CANCEL_IT));
+    EXPECT_EQ("newmtl theirs\n", read("lamp.mtl"));
+    EXPECT_FALSE(fs::exists(folder / "lamp.obj"));
+    EXPECT_EQ(1, exported(REPLACE));
+    EXPECT_EQ(0, read("lamp.mtl").find("newmtl brass\n"));
+    EXPECT_EQ(1, exported(YES)) << "who replaces a model has answered for its materials, too";
+}
+
 TEST_F(ForeignModelCommands, CancelEndsTheExportOfAllThatFollow)
 {
     for (const char *name : {"first", "second", "third"}) {

@@ -210,6 +210,27 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
             EXPECT_EQ(shown, swing->fcv[0]->keys[1].interp);
         }
 
+        // The later one has let go of the first value's curve: what is left was in the file before, too.
+        key(10, 2);
+        const auto dataOf = [=](std::string_view tag) {
+            __VN_UserNode *node = icon->userData;
+            while (node && node->tag != tag)
+                node = node->next;
+            return node;
+        };
+        const __VN_UserNode *mark = dataOf("CUSG");
+        const std::string former(static_cast<const char *>(mark->data), size_t(mark->size));
+        VN_fcurveRemove(&swing->fcv[0]);
+        VN_cusAddUserData(icon);
+        __VN_UserNode *kept = dataOf("CUSG");
+        kept->size = int32_t(former.size());
+        free(std::exchange(kept->data, VN_malloc(former.size())));
+        memcpy(kept->data, former.data(), former.size());
+        VN_fcurveRemove(&period->fcv[0]);
+        EXPECT_TRUE(vn_iconReadCurves(icon, effect));
+        EXPECT_FALSE(swing->fcv[0]);
+        EXPECT_TRUE(period->fcv[0]);
+
         // Where the effect isn't installed, keys move for all of them.
         key(30, 2);
         vn_iconEachCurve(icon, [](fcurve *curve) { vn_fcurveOffsetAndScale(curve, 0, 0, 9, 0, 2); });

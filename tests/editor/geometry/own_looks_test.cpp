@@ -15,6 +15,7 @@
 #include "core/geometry/boolean.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
@@ -229,9 +230,71 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
     }
 }
 
+TEST_F(OwnLooks, AreSharedByTheOthersWhenOneTakesCoordinates)
+{
+    __VN_Model *edited = box("edited"), *son = box("son"), *father = box("father"), *other = box("other");
+    for (__VN_Model *each : {edited, son, father, other})
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+    vn_modelJoinInPlace(nodeOf(father), nodeOf(son));
+    __VN_Material *plain = materials.back(), *bumpy = materials[PLANAR];
+    bumpy->texture2D->roughness = 1; // the others can't follow
+    VN_updTxt2dEffects(bumpy->texture2D);
+    for (__VN_Model *each : {edited, father, other})
+        for (__VN_Material *material : {bumpy, plain})
+            VN_materialAssociate(each, material, 1, 0, 0);
+    vn_modelMakeMaterialCurrent(edited, 0);
+
+    select({edited});
+    person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+    DIALOGMeshUVTxtCoord(0);
+    EXPECT_EQ(edited->mtrl[0], bumpy);
+    EXPECT_NE(other->mtrl[0], bumpy);
+    EXPECT_EQ(other->mtrl[0], father->mtrl[0]);
+    EXPECT_EQ(other->mtrl[1], plain);
+    EXPECT_EQ(son->nbMtrl, 0);
+}
+
+TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
+{
+    __VN_Model *bolt = box("bolt"), *instance = newModel("instance");
+    instance->role = VN_ALGO_INSTANCE;
+    for (__VN_Model *each : {bolt, instance})
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, bolt);
+    vn_modelJoinInPlace(nodeOf(instance), nodeOf(bolt));
+    EXPECT_EQ(vn_looksOf(bolt)[0].wearer, nullptr);
+}
+
+// From its father it has them only where its master has none.
+TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
+{
+    for (const bool isBare : {false, true}) {
+        SCOPED_TRACE(isBare);
+        __VN_Model *master = box("master"), *father = place(box("father"), {}, {0, 0, 0.5f});
+        __VN_Model *instance = newModel("instance");
+        instance->role = VN_ALGO_INSTANCE;
+        for (__VN_Model *each : {master, father, instance})
+            VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+        if (!isBare)
+            VN_materialAssociate(master, materials[ROUND], 1, 0, 0);
+        __VN_Material *material = vn_materialCopyWithTextures(materials[PLANAR], father, father, false);
+        VN_materialAssociate(father, material, 1, 0, 0);
+        VN_instSetRelation(instance, master);
+        vn_modelJoinInPlace(nodeOf(father), nodeOf(instance));
+
+        select({father});
+        vn_freezeSelection(VN_FREEZE_ROTATION);
+        select({instance});
+        VN_cutSelected();
+        EXPECT_EQ(instance->father, nullptr);
+        EXPECT_EQ(instance->nbMtrl, isBare);
+        EXPECT_EQ(father->mtrl[0] == material, !isBare) << "with the picture turned";
+    }
+}
+
 TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
 {
-    // Two that wear one material whose picture moves, with an instance, and a son that inherits it
+    // Two that wear one material whose picture moves, with two instances, one in a look of its own, and a son that inherits it
     __VN_Model *plank = place(box("plank"), {-5, 5, 0}, {0, 0, 0.5f});
     __VN_Model *shelf = place(box("shelf"), {0, 5, 0}, {0, 0.4f, 0.3f}, {1.2f, 0.8f, 1});
     __VN_Model *wall = place(box("wall"), {-5, 0, 0}, {0, 0.3f, 0.2f});
@@ -243,6 +306,11 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
     VN_instSetRelation(twin, plank);
     place(twin, {5, 5, 0}, {0, 0.3f, -0.4f});
+    __VN_Model *cousin = newModel("cousin");
+    cousin->role = VN_ALGO_INSTANCE;
+    show(cousin, STILL);
+    VN_instSetRelation(cousin, plank);
+    place(cousin, {-5, 2.6f, 0}, {0, 0.2f, 0.3f}, {0.6f, 0.6f, 0.6f});
     int picture;
     VN_edGetElemFromTexture2D(textures[PLANAR], &picture);
     fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, -0.1f}, {1, 0.4f}});
