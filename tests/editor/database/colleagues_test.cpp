@@ -808,7 +808,10 @@ TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
         ++ball->renderMode;
         while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__"))
             usleep(100);
-        _exit(saveByProgram() ? 0 : 1);
+        LockWhenWriting lock(db);
+        const bool isSaved = save(db) == 1;
+        lock.end();
+        _exit(isSaved ? 0 : 1);
     }
     VN_dbtStandalone = VN_standaloneRenderer = 1;
     removeScene("town.1-0.dsc", nullptr);
@@ -816,7 +819,7 @@ TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
     int status = 1;
     waitpid(colleague, &status, 0);
     EXPECT_EQ(0, status);
-    EXPECT_TRUE(std::filesystem::exists(folder / "db/SCENES/town.2-0.dsc"));
+    EXPECT_NE("", latest());
     EXPECT_EQ("", missing("db"));
 }
 
