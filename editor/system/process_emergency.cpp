@@ -18,6 +18,7 @@
 #include <string>
 #include <strings.h>
 #include <sys/stat.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <time.h>
 #include <unistd.h>
@@ -307,23 +308,23 @@ static time_t secondsOf(clockid_t clock)
     return now.tv_sec;
 }
 
-static void limitStandstill()
+// Whoever hangs for his place, as on the disk of a computer that is gone, computes nothing meanwhile, and is ended by an alarm. That
+// has no handler: such a disk keeps its callers from all signals but those that kill.
+static void postponeAlarm(int)
 {
     const time_t left = deadline - secondsOf(CLOCK_MONOTONIC);
-    alarm(unsigned(std::clamp<time_t>(left, 1, STILL_LIMIT)));
+    if (left > 0)
+        alarm(unsigned(std::min<time_t>(left, STILL_LIMIT)));
 }
 
-// Whoever hangs for his place, as on the disk of a computer that is gone, computes nothing meanwhile.
-static void endStandstill(int)
+static void limitStandstill()
 {
-    static time_t former = 0;
-    const time_t computed = secondsOf(CLOCK_PROCESS_CPUTIME_ID);
-    if (computed == former || secondsOf(CLOCK_MONOTONIC) >= deadline) {
-        signal(SIGALRM, SIG_DFL);
-        raise(SIGALRM);
-    }
-    former = computed;
-    limitStandstill();
+    alarm(1); // at least
+    postponeAlarm(0);
+    constexpr timeval often = {0, 100000}; // of computing
+    constexpr itimerval computing = {often, often};
+    signal(SIGPROF, postponeAlarm);
+    setitimer(ITIMER_PROF, &computing, nullptr);
 }
 
 // In the copy, which has one thread, no windows, and no way back into them. It notes itself where the scene is: the process may
@@ -342,7 +343,6 @@ static void endStandstill(int)
     VN_threadStorageInit(application);
     if (!vn_paintIsUnsaved() && (!hasObjects() || isSaved()))
         _exit(NEEDLESS);
-    signal(SIGALRM, endStandstill);
 
     VN_DbInfo backup;
     VN_dbInfoInit(&backup);

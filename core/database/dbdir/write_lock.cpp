@@ -19,6 +19,8 @@
 
 bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
 {
+    if (LockWhenWriting *own = LockWhenWriting::current)
+        own->hasSettled = own->isHeld;
     bool isCertain;
     vn_KeptAnswers answers([&] {
         LockWhenWriting::giveBack();
@@ -28,7 +30,7 @@ bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
         isCertain = true;
         if (!LockWhenWriting::take(db) || !answers.during(plan))
             return false;
-    } while (!isCertain && !VN_standaloneRenderer); // whose warnings would come twice
+    } while (!isCertain);
     return true;
 }
 
@@ -166,11 +168,9 @@ void LockWhenWriting::giveBack()
 
 void LockWhenWriting::lend(const std::function<void()> &work)
 {
-    const bool wasHeld = current && current->isHeld;
-    vn_KeptAnswers::interrupt();
+    if (!current || !current->hasSettled)
+        vn_KeptAnswers::interrupt();
     work();
-    if (VN_standaloneRenderer && wasHeld && !current->isHeld)
-        current->takeAll();
 }
 
 void LockWhenWriting::tell(std::function<void()> notice)

@@ -39,8 +39,8 @@ class LockWhenWriting
 
     static void giveBack(); // before dialogs that aren't part of a plan
 
-    // Others may write while a plan reads for long, and it begins anew. That of a program goes on, with the lock: what it finds out
-    // afterwards is certain
+    // Others may write while a plan reads for long, and it begins anew, that of a program, too: what it had found out before may no
+    // longer be so. They wait where another plan has settled something under the same lock, as a free name
     static void lend(const std::function<void()> &work);
 
     // What its user has to read, as that the disk is full, comes once the lock is free and what was half written is gone:
@@ -61,7 +61,7 @@ class LockWhenWriting
     std::vector<VN_DbInfo *> databases; // in one order for all: two that begin at once don't meet half way
     std::vector<VN_DbInfo *> taken;     // of these, while it is held
     LockWhenWriting *const outer;
-    bool isHeld = false;
+    bool isHeld = false, hasSettled = false;
     float waited = 0; // seconds: a program that gives it back in between isn't patient anew each time
     std::vector<std::function<void()>> notices;
 };

@@ -256,9 +256,9 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
     VN_dbfilepathBuild(VN_pDbiout);
     VN_dbInfoGetNbVersions(VN_pDbiout, list->name, 1);
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
-    int ask = 1;
     auto taken = std::make_shared<LockWhenWriting>(VN_pDbiout);
     if (!vn_planUnderLock(VN_pDbiout, [&] {
+            int ask = 1; // also after "Replace All", which was said about the picture that was there
             return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, 1, nullptr, nullptr) !=
                    VN_SAVE_CANCEL;
         }))

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <functional>
 #include <map>
+#include <utility>
 
 #include "core/anim/expression_parse.h"
 #include "core/database/autosave.h"
@@ -748,7 +749,7 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
 {
     VN_standaloneRenderer = 1;
     LockWhenWriting own(db);
-    bool isWritten = false;
+    bool isLent = false, isWritten = false;
     const auto letIn = [&] {
         const pid_t colleague = fork();
         if (colleague == 0) {
@@ -763,7 +764,8 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
             usleep(1000);
     };
     EXPECT_TRUE(vn_planUnderLock(db, [&] {
-        LockWhenWriting::lend(letIn);
+        if (!std::exchange(isLent, true))
+            LockWhenWriting::lend(letIn);
         isWritten = std::filesystem::exists(folder / "written");
         return true;
     }));
@@ -774,6 +776,51 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
     VN_standaloneRenderer = 0;
     while (wait(nullptr) > 0)
         ;
+}
+
+// The free name that it has found for a scene stays free while it looks for those of its elements.
+TEST_F(Colleagues, WaitWhileAProgramReadsForItsSecondPlan)
+{
+    VN_standaloneRenderer = 1;
+    LockWhenWriting own(db);
+    for (const bool isFirst : {true, false}) {
+        bool isHeld = false;
+        const auto look = [&] { isHeld = std::filesystem::exists(folder / "db/VN_DB_LOCK__"); };
+        bool isLent = false;
+        EXPECT_TRUE(vn_planUnderLock(db, [&] {
+            if (!std::exchange(isLent, true))
+                LockWhenWriting::lend(look);
+            return true;
+        }));
+        EXPECT_EQ(!isFirst, isHeld);
+    }
+    own.end();
+    VN_standaloneRenderer = 0;
+}
+
+// It deletes a scene, and reads which others name its files.
+TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
+{
+    addScenes("db", 500);
+    const pid_t colleague = fork();
+    if (colleague == 0) {
+        VN_standaloneRenderer = 1;
+        ++ball->renderMode;
+        while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__"))
+            usleep(100);
+        LockWhenWriting lock(db);
+        const bool isSaved = save(db) == 1;
+        lock.end();
+        _exit(isSaved ? 0 : 1);
+    }
+    VN_dbtStandalone = VN_standaloneRenderer = 1;
+    removeScene("town.1-0.dsc", nullptr);
+    VN_dbtStandalone = VN_standaloneRenderer = 0;
+    int status = 1;
+    waitpid(colleague, &status, 0);
+    EXPECT_EQ(0, status);
+    EXPECT_NE("", latest());
+    EXPECT_EQ("", missing("db"));
 }
 
 // "Yes" and "All" are said about the files that are there then.
@@ -827,6 +874,26 @@ TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
     int questions = 0;
     doHereWhile([&] { ++questions; }, [] { EXPECT_FALSE(vn_paintClipsSave()); });
     EXPECT_EQ(1, questions) << "the notice";
+    vn_paintSession = nullptr;
+}
+
+// "Replace All" is said about the picture that is there then.
+TEST_F(Colleagues, KeepPicturesThatCameAfterTheAnswer)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    vn_paintClipDummy();
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintTaken(VN_PictureRGBAAllocate(2, 2)), "wall");
+    clip->picture.pixels[0] = 0xFF123456;
+    std::ofstream(folder / "db/PICTURES/wall.pic") << "older";
+    int questions = 0;
+    doHereWhile(
+        [&] {
+            if (++questions == 1)
+                std::ofstream(folder / "db/PICTURES/wall.pic") << "a colleague's";
+        },
+        [] { EXPECT_TRUE(vn_paintClipsSave()); });
+    EXPECT_EQ(2, questions);
     vn_paintSession = nullptr;
 }
 

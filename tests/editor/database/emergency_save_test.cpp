@@ -166,6 +166,15 @@ static std::vector<pid_t> childrenOf(pid_t process)
     return {std::istream_iterator<pid_t>(file), {}};
 }
 
+static bool hasHandler(pid_t process, int signal)
+{
+    std::ifstream file("/proc/" + std::to_string(process) + "/status");
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with("SigCgt:"))
+            return std::stoull(line.substr(7), nullptr, 16) >> (signal - 1) & 1;
+    return false;
+}
+
 // Batch jobs leave a TMPDIR that is gone, disks are tidied, and the system ends whoever needs much memory.
 TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
 {
@@ -180,8 +189,11 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
     };
     const auto endCopy = [](int signal) {
         for (const pid_t application : childrenOf(getpid()))
-            for (const pid_t copy : childrenOf(application))
+            for (const pid_t copy : childrenOf(application)) {
+                EXPECT_FALSE(hasHandler(copy, signal))
+                    << "none is called while a disk that is gone is awaited";
                 kill(copy, signal);
+            }
     };
     const std::pair<const char *, std::function<void()>> losses[] = {
         {"gone before", [] {}},
