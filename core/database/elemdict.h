@@ -155,7 +155,7 @@ struct __VN_Elem {
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
     int32_t isNew;    // = VN_ELEM_MADE; VN_ElemOrigin
-    // its file was missing: the object is a default one, which never gets that file's name. Of a camera: what that said
+    // 0, or its file couldn't be read here, and the object is a default one: scenefile/stand_ins.h
     int32_t standIn;
     int32_t deleteState;   // VN_ElemState
     int32_t sceneId;       // the SCENES element whose description listed it
