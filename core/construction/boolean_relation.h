@@ -11,6 +11,6 @@ struct __VN_Model;
 __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data);
 
 // What the result of two models shows by the mode, a VN_BooleanMaterial: the looks of one, or of both one after the other.
-// Not `inherits`: only their own
-__VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode); // on its part
+// On the part of one operand: whose. Not `inherits`: only their own
+__VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode);
 std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits = true);

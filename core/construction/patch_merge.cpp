@@ -19,7 +19,7 @@ struct Side {
     bool alongV;     // the way inwards
     bool atEnd;
     bool isTurned = false; // counted backwards along the border
-    int *map = nullptr; // of its points in the merged patch
+    int *map = nullptr;    // of its points in the merged patch
 
     // The border is the one next to the picked line.
     Side(__VN_Model *model, int direction, int line)

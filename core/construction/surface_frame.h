@@ -32,7 +32,7 @@ void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
 // Surfaces of older scenes go along with their group from when something begins to move it, by whatever command. Those of a
 // group that moved before stay as they are. Each evaluation notes who rests, the next one and the end of a command compare
 void vn_surfaceFrameNote(const __VN_Elem *surface, int relation);
-bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation); // false: a cycle hides who moves, for all surfaces
+bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation); // false: a cycle hides who moves, for all
 
 // While a surface is made, its sources stand in the world as they do in the frame.
 class vn_SourcesInFrame

@@ -85,7 +85,8 @@ struct VN_RelAnimBoolData {
     int32_t materialMode; // VN_BooleanMaterial
     int32_t removeEdges, removeVertices;
     int32_t materialAnimated;
-    int32_t carriesTextures; // the result has them, by corners; not in older scenes, whose user may have given it others
+    // the result has them, by corners; not in older scenes, whose user may have given it others
+    int32_t carriesTextures;
 
     // Not in files
     uint64_t madeFrom;        // digest of what the result was last made from

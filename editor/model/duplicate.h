@@ -14,7 +14,7 @@ void vn_duplicate();                          // of objects, polygons or tagged 
 void vn_duplicateRepeatedly(int instance);    // of objects or polygons; asks how often
 void vn_duplicateFromAnimation(int instance); // where the selected objects are at other frames
 void vn_duplicateSelection(int polygons, int instance);
-void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state); // of the node that was copied in this state
+void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state); // of the node, copied in this state
 void vn_duplicateRepetitive(int polygons, const char *title, int instance); // several, each a step further
 void vn_dialogDuplicationOptions();                                         // of VN_glbDuplic
 

@@ -410,7 +410,8 @@ static void editAngle(__VN_Grafport *view)
         event = VN_dialogHandleEvent(dialog);
     while (event && event->code != ACCEPT);
     VN_dialogEnd();
-    if (const float typed = VN_getTexedFloat(dialog, TEXT); typed != shown) // which has fewer digits than the angle
+    // What is shown has fewer digits than the angle.
+    if (const float typed = VN_getTexedFloat(dialog, TEXT); typed != shown)
         view->ctrlCam->angle = std::clamp(typed, -180.0f, 180.0f);
     VN_eraseTurnTable(view);
     turned(view);

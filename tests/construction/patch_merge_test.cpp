@@ -253,7 +253,8 @@ TEST(PatchMerge, TubesGoOnTheSameWayRound)
     for (__VN_Model *model : models) {
         const float turn = model == models[1] ? 2 : 0;
         const PatchKind tube = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR, 3, around, false, true};
-        VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, makePatch(tube, [=](int u, int v) {
+        VN_modelAddDefinition(model, VN_MODELTYPE_PATCH,
+                              makePatch(tube, [=](int u, int v) {
                                   const float angle = turn + float(2 * M_PI) * float(v) / around;
                                   return VN_Vector{float(u), 5 * std::cos(angle), 5 * std::sin(angle)};
                               }).release());

@@ -197,8 +197,8 @@ TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
     int index;
-    const std::string camera = vn_expElementReference(
-        chapter(VN_CHAP_CAMERAS), VN_edGetElemFromCamera(VN_procData->camera, &index));
+    const std::string camera =
+        vn_expElementReference(chapter(VN_CHAP_CAMERAS), VN_edGetElemFromCamera(VN_procData->camera, &index));
     user.dialogs = {{{PARAMETER, -1, camera + ".", FORMULA}, {CANCEL}}, {{parameter_picker::CANCEL}}};
     VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
     const std::string offered = user.seen.at(1)[parameter_picker::LIST];

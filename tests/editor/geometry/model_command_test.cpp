@@ -410,8 +410,8 @@ TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
     __VN_Model *tubes[2];
     for (__VN_Model *&tube : tubes) {
         __VN_NurbsCrv *profile = nurbsOf({{2, 0, 0}, {2, 4, 0}}, 2);
-        VN_NurbsSrf *srf = vn_revolveToNurbs(profile, around, 1, float(2 * M_PI),
-                                             {VN_REVOL_Y, {}, {0, 1, 0}, {}}, false, 1);
+        VN_NurbsSrf *srf =
+            vn_revolveToNurbs(profile, around, 1, float(2 * M_PI), {VN_REVOL_Y, {}, {0, 1, 0}, {}}, false, 1);
         VN_nurbsCrvDispose(&profile);
         ASSERT_TRUE(srf);
         tube = add("tube", VN_MODELTYPE_NURBS_SURFACE, srf);
