@@ -75,7 +75,7 @@ foreach(area ${TEST_AREAS})
         endif()
         target_link_libraries(test_${name} PRIVATE test_samples test_folders ${library} GTest::gtest_main)
         compile_as_test(test_${name})
-        if(NOT area STREQUAL walk) # which has entries of its own below
+        if(NOT area MATCHES "^(walk|sceneapi)$") # which have entries of their own below
             add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
             set_tests_properties(${name} PROPERTIES TIMEOUT 1800) # the sanitizers take their time
         endif()
@@ -110,13 +110,17 @@ endforeach()
 if(TEST walk_tied)
     set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied)
 endif()
-set(shards 6)
-math(EXPR last "${shards} - 1")
-foreach(shard RANGE ${last})
-    add_test(NAME walk_part${shard} COMMAND test_walk --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*"
-        WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(walk_part${shard} PROPERTIES COST 500 TIMEOUT 1800
-        ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
+# Side by side: these programs take longest.
+foreach(part walk:6 sceneapi:4)
+    string(REPLACE ":" ";" part ${part})
+    list(POP_FRONT part program shards)
+    math(EXPR last "${shards} - 1")
+    foreach(shard RANGE ${last})
+        add_test(NAME ${program}_part${shard} COMMAND test_${program} --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*"
+            WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        set_tests_properties(${program}_part${shard} PROPERTIES COST 500 TIMEOUT 1800
+            ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
+    endforeach()
 endforeach()
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)

@@ -28,7 +28,7 @@ static uint32_t editsOf(VN_ElemDict *dict, __VN_Elem *root)
         bool isShapedByOthers = VN_isModelDeformed(model) && vn_isDefaultCube(model);
         for (const VN_ARelation &relation : vn_relations(node.elem->forward))
             isShapedByOthers |= std::ranges::count(vn_madeFromOthers, relation.id) > 0;
-        edits |= model->changed & ~(isShapedByOthers ? VN_CHANGED_GEOMETRY : 0);
+        edits |= model->changed & ~(isShapedByOthers ? uint32_t(VN_CHANGED_GEOMETRY) : 0);
     }
     return edits;
 }
