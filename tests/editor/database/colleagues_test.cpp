@@ -829,8 +829,9 @@ TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
     if (colleague == 0) {
         VN_standaloneRenderer = 1;
         ++ball->renderMode;
-        while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__"))
-            usleep(100);
+        while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__") &&
+               std::filesystem::exists(folder / "db/SCENES/town.1-0.dsc"))
+            usleep(100); // on a busy machine the lock comes and goes between two looks
         LockWhenWriting lock(db);
         const bool isSaved = save(db) == 1;
         lock.end();
