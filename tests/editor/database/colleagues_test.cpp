@@ -459,6 +459,9 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                 ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
                 VN_sceneFrameUpdate(12);
                 ++models.at(0)->renderMode;
+                const int kind = VN_elemdictFindListByName(dict, part.chapter);
+                for (__VN_Elem *elem : vn_liveElements(dict->chapters[kind]))
+                    EXPECT_EQ(0, vn_edNameElement(elem, kind, "other")) << elem->listNode->fullName;
                 if (isEdited)
                     part.edit();
                 if (way == RESTORED) {
@@ -498,6 +501,39 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
         VN_standaloneRenderer = 0;
         std::filesystem::remove_all(folder / chapter);
         std::filesystem::rename(kept, folder / chapter);
+    }
+}
+
+// Scenes find its file by its name. What somebody makes of the default object has a file of its own, and any name.
+TEST_F(Colleagues, CannotRenameWhatTheyCannotRead)
+{
+    ball->renderMode = 7;
+    ASSERT_TRUE(saveHere());
+    const std::filesystem::path file = folder / "db/MODELS/town-ball1.2-0.hrc", kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    for (const bool isEdited : {false, true}) {
+        blockFile(file);
+        clearScene();
+        ASSERT_EQ(1, load(db, "town.2-0"));
+        __VN_Model *cube = models.at(0);
+        if (isEdited) {
+            cube->renderMode = 3;
+            cube->changed = VN_CHANGED_MATERIALS;
+        }
+        char *name = strdup("apple");
+        EXPECT_EQ(isEdited, VN_edElementChangeName(elemOf(cube), chapter(VN_CHAP_MODELS), "town", &name));
+        EXPECT_STREQ(isEdited ? "apple" : "ball1", name);
+        ::free(name);
+        EXPECT_EQ(isEdited, vn_edNameElement(elemOf(cube), chapter(VN_CHAP_MODELS), "arch"));
+        ++models.at(1)->renderMode;
+        ASSERT_TRUE(saveByProgram());
+
+        std::filesystem::remove(file);
+        std::filesystem::copy(kept, file);
+        clearScene();
+        ASSERT_EQ(1, load(db, isEdited ? "town.4-0" : "town.3-0"));
+        EXPECT_STREQ(isEdited ? "arch" : "ball1", models.at(0)->name);
+        EXPECT_EQ(isEdited ? 3 : 7, models.at(0)->renderMode);
     }
 }
 
