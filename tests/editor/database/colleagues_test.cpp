@@ -262,6 +262,19 @@ class Colleagues : public SavedScene
         std::filesystem::create_symlink(file, file);
     }
 
+    static void doAndUndo(const std::function<void()> &command)
+    {
+        VN_historyDispose();
+        const int wasActive = vn_historyIsActive();
+        VN_historySetActive(1);
+        vn_historyBeginCommand("Command");
+        command();
+        vn_historyEndCommand();
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        VN_historyDispose();
+        VN_historySetActive(wasActive);
+    }
+
     static void drive(const char *text)
     {
         VN_Expression *formula = nullptr;
@@ -537,6 +550,22 @@ TEST_F(Colleagues, CannotRenameWhatTheyCannotRead)
     }
 }
 
+// Undo leaves the marks of what it takes back.
+TEST_F(Colleagues, HaveNotEditedWhatTheyUndo)
+{
+    const std::string files = filesOf("db/MODELS");
+    blockFile(folder / "db/MODELS/town-ball1.1-0.hrc");
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    doAndUndo([&] {
+        ++models.at(0)->renderMode;
+        models.at(0)->changed |= VN_CHANGED_MATERIALS;
+    });
+    VN_defaultControl.xres += 8;
+    ASSERT_TRUE(saveHere());
+    EXPECT_EQ(files, filesOf("db/MODELS"));
+}
+
 // Formulas that were made since have a file of their own, until somebody can read both.
 TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
 {
@@ -614,15 +643,7 @@ TEST_F(Colleagues, ForgetFormulasThatNothingNeedsAnyMore)
     show("host");
     nameScene("host");
 
-    VN_historyDispose();
-    const int wasActive = vn_historyIsActive();
-    VN_historySetActive(1);
-    vn_historyBeginCommand("Get, Scene");
-    ASSERT_EQ(1, load(db, "town.2-0"));
-    vn_historyEndCommand();
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
-    VN_historyDispose();
-    VN_historySetActive(wasActive);
+    doAndUndo([&] { ASSERT_EQ(1, load(db, "town.2-0")); });
     takeModels();
     drive("MOD host1.etrnz = 3");
     ASSERT_TRUE(saveByProgram());
