@@ -79,8 +79,12 @@ int VN_edDisposeExpression(int index)
     if (!elem)
         return 0;
 
-    freeExpression(elem);
-    vn_elemdictFreeElement(dict, chapter, index);
+    if (elem->data) {
+        freeExpression(elem);
+        vn_elemdictFreeElement(dict, chapter, index);
+    } else { // its file can't be read here: an undo needs the element itself
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 0);
+    }
 
     VN_ElemList *list = &dict->chapters[chapter];
     for (__VN_Elem *elem : vn_liveElements(list))

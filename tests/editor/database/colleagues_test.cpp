@@ -262,7 +262,7 @@ class Colleagues : public SavedScene
         std::filesystem::create_symlink(file, file);
     }
 
-    static void doAndUndo(const std::function<void()> &command)
+    static void doAndUndo(const std::function<void()> &command, const std::function<void()> &meanwhile = {})
     {
         VN_historyDispose();
         const int wasActive = vn_historyIsActive();
@@ -270,6 +270,8 @@ class Colleagues : public SavedScene
         vn_historyBeginCommand("Command");
         command();
         vn_historyEndCommand();
+        if (meanwhile)
+            meanwhile();
         EXPECT_EQ(1, VN_historyUndoRedo(0));
         VN_historyDispose();
         VN_historySetActive(wasActive);
@@ -598,6 +600,37 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
         EXPECT_EQ((std::set<float>{0, 5, 7}), places);
         ++models.at(0)->renderMode;
         ASSERT_TRUE(saveHere());
+    }
+}
+
+// Whoever can read them finds them with the models that have come back.
+TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
+{
+    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
+    ASSERT_TRUE(saveHere());
+    const std::filesystem::path file = folder / "db/EXPRESSIONS" / filesOf("db/EXPRESSIONS"),
+                                kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    for (const size_t deleted : {0, 1}) {
+        blockFile(file);
+        clearScene();
+        ASSERT_EQ(1, load(db, "town.2-0"));
+        const auto remove = [&] {
+            VN_graflistDeleteNode(list, VN_findGlData(list, models.at(deleted), VN_GRAF_MODEL), 1);
+        };
+        doAndUndo(remove, [&] {
+            EXPECT_EQ(1, VN_historyUndoRedo(0));
+            EXPECT_EQ(1, VN_historyUndoRedo(1));
+            ASSERT_TRUE(saveByProgram());
+        });
+        takeModels();
+        ASSERT_TRUE(saveByProgram());
+        std::filesystem::remove(file);
+        std::filesystem::copy(kept, file);
+        clearScene();
+        ASSERT_EQ(1, load(db, deleted == 0 ? "town.4-0" : "town.6-0"));
+        VN_sceneFrameUpdate(12);
+        EXPECT_EQ(5, models.at(0)->trans.z) << deleted;
     }
 }
 
