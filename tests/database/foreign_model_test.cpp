@@ -365,6 +365,20 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
     EXPECT_EQ(0, vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
 }
 
+TEST_F(ForeignModels, OfGlassAreWrittenAsGlass)
+{
+    write("some.mtl", "newmtl pane\nnewmtl frame\n");
+    ASSERT_TRUE(read("mtllib some.mtl\n" + corners + "usemtl pane\nf 1 2 3 4\nusemtl frame\nf 2 5 6 3\n"));
+    ASSERT_EQ(2, model->nbMtrl);
+    model->mtrl[0]->transp = 0.75f;
+    strcpy(model->mtrl[1]->name, "pane");
+    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+
+    const std::string library = bytesOf(folder + "/written.mtl");
+    EXPECT_TRUE(library.starts_with("newmtl pane\nd 0.2500\nKa ")) << library;
+    EXPECT_NE(std::string::npos, library.find("\nnewmtl pane*\nKa ")) << library;
+}
+
 // The disk has room for the materials alone.
 TEST_F(ForeignModels, StandWithTheirMaterialsWhenTheNewOnesFindNoRoom)
 {

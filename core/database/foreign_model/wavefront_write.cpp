@@ -99,17 +99,17 @@ void WavefrontWriter::group(const __VN_Model *model)
 
 // --- materials
 
-static bool looksLike(const __VN_Material &a, const __VN_Material &b, bool withOpacity)
+static bool looksLike(const __VN_Material &a, const __VN_Material &b)
 {
     const auto same = [](const VN_RGBA &x, const VN_RGBA &y) {
         return x.red == y.red && x.green == y.green && x.blue == y.blue;
     };
 
     return same(a.ambient, b.ambient) && same(a.diffuse, b.diffuse) && same(a.specular, b.specular) &&
-           a.exponent == b.exponent && a.refraction == b.refraction && (!withOpacity || a.transp == b.transp);
+           a.exponent == b.exponent && a.refraction == b.refraction && a.transp == b.transp;
 }
 
-static std::string describe(const std::string &name, const __VN_Material &material, bool withOpacity)
+static std::string describe(const std::string &name, const __VN_Material &material)
 {
     const VN_RGBA &a = material.ambient, &d = material.diffuse, &s = material.specular;
     const int shading = material.shadingModel;
@@ -122,8 +122,8 @@ static std::string describe(const std::string &name, const __VN_Material &materi
              shading == VN_SHADING_CONSTANT || shading == VN_SHADING_VERTEX_COLOUR ? 0
              : shading == VN_SHADING_LAMBERT                                       ? 1
                                                                                    : 2);
-    char opacity[32] = "";
-    if (withOpacity)
+    char opacity[32] = ""; // whole, where none is written
+    if (material.transp != 0)
         snprintf(opacity, sizeof opacity, "d %.4f\n", 1 - material.transp);
 
     return "newmtl " + name + "\n" + opacity + text;
@@ -136,18 +136,18 @@ void WavefrontWriter::material(const __VN_Material *material)
     std::string name = material ? asWord(material->name) : usual;
     if (name == usual && !root && std::ranges::find(written, usual, &Written::name) == written.end()) {
         written.push_back({usual, &VN_defaultMaterial});
-        library += describe(usual, VN_defaultMaterial, !root);
+        library += describe(usual, VN_defaultMaterial);
     } else if (name != usual) {
         const auto known = [&] {
             return std::find_if(written.begin(), written.end(),
                                 [&](const Written &one) { return one.name == name; });
         };
         auto same = known();
-        for (; same != written.end() && !looksLike(*same->material, *material, !root); same = known())
+        for (; same != written.end() && !looksLike(*same->material, *material); same = known())
             name += "*";
         if (same == written.end()) {
             written.push_back({name, material});
-            library += describe(name, *material, !root);
+            library += describe(name, *material);
         }
     }
     if (name == current || (current.empty() && name == usual && root))
