@@ -23,7 +23,6 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
-#include "core/system/matrix.h"
 #include "core/system/new_file.h"
 #include "core/system/plain_numbers.h"
 #include "core/system/process.h"
@@ -158,12 +157,6 @@ void WavefrontWriter::material(const __VN_Material *material)
 
 // --- meshes
 
-// Its polygons are seen from the other side in the world.
-static bool isMirrored(const __VN_Model *model)
-{
-    return VN_matrixDeterminant3(vn_geometryPlace(model)) < 0;
-}
-
 // A normal stands upright on its surface in the world, too: it goes by the cofactors of the matrix.
 static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
 {
@@ -179,7 +172,7 @@ static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
         }
         length += to[k] * to[k];
     }
-    length = std::sqrt(length) * (isMirrored(model) ? -1 : 1);
+    length = std::sqrt(length) * (vn_isMirrored(model) ? -1 : 1);
 
     return length != 0 ? VN_Vector{float(to[0] / length), float(to[1] / length), float(to[2] / length)} : n;
 }
@@ -263,7 +256,7 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
     while (owner && owner->nbMtrl == 0)
         owner = owner->father;
     const __VN_Material *shown = nullptr;
-    const bool mirrored = isMirrored(model);
+    const bool mirrored = vn_isMirrored(model);
     int smooth = -1;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
         vn_leaveIfGivenUp();
@@ -329,7 +322,7 @@ void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
 
     static const char *const keywords[] = {"", "bzp", "bsp", "cdp"};
     const int step = patch->uType == VN_SPLINETYPE_BEZIER ? 3 : 1;
-    const bool mirrored = isMirrored(model);
+    const bool mirrored = vn_isMirrored(model);
     int pieces = 0;
     for (int r = 0; r < (patch->uClosed ? rows : rows - 3); r += step)
         for (int c = 0; c < (patch->vClosed ? columns : columns - 3); c += step, ++pieces) {
