@@ -515,7 +515,8 @@ bool WavefrontWriter::open(const std::string &to)
 bool WavefrontWriter::close()
 {
     if (leftTextures)
-        vn_printMessage(VN_SEVERITY_WARNING, "Textures are left out: %s has plain colours.", path.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "Textures are left out: %s has plain colours.",
+                        VN_shortName(path.c_str()));
 
     char date[32];
     const time_t now = time(nullptr);
