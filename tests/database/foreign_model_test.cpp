@@ -239,6 +239,16 @@ TEST_F(ForeignModels, TakeMaterialsFromLibraries)
     EXPECT_EQ(VN_SHADING_LAMBERT, red.shadingModel);
 }
 
+// The user types the model's name, and an older program has written that of the library.
+TEST_F(ForeignModels, AreFoundByNamesInLatin1)
+{
+    write("gr\u00fcn.mtl", "newmtl green\nKd 0 1 0\n");
+    write("T\u00fcr.obj", "mtllib gr\xfcn.mtl\n" + corners + "usemtl green\nf 1 2 3 4\n");
+    model = vn_objectReadWavefront((folder + "/T\xfcr").c_str(), 0);
+    ASSERT_TRUE(model);
+    EXPECT_EQ(1, model->nbMtrl);
+}
+
 // Other programs give them names with blanks, slashes and at any length.
 TEST_F(ForeignModels, KeepMaterialsOfSimilarNamesApart)
 {
