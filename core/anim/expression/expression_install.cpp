@@ -87,6 +87,9 @@ int VN_edDisposeExpression(int index)
     }
 
     VN_ElemList *list = &dict->chapters[chapter];
+    for (int i = 0; i < list->nbElems; ++i)
+        if (list->elems[i]->deleteState == VN_ELEM_DELETED) // an undo may need it
+            return 1;
     for (__VN_Elem *elem : vn_liveElements(list))
         if ((elem->data && elem->hierLevel > 0) || elem->standIn) // others may have their file
             return 1;

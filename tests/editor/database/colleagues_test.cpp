@@ -622,6 +622,8 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
             EXPECT_EQ(1, VN_historyUndoRedo(0));
             EXPECT_EQ(1, VN_historyUndoRedo(1));
             ASSERT_TRUE(saveByProgram());
+            drive(deleted == 0 ? "MOD bowl1.etrnz = 3" : "MOD ball1.etrnz = 3");
+            VN_edRemoveExpressionsFromArg(dict, elemOf(models.at(1 - deleted))); // the last one goes
         });
         takeModels();
         ASSERT_TRUE(saveByProgram());
