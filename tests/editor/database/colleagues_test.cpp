@@ -844,6 +844,18 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
         }
 }
 
+TEST_F(Colleagues, HearThatASceneHasGoneWhileTheyWereAsked)
+{
+    VN_DbInfo *other = makeDatabase("other");
+    std::string last;
+    const auto act = [&] {
+        last = DialogUser::textOf(vn_dialogsShown().back()->items[1]);
+        std::filesystem::remove(folder / "db/SCENES/town.1-0.dsc");
+    };
+    doHereWhile(act, [&] { removeScene("town.1-0.dsc", other); });
+    EXPECT_EQ("town.1-0 can't be read.", last);
+}
+
 // Colleagues go on while many scenes are looked at for the first time, and the plan begins anew.
 TEST_F(Colleagues, AreLetInOnceForEachDatabaseOfManyScenes)
 {
