@@ -18,6 +18,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
@@ -208,6 +209,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     takeSight(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
+    vn_keepInherited(copy, master->father, VN_glbDuplic.materialDup);
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);
     VN_dynamicChainsUpdate();

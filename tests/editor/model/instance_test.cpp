@@ -462,6 +462,22 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
     }
 }
 
+// An instance shows what its master inherits, wherever it hangs itself.
+TEST_F(InstanceCommands, ExpandingKeepsWhatTheMasterInherits)
+{
+    __VN_Model *car = show("car"), *wheel = show("wheel", car);
+    VN_materialAssociate(car, newMaterial("blue", {0, 0, 1}, 0), 1, 0, 0);
+    for (__VN_Model *father : {car, static_cast<__VN_Model *>(nullptr)}) {
+        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("spare", wheel, father), 0);
+        ASSERT_TRUE(made);
+        const __VN_Model *copy = vn_grafnodeModel(made);
+        ASSERT_EQ(copy->nbMtrl, father ? 0 : 1);
+        if (!father) {
+            EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1);
+        }
+    }
+}
+
 TEST_F(InstanceCommands, ExpandingEndsWhereAMasterHoldsItself)
 {
     __VN_Model *loop = show("loop"), *inner = showInstance("inner", loop, loop);
