@@ -104,22 +104,27 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
 
 TEST_F(ForeignModels, ThatAreMirroredKeepTheirOutsideInFiles)
 {
-    ASSERT_TRUE(read("v 0 0 0\nv 1 0 0\nv 0 1 0\nv 0 0 1\nf 1 3 2\nf 1 2 4\nf 1 4 3\nf 2 3 4\n"));
-    model->gmat[0][0] = -2;
-    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/mirrored").c_str()));
-    vn_foreignModelDispose(&model);
-    model = vn_objectReadWavefront((folder + "/mirrored").c_str(), 0);
-    ASSERT_TRUE(model);
-    double volume = 0;
-    for (int i = 0; i < 4; ++i) {
-        const VN_Node *nodes = mesh(model)->polygons[i].nodes;
-        const auto at = [&](int k) { return mesh(model)->vertices[nodes[k].vertex].position; };
-        const VN_Vector face = cross(at(1) - at(0), at(2) - at(0));
-        volume += dot(at(0), face) / 6;
-        for (int k = 0; k < 3; ++k)
-            EXPECT_LT(0, dot(face, nodes[k].normal)) << i;
+    for (const VN_ModelFile kind : {VN_MODEL_FILE_WAVEFRONT, VN_MODEL_FILE_VERTIGO}) {
+        SCOPED_TRACE(kind);
+        ASSERT_TRUE(read("v 0 0 0\nv 1 0 0\nv 0 1 0\nv 0 0 1\nf 1 3 2\nf 1 2 4\nf 1 4 3\nf 2 3 4\n"));
+        model->gmat[0][0] = -2;
+        const std::string path = folder + "/mirrored";
+        ASSERT_EQ(1, kind == VN_MODEL_FILE_VERTIGO ? vn_writeVertigoModel(model, mesh(model), path.c_str())
+                                                   : vn_objectWriteWavefront(model, path.c_str()));
+        vn_foreignModelDispose(&model);
+        model = vn_foreignModelRead(path.c_str(), kind);
+        ASSERT_TRUE(model);
+        double volume = 0;
+        for (int i = 0; i < 4; ++i) {
+            const VN_Node *nodes = mesh(model)->polygons[i].nodes;
+            const auto at = [&](int k) { return mesh(model)->vertices[nodes[k].vertex].position; };
+            const VN_Vector face = cross(at(1) - at(0), at(2) - at(0));
+            volume += dot(at(0), face) / 6;
+            for (int k = 0; k < 3; ++k)
+                EXPECT_LT(0, dot(face, nodes[k].normal)) << i;
+        }
+        EXPECT_NEAR(2 / 6.0, volume, 1e-5);
     }
-    EXPECT_NEAR(2 / 6.0, volume, 1e-5);
 }
 
 TEST_F(ForeignModels, TakeWhiteAmbienceForNone)
@@ -232,6 +237,16 @@ TEST_F(ForeignModels, TakeMaterialsFromLibraries)
     EXPECT_EQ(1, red.diffuse.red);
     EXPECT_EQ(7, red.exponent);
     EXPECT_EQ(VN_SHADING_LAMBERT, red.shadingModel);
+}
+
+// The user types the model's name, and an older program has written that of the library.
+TEST_F(ForeignModels, AreFoundByNamesInLatin1)
+{
+    write("gr\u00fcn.mtl", "newmtl green\nKd 0 1 0\n");
+    write("T\u00fcr.obj", "mtllib gr\xfcn.mtl\n" + corners + "usemtl green\nf 1 2 3 4\n");
+    model = vn_objectReadWavefront((folder + "/T\xfcr").c_str(), 0);
+    ASSERT_TRUE(model);
+    EXPECT_EQ(1, model->nbMtrl);
 }
 
 // Other programs give them names with blanks, slashes and at any length.
@@ -365,6 +380,20 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
     EXPECT_EQ(0, vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
 }
 
+TEST_F(ForeignModels, OfGlassAreWrittenAsGlass)
+{
+    write("some.mtl", "newmtl pane\nnewmtl frame\n");
+    ASSERT_TRUE(read("mtllib some.mtl\n" + corners + "usemtl pane\nf 1 2 3 4\nusemtl frame\nf 2 5 6 3\n"));
+    ASSERT_EQ(2, model->nbMtrl);
+    model->mtrl[0]->transp = 0.75f;
+    strcpy(model->mtrl[1]->name, "pane");
+    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+
+    const std::string library = bytesOf(folder + "/written.mtl");
+    EXPECT_TRUE(library.starts_with("newmtl pane\nd 0.2500\nKa ")) << library;
+    EXPECT_NE(std::string::npos, library.find("\nnewmtl pane*\nKa ")) << library;
+}
+
 // The disk has room for the materials alone.
 TEST_F(ForeignModels, StandWithTheirMaterialsWhenTheNewOnesFindNoRoom)
 {
@@ -448,11 +477,15 @@ TEST_F(ForeignModels, OfVertigoKeepTheirHoles)
     EXPECT_EQ(-1, frame->polygons[0].nodes[4].vertex);
 
     model = VN_modelAllocate("frame");
+    model->gmat[0][0] = -1;
     ASSERT_EQ(1, vn_writeVertigoModel(model, frame, (folder + "/back").c_str()));
     VN_meshDispose(&frame);
     frame = vn_readVertigoModel((folder + "/back").c_str());
     ASSERT_TRUE(frame);
-    EXPECT_EQ(8, frame->polygons[0].nbNodes);
+    std::string turned;
+    for (int i = 0; i < frame->polygons[0].nbNodes; ++i)
+        turned += std::to_string(frame->polygons[0].nodes[i].vertex) + " ";
+    EXPECT_EQ("3 2 1 0 -1 6 5 4 ", turned) << "it is mirrored";
     EXPECT_EQ(7, frame->nbVertices);
     VN_meshDispose(&frame);
 

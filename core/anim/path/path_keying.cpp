@@ -99,7 +99,7 @@ class NurbsPath
     VN_Dvector point(int i) const { return vn_cartesian(curve->points[i]); }
     double length() { return VN_nurbsCurveLength(curve); }
     double end() { return curve->dir.end; }
-    double lastPoint() const { return curve->dir.end; }
+    double lastPoint() const { return placeOf(points() - 1, curve->dir.end); }
     double placeAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
     double distanceTo(double place) { return VN_nurbsFactorToDistance(curve, place); }
     VN_Dvector value(double place) { return VN_nurbsCrvValue(curve, place, 0); }
@@ -131,13 +131,20 @@ class NurbsPath
         }
 
         const double growth = insert(index, place, position);
-        return {index, place, place, growth};
+        return {index, placeOf(index, place), place, growth};
     }
 
     void setKeyed() { curve->pathKeys = 1; }
     void renewPathKeys(fcurve *fcv) { VN_updateFcurveNURBSPathKeys(fcv, curve); }
 
   private:
+    // Only a straight curve goes through its points. On others the item stays where it is `beside` the new one
+    double placeOf(int point, double beside) const
+    {
+        const VN_NurbsDir &dir = curve->dir;
+        return dir.order == 2 && vn_nurbsDirValid(&dir) ? vn_nurbsPointParam(dir, point) : beside;
+    }
+
     double insert(int index, double u, const VN_Vector &position)
     {
         const double end = curve->dir.end;

@@ -5,6 +5,7 @@
 
 #include <iterator>
 
+#include "core/system/latin.h"
 #include "core/system/read_file.h"
 
 static const char *const suffixes[] = {"", ".obj", ".pol", ".mov"};
@@ -37,7 +38,7 @@ std::string vn_withModelSuffix(const std::string &path, VN_ModelFile kind)
 
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text)
 {
-    const std::string file = vn_withModelSuffix(path, kind);
+    const std::string file = VN_diskPath(vn_withModelSuffix(path, kind));
     if (access(file.c_str(), F_OK) == 0)
         return vn_readFile(file, text);
 
@@ -45,5 +46,5 @@ bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *t
     for (char &letter : capitals)
         letter = char(toupper(letter));
 
-    return vn_readFile(vn_withoutModelSuffix(path, kind) + capitals, text);
+    return vn_readFile(VN_diskPath(vn_withoutModelSuffix(path, kind) + capitals), text);
 }

@@ -116,6 +116,19 @@ VN_Mesh *vn_readVertigoModel(const char *path)
     return made.release();
 }
 
+// Of the outline, then of each hole
+static void writeCorners(FILE *file, const VN_Polygon &polygon, bool backwards)
+{
+    for (int first = 0, end; first < polygon.nbNodes; first = end + 1) {
+        for (end = first; end < polygon.nbNodes && polygon.nodes[end].vertex >= 0;)
+            ++end;
+        if (first > 0)
+            fputs("\n        hole", file);
+        for (int i = first; i < end; ++i)
+            fprintf(file, " %d", polygon.nodes[backwards ? first + end - 1 - i : i].vertex + 1);
+    }
+}
+
 int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
 {
     const std::string name = vn_withModelSuffix(path, VN_MODEL_FILE_VERTIGO);
@@ -130,15 +143,11 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
             fprintf(file, " (%f %f %f)%s", place.x, place.y, place.z, i % 2 ? "\n        " : "");
         }
         fputs("\n", file);
+        const bool mirrored = vn_isMirrored(model);
         for (int k = 0; k < mesh->nbPolygons; ++k) {
             vn_leaveIfGivenUp();
-            const VN_Polygon &polygon = mesh->polygons[k];
             fprintf(file, "# Face %d:\n    face", k);
-            for (int i = 0; i < polygon.nbNodes; ++i)
-                if (polygon.nodes[i].vertex < 0)
-                    fputs("\n        hole", file);
-                else
-                    fprintf(file, " %d", polygon.nodes[i].vertex + 1);
+            writeCorners(file, mesh->polygons[k], mirrored);
             fputs("\n", file);
         }
         fputs("endobject\n", file);

@@ -15,6 +15,7 @@
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/read_file.h"
@@ -504,13 +505,13 @@ void Reader::useLibraries(std::string_view names)
     std::string text;
     Words words(names);
     words.atEnd();
-    const std::string whole = folder + std::string(words.rest);
+    const std::string whole = VN_diskPath(folder + std::string(words.rest));
     const bool blanks = words.rest.find(' ') != std::string::npos;
     if (blanks && vn_readFile(whole, &text)) // one name with blanks in it
         return readLibrary(text, whole.c_str(), &library);
 
     while (!words.atEnd()) {
-        const std::string path = folder + std::string(words.next());
+        const std::string path = VN_diskPath(folder + std::string(words.next()));
         if (vn_readFile(path, &text))
             readLibrary(text, path.c_str(), &library);
         else

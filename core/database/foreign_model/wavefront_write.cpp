@@ -23,7 +23,6 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
-#include "core/system/matrix.h"
 #include "core/system/new_file.h"
 #include "core/system/plain_numbers.h"
 #include "core/system/process.h"
@@ -99,17 +98,17 @@ void WavefrontWriter::group(const __VN_Model *model)
 
 // --- materials
 
-static bool looksLike(const __VN_Material &a, const __VN_Material &b, bool withOpacity)
+static bool looksLike(const __VN_Material &a, const __VN_Material &b)
 {
     const auto same = [](const VN_RGBA &x, const VN_RGBA &y) {
         return x.red == y.red && x.green == y.green && x.blue == y.blue;
     };
 
     return same(a.ambient, b.ambient) && same(a.diffuse, b.diffuse) && same(a.specular, b.specular) &&
-           a.exponent == b.exponent && a.refraction == b.refraction && (!withOpacity || a.transp == b.transp);
+           a.exponent == b.exponent && a.refraction == b.refraction && a.transp == b.transp;
 }
 
-static std::string describe(const std::string &name, const __VN_Material &material, bool withOpacity)
+static std::string describe(const std::string &name, const __VN_Material &material)
 {
     const VN_RGBA &a = material.ambient, &d = material.diffuse, &s = material.specular;
     const int shading = material.shadingModel;
@@ -122,8 +121,8 @@ static std::string describe(const std::string &name, const __VN_Material &materi
              shading == VN_SHADING_CONSTANT || shading == VN_SHADING_VERTEX_COLOUR ? 0
              : shading == VN_SHADING_LAMBERT                                       ? 1
                                                                                    : 2);
-    char opacity[32] = "";
-    if (withOpacity)
+    char opacity[32] = ""; // whole, where none is written
+    if (material.transp != 0)
         snprintf(opacity, sizeof opacity, "d %.4f\n", 1 - material.transp);
 
     return "newmtl " + name + "\n" + opacity + text;
@@ -136,18 +135,18 @@ void WavefrontWriter::material(const __VN_Material *material)
     std::string name = material ? asWord(material->name) : usual;
     if (name == usual && !root && std::ranges::find(written, usual, &Written::name) == written.end()) {
         written.push_back({usual, &VN_defaultMaterial});
-        library += describe(usual, VN_defaultMaterial, !root);
+        library += describe(usual, VN_defaultMaterial);
     } else if (name != usual) {
         const auto known = [&] {
             return std::find_if(written.begin(), written.end(),
                                 [&](const Written &one) { return one.name == name; });
         };
         auto same = known();
-        for (; same != written.end() && !looksLike(*same->material, *material, !root); same = known())
+        for (; same != written.end() && !looksLike(*same->material, *material); same = known())
             name += "*";
         if (same == written.end()) {
             written.push_back({name, material});
-            library += describe(name, *material, !root);
+            library += describe(name, *material);
         }
     }
     if (name == current || (current.empty() && name == usual && root))
@@ -157,12 +156,6 @@ void WavefrontWriter::material(const __VN_Material *material)
 }
 
 // --- meshes
-
-// Its polygons are seen from the other side in the world.
-static bool isMirrored(const __VN_Model *model)
-{
-    return VN_matrixDeterminant3(vn_geometryPlace(model)) < 0;
-}
 
 // A normal stands upright on its surface in the world, too: it goes by the cofactors of the matrix.
 static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
@@ -179,7 +172,7 @@ static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
         }
         length += to[k] * to[k];
     }
-    length = std::sqrt(length) * (isMirrored(model) ? -1 : 1);
+    length = std::sqrt(length) * (vn_isMirrored(model) ? -1 : 1);
 
     return length != 0 ? VN_Vector{float(to[0] / length), float(to[1] / length), float(to[2] / length)} : n;
 }
@@ -263,7 +256,7 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
     while (owner && owner->nbMtrl == 0)
         owner = owner->father;
     const __VN_Material *shown = nullptr;
-    const bool mirrored = isMirrored(model);
+    const bool mirrored = vn_isMirrored(model);
     int smooth = -1;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
         vn_leaveIfGivenUp();
@@ -329,7 +322,7 @@ void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
 
     static const char *const keywords[] = {"", "bzp", "bsp", "cdp"};
     const int step = patch->uType == VN_SPLINETYPE_BEZIER ? 3 : 1;
-    const bool mirrored = isMirrored(model);
+    const bool mirrored = vn_isMirrored(model);
     int pieces = 0;
     for (int r = 0; r < (patch->uClosed ? rows : rows - 3); r += step)
         for (int c = 0; c < (patch->vClosed ? columns : columns - 3); c += step, ++pieces) {
@@ -522,7 +515,8 @@ bool WavefrontWriter::open(const std::string &to)
 bool WavefrontWriter::close()
 {
     if (leftTextures)
-        vn_printMessage(VN_SEVERITY_WARNING, "Textures are left out: %s has plain colours.", path.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "Textures are left out: %s has plain colours.",
+                        VN_shortName(path.c_str()));
 
     char date[32];
     const time_t now = time(nullptr);

@@ -1,12 +1,19 @@
 #pragma once
 
 #include "core/model/model.h"
+#include "core/system/matrix.h"
 #include "core/system/vector.h"
 
 // Deformers that a father has place the geometry below it, too.
 inline const float (&vn_geometryPlace(const __VN_Model *model))[4][4]
 {
     return (model->latdep ? model->latdep : model)->gmat;
+}
+
+// Its polygons are seen from the other side in the world.
+inline bool vn_isMirrored(const __VN_Model *model)
+{
+    return VN_matrixDeterminant3(vn_geometryPlace(model)) < 0;
 }
 
 // Where a point of its geometry lies in the world

@@ -332,6 +332,46 @@ TEST_F(Paths, KeyedPositionsStay)
             }
 }
 
+// The same on a NURBS curve that goes through its points
+TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
+{
+    const VN_Vector corners[] = {{0, 0, 0}, {30, 0, 0}, {30, 30, 0}, {0, 30, 0}};
+    const struct {
+        const char *what;
+        int uniformity;
+        bool isClosed;
+    } cases[] = {{"open", 0, false}, {"open, knots of lengths", 3, false}, {"closed", 0, true}};
+    for (const auto &[what, uniformity, isClosed] : cases)
+        for (const int link : {0, 1}) {
+            SCOPED_TRACE(std::string(what) + (link ? ", linked" : ""));
+            __VN_Model *model = shown("model"), *path = nurbsPath({});
+            __VN_NurbsCrv *curve = vn_pathNurbs(path);
+            curve->dir.order = 2;
+            curve->dir.closed = isClosed;
+            curve->uniformity = uniformity;
+            for (int i = 0; i < 4; ++i)
+                VN_nurbsCrvAddPoint(curve, i, 0, corners[i].x, corners[i].y, corners[i].z, 1);
+            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, 1);
+
+            std::map<int, VN_Vector> places = {{1, corners[0]}, {41, corners[isClosed ? 0 : 3]}};
+            for (const auto &[frame, place] : {std::pair{11, VN_Vector{20, -5, 0}},
+                                               {31, {9, 33, 1}},
+                                               {21, {35, 12, 0}},
+                                               {36, corners[3]}}) {
+                at(float(frame));
+                VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+                VN_frameCurrent = frame;
+                ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, link));
+                places[frame] = place;
+                for (const auto &[time, expected] : places) {
+                    at(float(time));
+                    EXPECT_LT(apart(model->gtrs, expected), 0.01f)
+                        << "frame " << time << " after the key of " << frame;
+                }
+            }
+        }
+}
+
 // Far from the origin, and at the end of a long way, every small step is a point of its own; what stands still gets none.
 TEST_F(Paths, SlowStepsAreKept)
 {
