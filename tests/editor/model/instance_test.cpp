@@ -367,6 +367,7 @@ struct InstanceCommands : Instances {
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
                 models.push_back(static_cast<__VN_Model *>(node->data));
+        disposeMaterials();
         Instances::TearDown();
         VN_uniqueNameFlag = 1;
         VN_pauseFactor = 1;
