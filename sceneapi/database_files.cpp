@@ -83,9 +83,9 @@ int QLN_dbSceneRead(int dbase, int dict, const char *scene)
 }
 
 // The file may be there already, when the scene goes back to where it came from.
-static bool carrySetupFile(VN_DbInfo *db, const __VN_Elem *scene)
+static bool carrySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
 {
-    const std::string target = setupPath(db, scene);
+    const std::string target = setupPath(db, vn_chapterOfKind(dict, VN_CHAP_SETUP_VANT).elems[0]);
     std::error_code error;
     if (!std::filesystem::equivalent(setupFile, target, error))
         std::filesystem::copy_file(setupFile, target, std::filesystem::copy_options::overwrite_existing,
@@ -98,7 +98,8 @@ static bool carrySetupFile(VN_DbInfo *db, const __VN_Elem *scene)
     return true;
 }
 
-static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *ask)
+static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int force,
+                                        int *ask, const std::vector<std::string> &superfluous)
 {
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, 0, nullptr);
     VN_dbCheckDuplicateNames(dict); // with the scene's prefix an element may be named as another
@@ -111,8 +112,9 @@ static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_E
     if (!VN_elemdictSaveElements(dict, db, 0, 1, -1, ask))
         return false;
     qln_enterChapter(db, "SCENES");
-    vn_provideFolder(db, scene->listNode);
-    return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, 0) != 0;
+    return vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, force ? VERSION_REPLACES : 0, 0,
+                           superfluous,
+                           [=] { return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, 0) != 0; });
 }
 
 int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
@@ -145,10 +147,9 @@ int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
 
             AllOrNone files;
             const Meanwhile deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
-            if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, &ask) ||
-                (!setupFile.empty() && !carrySetupFile(db, scene)))
+            if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, force, &ask, superfluous) ||
+                (!setupFile.empty() && !carrySetupFile(db, VN_elemDicts[dict])))
                 return false;
-            VN_dbfileRemoveVersions(superfluous);
             files.keep(vn_isNamedIn(db));
             return true;
         };

@@ -3,7 +3,10 @@
 #include <limits.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <set>
 
@@ -246,6 +249,35 @@ TEST_F(SceneFiles, ANameWithoutVersionMeansTheFirst)
     EXPECT_FALSE(exists("shots/SCENES/late.1-0.dsc"));
 }
 
+// A lock that somebody has left behind keeps no program waiting.
+TEST_F(SceneFiles, ProgramsThatWriteASceneAtOnceGetAVersionEach)
+{
+    write("shots/VN_DB_LOCK__");
+    std::filesystem::last_write_time(path("shots/VN_DB_LOCK__"),
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::minutes(1));
+    int start[2];
+    ASSERT_EQ(0, pipe(start));
+    std::vector<pid_t> programs;
+    for (int i = 0; i < 4; ++i) {
+        programs.push_back(fork());
+        if (programs.back() == 0) {
+            close(start[1]);
+            char none;
+            const bool isTogether = ::read(start[0], &none, 1) == 0;
+            _exit(isTogether ? QLN_dbSceneWrite(shots, other.dictIndex, "late", 0, 0) : -1);
+        }
+    }
+    close(start[0]);
+    close(start[1]);
+    for (const pid_t program : programs) {
+        int status = -1;
+        waitpid(program, &status, 0);
+        EXPECT_EQ(0, status);
+    }
+    for (const char *version : {"1", "2", "3", "4"})
+        EXPECT_TRUE(exists(std::string("shots/SCENES/late.") + version + "-0.dsc")) << version;
+}
+
 TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)
 {
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
@@ -313,6 +345,12 @@ TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
     ASSERT_EQ(0, QLN_dbSceneWrite(props, loaded.dictIndex, "end", 1, 0)) << said();
     EXPECT_TRUE(exists("props/SCENES/end.1-0.dsc"));
     EXPECT_NE(settings, read("props/SETUP_VANT/end.1-0.sts"));
+
+    // Over its own scene, too, which then names a new file of settings
+    ASSERT_EQ(0, QLN_dbSceneRead(shots, loaded.dictIndex, "opening.1-0")) << said();
+    ASSERT_EQ(0, QLN_dbSceneWrite(shots, loaded.dictIndex, "opening", 1, 0)) << said();
+    EXPECT_NE(std::string::npos, read("shots/SCENES/opening.1-0.dsc").find("opening.2-0"));
+    EXPECT_EQ(settings, read("shots/SETUP_VANT/opening.2-0.sts"));
     EXPECT_TRUE(isCurrent(own));
 }
 

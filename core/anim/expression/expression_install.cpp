@@ -79,10 +79,17 @@ int VN_edDisposeExpression(int index)
     if (!elem)
         return 0;
 
-    freeExpression(elem);
-    vn_elemdictFreeElement(dict, chapter, index);
+    if (elem->data) {
+        freeExpression(elem);
+        vn_elemdictFreeElement(dict, chapter, index);
+    } else { // its file can't be read here: an undo needs the element itself
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 0);
+    }
 
     VN_ElemList *list = &dict->chapters[chapter];
+    for (int i = 0; i < list->nbElems; ++i)
+        if (list->elems[i]->deleteState == VN_ELEM_DELETED) // an undo may need it
+            return 1;
     for (__VN_Elem *elem : vn_liveElements(list))
         if ((elem->data && elem->hierLevel > 0) || elem->standIn) // others may have their file
             return 1;

@@ -11,6 +11,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/deform/wave.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -95,7 +96,7 @@ static void saveHistoryName(__VN_Elem *elem, int chapter)
 int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || !elem || !elem->listNode)
+    if (!dict || !elem || !elem->listNode || vn_isNamedByUnreadFile(dict, chapter, elem))
         return 0;
     saveHistoryName(elem, chapter);
     const VN_DbListNode *names = elem->listNode;
@@ -126,6 +127,9 @@ int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, cha
         return refuse(name, node->name, "This element is flagged as SHARED... ",
                       "You cannot rename it unless you explicitely make",
                       "it distinct. Use Info:Elements (Set Share).");
+    if (vn_isNamedByUnreadFile(dict, chapter, elem))
+        return refuse(name, node->name, std::string("The file of ") + node->name + " can't be read here.",
+                      "Under another name it wouldn't be found.", "Change not made.");
     if (vn_textIsEmpty(*name))
         return refuse(name, VN_elemdictGetNewName(dict, chapter, "obj"), "An empty name is invalid.",
                       "Change not made.", "");

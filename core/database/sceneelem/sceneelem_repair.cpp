@@ -61,7 +61,8 @@ static void forgetUnneededFormulas(VN_ElemDict *dict)
             return;
     for (__VN_Elem *elem : vn_liveElements(expressions))
         if (elem->standIn)
-            VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], elem, elem->index, -1, 0, 1);
+            VN_elemdictElementSetDeleteFlag(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS], elem->index, 1,
+                                            nullptr, nullptr, 0); // an undo may need it again
 }
 
 // All expressions lie in one file, which a root stands for. Those that can't be read here have another one.

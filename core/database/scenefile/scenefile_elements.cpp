@@ -179,13 +179,21 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
             !followFile(save, chapter, elem));
 }
 
+// Its file can't be read here, and nobody has edited the default object. Undo leaves marks there, too
+static bool isUntouched(const Save &save, int chapter, __VN_Elem *elem)
+{
+    return save.untouched.contains(elem) ||
+           (elem->standIn && !vn_isFileOfScene(chapter) && save.before.of(chapter, elem->index) != 0 &&
+            !vn_elementDiffers(save.dict, chapter, elem, save.now, save.before));
+}
+
 static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
 {
     std::vector<__VN_Elem *> chosen;
     const VN_ElemList &list = save.dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
-        if (save.untouched.contains(elem))
+        if (isUntouched(save, chapter, elem))
             continue;
         const bool isGone = hasFile(chapter, elem) && isMissingOrFollows(save, chapter, elem);
         const bool isWanted = isToWrite(save, chapter, elem) || (!save.selectedOnly && isGone);

@@ -79,17 +79,13 @@ void vn_noteStandIns(VN_ElemDict *dict)
     }
 }
 
-std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, const VN_DbInfo *db)
+static std::unordered_set<const __VN_Elem *> untouchedOf(VN_ElemDict *dict,
+                                                         const std::vector<vn_ElemPlace> &standIns)
 {
     std::unordered_set<const __VN_Elem *> untouched;
-    if (VN_pipedFiles) // the reader has no other files
-        return untouched;
     const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS], models = VN_cid.id[VN_CHAP_MODELS];
     std::vector<vn_ElemPlace> compared;
-    for (const auto &[chapter, elem] : standInsOf(dict, [=](int chapter, const __VN_Elem *elem) {
-             return !vn_isFileOfScene(chapter) || !db ||
-                    vn_hasUnreadFile(dict, chapter, elem->listNode, elem->listNode->origin, db);
-         }))
+    for (const auto &[chapter, elem] : standIns)
         if (chapter != formulas && chapter != models)
             compared.emplace_back(chapter, elem);
         else if (chapter == formulas ||
@@ -101,6 +97,24 @@ std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, co
         if (compared[i].second->standIn == states[i])
             untouched.insert(compared[i].second);
     return untouched;
+}
+
+std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, const VN_DbInfo *db)
+{
+    if (VN_pipedFiles) // the reader has no other files
+        return {};
+    return untouchedOf(dict, standInsOf(dict, [=](int chapter, const __VN_Elem *elem) {
+                           return !vn_isFileOfScene(chapter) || !db ||
+                                  vn_hasUnreadFile(dict, chapter, elem->listNode, elem->listNode->origin, db);
+                       }));
+}
+
+bool vn_isNamedByUnreadFile(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
+{
+    if (chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && elem->hierLevel > 0)
+        return !elem->data;
+    __VN_Elem *file = VN_elemdictGetElem(dict, chapter, elem->hierLevel > 0 ? elem->hierRoot : elem->index);
+    return file && file->standIn && !untouchedOf(dict, {{chapter, file}}).empty();
 }
 
 bool vn_isStandIn(__VN_Model *model)

@@ -25,5 +25,8 @@ void vn_noteStandIns(VN_ElemDict *dict);
 // Those that a save into that database leaves as they are. Null: into any
 std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, const VN_DbInfo *db);
 
+// Such an element, or what lies in its file: under another name nobody would find it
+bool vn_isNamedByUnreadFile(VN_ElemDict *dict, int chapter, const __VN_Elem *elem);
+
 // Nobody has edited this default model. What follows the one of the file waits for it
 bool vn_isStandIn(__VN_Model *model);

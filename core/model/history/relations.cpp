@@ -176,11 +176,12 @@ void Relations::add(__VN_Elem *source, int chapter, int group, int place)
                              place});
 }
 
-void Relations::addAll(__VN_Elem *source, int chapter, int id)
+void Relations::addAll(__VN_Elem *source, int chapter, int id, int serial)
 {
     for (int group = 0; group < source->forward.nbGroups; ++group)
         for (int i = 0; i < source->forward.groups[group].nbRels; ++i)
-            if (source->forward.groups[group].rels[i]->id == id)
+            if (const VN_ARelation *rel = source->forward.groups[group].rels[i];
+                rel->id == id && (serial < 0 || rel->serial == serial))
                 add(source, chapter, group, i);
 }
 

@@ -41,8 +41,8 @@ struct End {
 class Relations
 {
   public:
-    void add(__VN_Elem *source, int chapter, int group, int place); // each once
-    void addAll(__VN_Elem *source, int chapter, int id);
+    void add(__VN_Elem *source, int chapter, int group, int place);       // each once
+    void addAll(__VN_Elem *source, int chapter, int id, int serial = -1); // -1: any
     void restore(); // those that are missing, each at its old place among its kind
 
     // The element gets these in place of `now`, and the objects know of it. Types that are alike in both stay

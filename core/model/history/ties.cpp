@@ -121,27 +121,34 @@ void Ties::collect(__VN_Elem *elem, int chapter)
 }
 
 // Expressions go with what they drive, and with what they read.
-void Ties::collectFormulas(const __VN_Elem *elem)
+void Ties::collectFormulas(__VN_Elem *elem, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
-    const auto add = [&](const __VN_Elem *target, const VN_ARelation *rel) {
-        if (!rel || rel->chapter != chapter)
+    const int expressions = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    const auto add = [&](__VN_Elem *target, int targetChapter, const VN_ARelation *rel) {
+        if (!rel || rel->chapter != expressions)
             return;
-        const __VN_Elem *expression = VN_elemdictGetElem(dict, chapter, rel->elem);
+        const __VN_Elem *expression = VN_elemdictGetElem(dict, expressions, rel->elem);
         const bool isNew = std::none_of(formulas.begin(), formulas.end(),
                                         [&](const Formula &formula) { return formula.place == rel->elem; });
-        if (expression && expression->data && isNew) // else it couldn't be read
+        if (expression && expression->data && isNew) {
             formulas.emplace_back(expression, target, rel);
+        } else if (expression && !expression->data) {
+            unreadFormulas.insert(rel->elem);
+            for (const __VN_Elem *file : vn_liveElements(vn_elemdictChapter(dict, expressions)))
+                if (file->standIn)
+                    unreadFormulas.insert(file->index);
+            relations.addAll(target, targetChapter, rel->id, rel->serial);
+        }
     };
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
         for (const VN_ARelation &rel : vn_relations(*side)) {
             if (rel.id != VN_REL_EXPRESSION_LINK)
                 continue;
             if (side == &elem->forward)
-                add(elem, &rel);
+                add(elem, chapter, &rel);
             else if (__VN_Elem *target = VN_elemdictGetElem(dict, rel.chapter, rel.elem))
-                add(target, VN_elemdictSetRelToSerialid(dict, target, rel.id, rel.serial, 1));
+                add(target, rel.chapter, VN_elemdictSetRelToSerialid(dict, target, rel.id, rel.serial, 1));
         }
 }
 
@@ -270,7 +277,7 @@ Ties::Ties(__VN_GrafNode *node)
     std::ranges::stable_sort(effects, {}, [](const auto &effect) { return effect->place(); });
     for (const auto &[elem, chapter] : elems) {
         collect(elem, chapter);
-        collectFormulas(elem);
+        collectFormulas(elem, chapter);
     }
 }
 
@@ -331,6 +338,16 @@ void Ties::renewPointers() const
         VN_modelUpdateDep();
 }
 
+// With its old name, whoever has that by now: its file knows it by no other.
+static void restoreUnreadFormula(int place)
+{
+    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS], place);
+    if (!elem || elem->deleteState != VN_ELEM_DELETED)
+        return;
+    elem->deleteState = VN_ELEM_LIVE;
+    elem->hierLevel = elem->standIn ? 0 : 1;
+}
+
 void Ties::restore()
 {
     Changes changes;
@@ -340,6 +357,8 @@ void Ties::restore()
         VN_edAddShape(model);
     for (const auto &[place, file] : files)
         file.restore(place.find());
+    for (const int place : unreadFormulas)
+        restoreUnreadFormula(place);
     relations.restore();
     for (Curve &curve : curves) {
         __VN_Elem *elem = curve.owner.find();

@@ -69,7 +69,7 @@ class Ties
     void collect(__VN_Elem *elem, int chapter);
     void collectCurves(__VN_Elem *elem, int chapter, int relation);
     void collectFollower(__VN_Elem *other, int chapter, int id, const __VN_Elem *elem, int ownChapter);
-    void collectFormulas(const __VN_Elem *elem);
+    void collectFormulas(__VN_Elem *elem, int chapter);
     void collectInside(__VN_GrafNode *node);
     void collectShader(const void *owner, int number, __VN_UDF *shader);
     void collectFile(int chapter, void *object);
@@ -86,6 +86,7 @@ class Ties
     std::vector<__VN_Model *> shaped;        // whose shapes had an element
     std::vector<WavePlace> waves;            // in the axes of their model, which they leave with it
     std::vector<Formula> formulas;
+    std::set<int> unreadFormulas; // elements of those whose file can't be read here, and of the file
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside;          // shapes and clusters of the models
     std::vector<std::unique_ptr<vn_KeptEffect>> effects; // of icons

@@ -15,6 +15,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/udf.h"
@@ -55,7 +56,8 @@ static void showChanges(VN_DbPane &pane)
 static void setPrefix(const VN_DbPane &pane, const std::vector<__VN_Elem *> &elems, const char *prefix)
 {
     for (__VN_Elem *elem : elems) {
-        if (elem->hierLevel > 0 || elem->shared || !elem->listNode)
+        if (elem->hierLevel > 0 || elem->shared || !elem->listNode ||
+            vn_isNamedByUnreadFile(pane.dict, pane.chapter, elem))
             continue;
         char *name = stringCopy(elem->listNode->name);
         const int done = VN_edElementChangeName(elem, pane.chapter, prefix, &name);

@@ -262,6 +262,21 @@ class Colleagues : public SavedScene
         std::filesystem::create_symlink(file, file);
     }
 
+    static void doAndUndo(const std::function<void()> &command, const std::function<void()> &meanwhile = {})
+    {
+        VN_historyDispose();
+        const int wasActive = vn_historyIsActive();
+        VN_historySetActive(1);
+        vn_historyBeginCommand("Command");
+        command();
+        vn_historyEndCommand();
+        if (meanwhile)
+            meanwhile();
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        VN_historyDispose();
+        VN_historySetActive(wasActive);
+    }
+
     static void drive(const char *text)
     {
         VN_Expression *formula = nullptr;
@@ -459,6 +474,9 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                 ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
                 VN_sceneFrameUpdate(12);
                 ++models.at(0)->renderMode;
+                const int kind = VN_elemdictFindListByName(dict, part.chapter);
+                for (__VN_Elem *elem : vn_liveElements(dict->chapters[kind]))
+                    EXPECT_EQ(0, vn_edNameElement(elem, kind, "other")) << elem->listNode->fullName;
                 if (isEdited)
                     part.edit();
                 if (way == RESTORED) {
@@ -501,6 +519,55 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
     }
 }
 
+// Scenes find its file by its name. What somebody makes of the default object has a file of its own, and any name.
+TEST_F(Colleagues, CannotRenameWhatTheyCannotRead)
+{
+    ball->renderMode = 7;
+    ASSERT_TRUE(saveHere());
+    const std::filesystem::path file = folder / "db/MODELS/town-ball1.2-0.hrc", kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    for (const bool isEdited : {false, true}) {
+        blockFile(file);
+        clearScene();
+        ASSERT_EQ(1, load(db, "town.2-0"));
+        __VN_Model *cube = models.at(0);
+        if (isEdited) {
+            cube->renderMode = 3;
+            cube->changed = VN_CHANGED_MATERIALS;
+        }
+        char *name = strdup("apple");
+        EXPECT_EQ(isEdited, VN_edElementChangeName(elemOf(cube), chapter(VN_CHAP_MODELS), "town", &name));
+        EXPECT_STREQ(isEdited ? "apple" : "ball1", name);
+        ::free(name);
+        EXPECT_EQ(isEdited, vn_edNameElement(elemOf(cube), chapter(VN_CHAP_MODELS), "arch"));
+        ++models.at(1)->renderMode;
+        ASSERT_TRUE(saveByProgram());
+
+        std::filesystem::remove(file);
+        std::filesystem::copy(kept, file);
+        clearScene();
+        ASSERT_EQ(1, load(db, isEdited ? "town.4-0" : "town.3-0"));
+        EXPECT_STREQ(isEdited ? "arch" : "ball1", models.at(0)->name);
+        EXPECT_EQ(isEdited ? 3 : 7, models.at(0)->renderMode);
+    }
+}
+
+// Undo leaves the marks of what it takes back.
+TEST_F(Colleagues, HaveNotEditedWhatTheyUndo)
+{
+    const std::string files = filesOf("db/MODELS");
+    blockFile(folder / "db/MODELS/town-ball1.1-0.hrc");
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    doAndUndo([&] {
+        ++models.at(0)->renderMode;
+        models.at(0)->changed |= VN_CHANGED_MATERIALS;
+    });
+    VN_defaultControl.xres += 8;
+    ASSERT_TRUE(saveHere());
+    EXPECT_EQ(files, filesOf("db/MODELS"));
+}
+
 // Formulas that were made since have a file of their own, until somebody can read both.
 TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
 {
@@ -533,6 +600,39 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
         EXPECT_EQ((std::set<float>{0, 5, 7}), places);
         ++models.at(0)->renderMode;
         ASSERT_TRUE(saveHere());
+    }
+}
+
+// Whoever can read them finds them with the models that have come back.
+TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
+{
+    drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
+    ASSERT_TRUE(saveHere());
+    const std::filesystem::path file = folder / "db/EXPRESSIONS" / filesOf("db/EXPRESSIONS"),
+                                kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    for (const size_t deleted : {0, 1}) {
+        blockFile(file);
+        clearScene();
+        ASSERT_EQ(1, load(db, "town.2-0"));
+        const auto remove = [&] {
+            VN_graflistDeleteNode(list, VN_findGlData(list, models.at(deleted), VN_GRAF_MODEL), 1);
+        };
+        doAndUndo(remove, [&] {
+            EXPECT_EQ(1, VN_historyUndoRedo(0));
+            EXPECT_EQ(1, VN_historyUndoRedo(1));
+            ASSERT_TRUE(saveByProgram());
+            drive(deleted == 0 ? "MOD bowl1.etrnz = 3" : "MOD ball1.etrnz = 3");
+            VN_edRemoveExpressionsFromArg(dict, elemOf(models.at(1 - deleted))); // the last one goes
+        });
+        takeModels();
+        ASSERT_TRUE(saveByProgram());
+        std::filesystem::remove(file);
+        std::filesystem::copy(kept, file);
+        clearScene();
+        ASSERT_EQ(1, load(db, deleted == 0 ? "town.4-0" : "town.6-0"));
+        VN_sceneFrameUpdate(12);
+        EXPECT_EQ(5, models.at(0)->trans.z) << deleted;
     }
 }
 
@@ -578,15 +678,7 @@ TEST_F(Colleagues, ForgetFormulasThatNothingNeedsAnyMore)
     show("host");
     nameScene("host");
 
-    VN_historyDispose();
-    const int wasActive = vn_historyIsActive();
-    VN_historySetActive(1);
-    vn_historyBeginCommand("Get, Scene");
-    ASSERT_EQ(1, load(db, "town.2-0"));
-    vn_historyEndCommand();
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
-    VN_historyDispose();
-    VN_historySetActive(wasActive);
+    doAndUndo([&] { ASSERT_EQ(1, load(db, "town.2-0")); });
     takeModels();
     drive("MOD host1.etrnz = 3");
     ASSERT_TRUE(saveByProgram());

@@ -225,7 +225,9 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
 
     const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
     ASSERT_EQ(1, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)));
-    static_cast<__VN_Model *>(models.elems[0]->data)->changed = VN_CHANGED_GEOMETRY;
+    car = static_cast<__VN_Model *>(models.elems[0]->data);
+    ++car->renderMode;
+    car->changed = VN_CHANGED_MATERIALS;
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.3-0.hrc", filesOf("db/MODELS"));
 }
