@@ -131,20 +131,17 @@ static Frozen frozenOf(const __VN_Model *model, int kind)
     return frozen;
 }
 
-// The model, or one of its sons, that keys would move otherwise in other frames. Null: none
-static const __VN_Model *movedOtherwise(const __VN_Model *model, int kind)
+// A son that keys would move otherwise in other frames: sons take into their own places what is frozen of the model, and keys know
+// nothing of that. The father is the model or an instance of it. Null: none
+static const __VN_Model *sonMovedOtherwise(const __VN_Model *father, const __VN_Model *model, int kind)
 {
     const Frozen frozen = frozenOf(model, kind);
     if (!frozen.any())
         return nullptr;
-    // The points have taken what came behind these keys.
-    if (isDriven(model, VN_ATTR_MODEL_SCALING, frozen.last))
-        return model;
-    // The sons take it into their own places, of which the keys know nothing. A size that is the same along all axes leaves
-    // their turns alone.
+    // A size that is the same along all axes leaves their turns alone.
     const VN_Vector &size = model->scal;
     const bool onlySize = frozen.last == VN_ATTR_MODEL_SCALING && size.x == size.y && size.x == size.z;
-    for (const __VN_Model *son = model->son; son; son = son->brother)
+    for (const __VN_Model *son = father->son; son; son = son->brother)
         if (onlySize ? isDriven(son, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_SCALING) ||
                            isDriven(son, VN_ATTR_MODEL_ROTATION + 1, VN_ATTR_MODEL_TRANSLATION)
                      : isDriven(son, frozen.first, VN_ATTR_MODEL_TRANSLATION))
@@ -152,13 +149,28 @@ static const __VN_Model *movedOtherwise(const __VN_Model *model, int kind)
     return nullptr;
 }
 
+// The model itself or one of its sons. Its points have taken what came behind its own keys.
+static const __VN_Model *movedOtherwise(const __VN_Model *model, int kind)
+{
+    const Frozen frozen = frozenOf(model, kind);
+    return frozen.any() && isDriven(model, VN_ATTR_MODEL_SCALING, frozen.last)
+               ? model
+               : sonMovedOtherwise(model, model, kind);
+}
+
 static bool userAgreesToJumps(int kind, const std::vector<__VN_GrafNode *> &models,
                               const std::vector<__VN_GrafNode *> &instances)
 {
-    for (const __VN_GrafNode *node : models)
-        if (const __VN_Model *moved = movedOtherwise(vn_grafnodeModel(node), kind))
-            return VN_systemWarning(("\"" + std::string(moved->name) + "\" is animated,").c_str(),
-                                    "and will move otherwise.", "Continue the Freeze? ");
+    const __VN_Model *moved = nullptr;
+    for (size_t i = 0; !moved && i < models.size(); ++i)
+        moved = movedOtherwise(vn_grafnodeModel(models[i]), kind);
+    for (size_t i = 0; !moved && i < instances.size(); ++i) {
+        __VN_Model *instance = vn_grafnodeModel(instances[i]);
+        moved = sonMovedOtherwise(instance, VN_modelMasterFromInstance(instance), kind);
+    }
+    if (moved)
+        return VN_systemWarning(("\"" + std::string(moved->name) + "\" is animated,").c_str(),
+                                "and will move otherwise.", "Continue the Freeze? ");
     return std::none_of(instances.begin(), instances.end(), isPlacedByCurves) ||
            VN_systemWarning("An instance of a selected model is animated,", "and will jump when it moves.",
                             "Continue the Freeze? ");

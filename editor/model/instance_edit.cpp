@@ -18,7 +18,9 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -118,6 +120,20 @@ static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy
             node->display = VN_SHOW_HIDDEN;
 }
 
+// Instances inside the master may have materials over those of theirs, which copies of instances don't get.
+static void shareMaterialsOfInstances(__VN_Model *master, __VN_Model *copy)
+{
+    __VN_Model *own = VN_modelNextSon(copy, copy);
+    for (__VN_Model *part = VN_modelNextSon(master, master); part && own;
+         part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own)) {
+        if (part->role != VN_ALGO_INSTANCE || part->nbMtrl == 0)
+            continue;
+        for (int i = 0; i < part->nbMtrl; ++i)
+            VN_materialAssociate(own, part->mtrl[i], 1, 0, VN_T2D_UV);
+        vn_modelMakeMaterialCurrent(own, part->curMtrl);
+    }
+}
+
 static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
 {
     char reason[256];
@@ -180,6 +196,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(master, copy, 0);
     VN_modelCopyFromSetup(master, copy);
+    shareMaterialsOfInstances(master, copy);
 
     wearMaterial(instance, master, copy);
     VN_txtCopyFromSetup(instance, copy, 1, 0);
@@ -192,6 +209,7 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     takeSight(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
+    vn_keepInherited(copy, master->father, VN_glbDuplic.materialDup);
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);
     VN_dynamicChainsUpdate();

@@ -1088,12 +1088,21 @@ struct Exceptions {
                 rows.insert({line.substr(0, bar), line.substr(bar + 3, second - bar - 3)});
         }
     }
-    bool has(const std::string &command, const std::string &promise) const
+    // selected: with which the command has broken it. Nothing: whatever it is
+    bool has(const std::string &command, const std::string &promise, const std::string &selected = "") const
     {
-        for (const auto &[whose, which] : rows) {
+        const auto isIn = [](const std::string &list, const std::string &word) {
+            return (", " + list + ",").find(", " + word + ",") != list.npos;
+        };
+        for (const auto &[names, which] : rows) {
+            const size_t bracket = names.ends_with(")") ? names.rfind(" (") : names.npos;
+            if (bracket != names.npos &&
+                !isIn(names.substr(bracket + 2, names.size() - bracket - 3), selected))
+                continue;
+            const std::string whose = names.substr(0, bracket);
             const bool isGroup = whose.ends_with("*");
             if ((isGroup ? command.starts_with(whose.substr(0, whose.size() - 1)) : whose == command) &&
-                (which == "all" || (", " + which + ",").find(", " + promise + ",") != which.npos))
+                (which == "all" || isIn(which, promise)))
                 return true;
         }
         return false;
@@ -1622,17 +1631,21 @@ TEST_F(Walk, FindsNoBrokenPromise)
     for (const auto &[what, situations] : trials.broken)
         changes += what.second == "CHANGED" ? situations.size() : 0;
     std::cout << changes << " changed the scene\n";
-    for (const auto &[what, situations] : trials.broken)
-        if (what.second == "DIALOG" || what.second == "STAYS" || what.second == "CLOSES" ||
-            (what.second == "CHANGED" && one.empty()))
+    for (auto &[what, situations] : trials.broken) {
+        const auto isExcused = [&](const std::string &situation) { // which begins as "(crate, confirmed)"
+            return exceptions.has(what.first, what.second, situation.substr(1, situation.find(',') - 1)) ||
+                   exceptions.has(inItsScene(what.first), what.second);
+        };
+        if (one.empty())
+            std::erase_if(situations, isExcused);
+        if (situations.empty() || what.second == "DIALOG" || what.second == "STAYS" ||
+            what.second == "CLOSES" || (what.second == "CHANGED" && one.empty()))
             continue;
-        else if (!one.empty() || !(exceptions.has(what.first, what.second) ||
-                                   exceptions.has(inItsScene(what.first), what.second))) {
-            std::string text;
-            for (size_t i = 0; i < situations.size() && i < (one.empty() ? 3 : 100); ++i)
-                text += "\n    " + situations[i].substr(0, one.empty() ? 400 : 3000);
-            ADD_FAILURE() << what.second << ": " << what.first << " in " << situations.size() << text;
-        }
+        std::string text;
+        for (size_t i = 0; i < situations.size() && i < (one.empty() ? 3 : 100); ++i)
+            text += "\n    " + situations[i].substr(0, one.empty() ? 400 : 3000);
+        ADD_FAILURE() << what.second << ": " << what.first << " in " << situations.size() << text;
+    }
 }
 
 // What one command leaves behind, the next one meets. WALK_SEED=17 tries that row alone.

@@ -119,7 +119,7 @@ void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model 
                 key(model, VN_FCV_MODEL_TRANSLATION_X, first, track->second.positions);
             }
         }
-        part = VN_modelNextSon(master, part == instance ? master : part);
+        part = VN_modelNextSon(master, model == copy ? master : part);
     }
     tracks.erase(instance);
 }

@@ -22,6 +22,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
+#include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/qstretch/quick_stretch.h"
 #include "editor/model/commands.h"
@@ -653,26 +654,37 @@ TEST_F(Freezes, TellWhichModelsJump)
 // Nobody is there to agree: what would change the film stays as it is.
 TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
 {
+    enum Whose { OWN, SONS, SONS_OF_INSTANCE };
     const struct {
         const char *what;
         int curve;
-        bool ofSon;
+        Whose whose;
         int asks; // kinds of freezes
-    } cases[] = {{"moved", VN_FCV_MODEL_TRANSLATION_X, false, ALL | TRANSLATION},
-                 {"turned", VN_FCV_MODEL_ROTATION_Y, false, ALL | ROTATION | TRANSLATION},
-                 {"stretched", VN_FCV_MODEL_SCALING_Z, false, ALL | SCALING | ROTATION | TRANSLATION},
-                 {"son moved", VN_FCV_MODEL_TRANSLATION_X, true, ALL | SCALING | ROTATION | TRANSLATION},
-                 {"son turned", VN_FCV_MODEL_ROTATION_Y, true, ALL | ROTATION},
-                 {"son stretched", VN_FCV_MODEL_SCALING_Z, true, ALL | SCALING}};
-    for (const auto &[what, curve, ofSon, asks] : cases)
+    } cases[] = {
+        {"moved", VN_FCV_MODEL_TRANSLATION_X, OWN, ALL | TRANSLATION},
+        {"turned", VN_FCV_MODEL_ROTATION_Y, OWN, ALL | ROTATION | TRANSLATION},
+        {"stretched", VN_FCV_MODEL_SCALING_Z, OWN, ALL | SCALING | ROTATION | TRANSLATION},
+        {"son moved", VN_FCV_MODEL_TRANSLATION_X, SONS, ALL | SCALING | ROTATION | TRANSLATION},
+        {"son turned", VN_FCV_MODEL_ROTATION_Y, SONS, ALL | ROTATION},
+        {"son stretched", VN_FCV_MODEL_SCALING_Z, SONS, ALL | SCALING},
+        {"moved on an instance", VN_FCV_MODEL_TRANSLATION_X, SONS_OF_INSTANCE,
+         ALL | SCALING | ROTATION | TRANSLATION},
+        {"turned on an instance", VN_FCV_MODEL_ROTATION_Y, SONS_OF_INSTANCE, ALL | ROTATION},
+    };
+    for (const auto &[what, curve, whose, asks] : cases)
         for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
-            __VN_Model *body = newModel("body"), *son = add("son", VN_MODELTYPE_MESH, tube(0.2, 1), body);
+            __VN_Model *body = newModel("body"), *twin = newModel("twin"),
+                       *son = add("son", VN_MODELTYPE_MESH, tube(0.2, 1),
+                                  whose == SONS_OF_INSTANCE ? twin : body);
             VN_modelAddDefinition(body, VN_MODELTYPE_MESH, tube(0.5, 2));
             VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
+            twin->role = VN_ALGO_INSTANCE;
+            VN_instSetRelation(twin, body);
             const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {3, 1, 0}, above = {0, 2, 0};
             VN_modelSetState(body, &size, &turn, &place);
             VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
-            fill(animate(ofSon ? son : body, curve), {{0, 1.5f}, {1, 40}});
+            fill(animate(whose == OWN ? body : son, curve), {{0, 1.5f}, {1, 40}});
             VN_sceneFrameUpdate(VN_frameCurrent);
 
             const std::vector<VN_Vector> before = seen({body, son});

@@ -20,6 +20,7 @@
 #include "editor/kinematics/particle.h"
 #include "editor/matter/copy_picked.h"
 #include "editor/model/duplicate.h"
+#include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
 
@@ -366,6 +367,7 @@ struct InstanceCommands : Instances {
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
                 models.push_back(static_cast<__VN_Model *>(node->data));
+        disposeMaterials();
         Instances::TearDown();
         VN_uniqueNameFlag = 1;
         VN_pauseFactor = 1;
@@ -441,6 +443,39 @@ TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
             if (!vn_isDisplayed(part))
                 hidden.push_back(std::string(part->name).substr(0, c.left.empty() ? 0 : c.left[0].size()));
         EXPECT_EQ(c.left, hidden);
+    }
+}
+
+TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
+{
+    __VN_Model *screw = show("screw"), *wheel = show("wheel");
+    __VN_Model *inner = showInstance("inner", screw, wheel);
+    VN_materialAssociate(screw, newMaterial("red", {1, 0, 0}, 0), 1, 0, 0);
+    VN_materialAssociate(inner, newMaterial("blue", {0, 0, 1}, 0), 1, 0, 0);
+    for (const int all : {0, 1}) {
+        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), all);
+        ASSERT_TRUE(made);
+        const __VN_Model *copy = vn_grafnodeModel(made)->son;
+        EXPECT_EQ(copy->role == VN_ALGO_INSTANCE, all == 0);
+        ASSERT_EQ(copy->nbMtrl, 1) << all;
+        EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1) << all;
+        EXPECT_EQ(screw->mtrl[0]->diffuse.blue, 0) << all;
+    }
+}
+
+// An instance shows what its master inherits, wherever it hangs itself.
+TEST_F(InstanceCommands, ExpandingKeepsWhatTheMasterInherits)
+{
+    __VN_Model *car = show("car"), *wheel = show("wheel", car);
+    VN_materialAssociate(car, newMaterial("blue", {0, 0, 1}, 0), 1, 0, 0);
+    for (__VN_Model *father : {car, static_cast<__VN_Model *>(nullptr)}) {
+        const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("spare", wheel, father), 0);
+        ASSERT_TRUE(made);
+        const __VN_Model *copy = vn_grafnodeModel(made);
+        ASSERT_EQ(copy->nbMtrl, father ? 0 : 1);
+        if (!father) {
+            EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1);
+        }
     }
 }
 
