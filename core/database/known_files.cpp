@@ -66,18 +66,35 @@ static uint64_t digestOf(const std::string &bytes)
     return digest.value();
 }
 
+static uint64_t ageOf(const struct stat &status)
+{
+    vn_Digest digest;
+    addAge(&digest, status);
+    return digest.value();
+}
+
 static uint64_t ageOf(const std::string &path)
 {
     struct stat status;
-    vn_Digest digest;
-    if (stat(path.c_str(), &status) == 0)
-        addAge(&digest, status);
-    return digest.value();
+    return stat(path.c_str(), &status) == 0 ? ageOf(status) : 0;
+}
+
+void vn_KnownFiles::add(const struct stat &status)
+{
+    states.insert(vn_fileState(status));
+    ages.insert(ageOf(status));
+}
+
+void vn_KnownFiles::add(const std::string &path)
+{
+    if (struct stat status; stat(path.c_str(), &status) == 0)
+        add(status);
 }
 
 void vn_KnownFiles::add(const vn_KnownFiles &others)
 {
     states.insert(others.states.begin(), others.states.end());
+    ages.insert(others.ages.begin(), others.ages.end());
     for (const auto &[path, content] : others.contents)
         contents[path] = content;
 }
@@ -98,6 +115,11 @@ bool vn_KnownFiles::areOthers(const std::string &path) const
     std::string bytes;
     return known == contents.end() || known->second.age != ageOf(path) || !vn_readFile(path, &bytes) ||
            known->second.digest != digestOf(bytes);
+}
+
+bool vn_KnownFiles::isAnother(const struct stat &status) const
+{
+    return !ages.contains(ageOf(status));
 }
 
 bool vn_KnownFiles::knowContent(const std::string &path) const

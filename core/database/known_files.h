@@ -21,8 +21,8 @@ bool vn_isOfThisUser(const std::string &path);
 class vn_KnownFiles
 {
   public:
-    void add(uint64_t state) { states.insert(state); }
-    void add(const std::string &path) { states.insert(vn_fileState(path)); }
+    void add(const struct stat &status);
+    void add(const std::string &path);
     void add(const vn_KnownFiles &others);
 
     // Of shared ones and of scenes, also after others have replaced them: what the file said as it was loaded or saved here last
@@ -34,11 +34,14 @@ class vn_KnownFiles
     // whenever the system has forgotten them
     bool areOthers(const std::string &path) const;
 
+    // None of them, on whatever disk: somebody has deleted that version, and made another one of its number
+    bool isAnother(const struct stat &status) const;
+
   private:
     struct Content {
         uint64_t digest;
         uint64_t age; // size and time of the file
     };
-    std::unordered_set<uint64_t> states;
+    std::unordered_set<uint64_t> states, ages;
     std::unordered_map<std::string, Content> contents;
 };

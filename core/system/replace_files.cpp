@@ -31,27 +31,33 @@ bool vn_askToReplace(std::vector<vn_NewFiles> *all)
     for (const vn_NewFiles &files : *all)
         old.push_back(stateOf(files));
     const auto nbOld = std::ranges::count_if(old, [](const std::string &state) { return !state.empty(); });
-    for (size_t i = 0; i < all->size(); ++i) {
+    bool areAll = false; // as they were at the first question
+    for (size_t i = 0; i < all->size();) {
         vn_NewFiles &files = (*all)[i];
         const auto first = firstOld(files);
-        if (old[i].empty() || first == files.end())
+        const std::string state = stateOf(files);
+        if (state.empty() || first == files.end() || (areAll && state == old[i])) {
+            ++i;
             continue;
+        }
         const char *what = files.size() > 1 ? "Files of this sequence exist:" : "The file named:",
                    *words = files.size() > 1 ? "Overwrite them ?" : "already exists.  Overwrite ?";
         enum { CANCEL, YES, NO, ALL };
-        const int answer = vn_KeptAnswers::ask(old[i], [&] {
+        const int answer = vn_KeptAnswers::ask(state, [&] {
             return nbOld == 1 ? VN_dialogRequest2(what, first->c_str(), words, "Cancel", "Ok")
                               : VN_dialogRequest34(what, first->c_str(), words, "Cancel", "Yes", "No", "All");
         });
         if (answer == ALL) {
-            for (; i < all->size(); ++i)
-                vn_KeptAnswers::add(old[i], YES);
-            return true;
-        }
-        if (answer == NO)
+            areAll = true;
+            for (size_t other = i; other < all->size(); ++other)
+                vn_KeptAnswers::add(old[other], YES);
+        } else if (answer == NO) {
             files.clear();
-        else if (answer != YES)
+        } else if (answer != YES) {
             return false; // also when it can't be asked
+        }
+        if (answer == NO || stateOf(files) == state) // else the answer was about others
+            ++i;
     }
     return true;
 }

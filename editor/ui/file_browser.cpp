@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/known_files.h"
 #include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
@@ -137,13 +138,20 @@ static bool mayWrite(const string &path, const char *suffix)
         VN_dialogRequest("Cannot overwrite this file", file.c_str(), "", "Ok");
         return false;
     }
-    const string news = vn_savedMeanwhile(file);
-    const char *first = "This file exists already", *second = file.c_str();
-    if (!news.empty()) {
-        first = second;
-        second = news.c_str();
+    string news = vn_savedMeanwhile(file);
+    while (const uint64_t asked = vn_fileState(file)) {
+        const char *first = "This file exists already", *second = file.c_str();
+        if (!news.empty()) {
+            first = second;
+            second = news.c_str();
+        }
+        if (vn_dialogAskLoss(first, second, "Do you want to overwrite it?", "Yes", "No") != 0)
+            return false;
+        if (vn_fileState(file) == asked)
+            break;
+        news = vn_whoSaved(file) + ", while you were asked."; // the answer was about another one
     }
-    return vn_dialogAskLoss(first, second, "Do you want to overwrite it?", "Yes", "No") == 0;
+    return true;
 }
 
 // checksWriting: the user confirms that an existing file is overwritten

@@ -439,8 +439,14 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     if (!vn_planUnderLock(op.del ? op.src : op.dst, [&] {
             refused = settle(op, plan.emplace(op.src, picked), names);
             return refused == 0;
-        }))
+        })) {
+        if (refused == VN_DBM_SCENE_FAILED && !VN_dbtStandalone)
+            LockWhenWriting::tell([scene = std::string(picked->listNode->fullName)] {
+                VN_dialogRequest((scene + " can't be read.").c_str(),
+                                 "Perhaps somebody has deleted or moved it.", "", "Ok");
+            });
         return refused ? refused : op.cancelled();
+    }
     auto &[description, pictures, copies, files, sceneOnly] = *plan;
     const int movable = plan->movable(), kept = plan->kept();
 

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <atomic>
 
-#include "core/database/known_files.h"
 #include "core/system/parallel.h"
 #include "core/system/read_file.h"
 
@@ -33,8 +32,7 @@ void FilesAhead::read(File &file)
     struct stat status;
     if (fstat(opened, &status) == 0 && status.st_size > 0 && size_t(status.st_size) < large) {
         file.size = size_t(status.st_size);
-        file.time = status.st_mtime;
-        file.state = vn_fileState(status);
+        file.status = status;
         const size_t place = used.fetch_add(file.size);
         if (place + file.size > room)
             file.apart = std::make_unique_for_overwrite<unsigned char[]>(file.size);

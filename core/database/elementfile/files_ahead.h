@@ -3,7 +3,7 @@
 #include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-#include <time.h>
+#include <sys/stat.h>
 
 #include <atomic>
 #include <memory>
@@ -20,8 +20,7 @@ class FilesAhead
         std::string path; // with suffix
         const unsigned char *bytes = nullptr;
         size_t size = 0;
-        time_t time = 0;    // of its last change
-        uint64_t state = 0; // vn_fileState
+        struct stat status = {};
         std::unique_ptr<unsigned char[]> apart = nullptr;
     };
 

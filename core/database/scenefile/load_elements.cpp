@@ -313,7 +313,7 @@ void stampElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahe
 {
     struct stat status;
     if (ahead) {
-        elem->listNode->time = ahead->time;
+        elem->listNode->time = ahead->status.st_mtime;
     } else if (stat(VN_dBWorkFnameExt, &status) == 0) {
         elem->listNode->time = status.st_mtime;
         vn_fileWasCut |= status.st_size == 0;
@@ -330,7 +330,11 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     }
 
     // As it is before it is read: whoever replaces it meanwhile isn't known.
-    const uint64_t state = !hasFile ? 0 : ahead ? ahead->state : vn_fileState(VN_dBWorkFnameExt);
+    struct stat status = {};
+    if (ahead)
+        status = ahead->status;
+    else if (hasFile)
+        stat(VN_dBWorkFnameExt, &status);
     const std::string file = hasFile && elem->shared ? VN_dBWorkFnameExt : "";
     vn_fileWasCut = vn_foundInfinite = false;
     ElementInput::expect(ahead);
@@ -347,7 +351,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         return VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
 
     vn_KnownFiles &files = vn_savedState(load.dict).files;
-    files.add(state);
+    files.add(status);
     if (!file.empty())
         files.addContent(file);
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)

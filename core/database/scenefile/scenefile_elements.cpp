@@ -6,6 +6,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <optional>
@@ -168,15 +169,20 @@ static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 }
 
 // An unchanged element is written all the same when the database doesn't have it, or only one of that name. One whose file was
-// moved follows it.
+// moved follows it, and a shared one is the same for all, whoever has saved it.
 static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
 {
     if (!save.uses || save.backup || elem->isNew == VN_ELEM_MADE)
         return true;
     const char *origin = elem->listNode->origin;
-    return (origin && strcmp(origin, save.db->path) != 0) ||
-           (!VN_dbCheckFileExistence(ElementPath(save.db, chapter, elem->listNode).full.c_str()) &&
-            !followFile(save, chapter, elem));
+    if (origin && strcmp(origin, save.db->path) != 0)
+        return true;
+    const ElementPath path(save.db, chapter, elem->listNode);
+    struct stat status; // one look will do where all may read it: there may be thousands
+    if (stat(path.full.c_str(), &status) != 0 ||
+        (!(status.st_mode & S_IROTH) && !VN_dbCheckFileExistence(path.full.c_str())))
+        return !followFile(save, chapter, elem);
+    return !elem->shared && vn_savedState(save.dict).files.isAnother(status);
 }
 
 // Its file can't be read here, and nobody has edited the default object. Undo leaves marks there, too

@@ -725,6 +725,29 @@ TEST_F(Colleagues, SaveWhileOneIsAsked)
     EXPECT_EQ("town.1-0.dsc town.2-0.dsc town.3-0.dsc town.4-0.dsc", filesOf("db/SCENES"));
 }
 
+// The number of a deleted version is given once more.
+TEST_F(Colleagues, KeepModelsWhoseVersionSomebodyHasMadeAnew)
+{
+    for (const bool byProgram : {false, true}) {
+        SCOPED_TRACE(byProgram);
+        ++ball->renderMode;
+        ASSERT_TRUE(saveHere({2}));
+        const std::string his = latest(), before = partsOf(his.substr(0, his.rfind('.')).c_str());
+        colleagueDoes([&] {
+            VN_dbtStandalone = VN_standaloneRenderer = 1; // no screen
+            removeScene(his, nullptr);
+            return latest() != his && change("ball", true);
+        });
+        ASSERT_EQ(his, latest());
+        ASSERT_EQ(before, partsOf(his.substr(0, his.rfind('.')).c_str())) << "it has the same numbers";
+
+        ++bowl->renderMode;
+        EXPECT_TRUE(byProgram ? saveByProgram() : saveHere({2}));
+        const std::string own = latest(), now = partsOf(own.substr(0, own.rfind('.')).c_str());
+        EXPECT_EQ(before[0] + 1, now[0]) << "his ball isn't that of the other one";
+    }
+}
+
 // Whatever they do meanwhile, no scene lacks a file afterwards, and nobody's latest version is gone or behind an older one.
 TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
 {
@@ -821,6 +844,18 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
         }
 }
 
+TEST_F(Colleagues, HearThatASceneHasGoneWhileTheyWereAsked)
+{
+    VN_DbInfo *other = makeDatabase("other");
+    std::string last;
+    const auto act = [&] {
+        last = DialogUser::textOf(vn_dialogsShown().back()->items[1]);
+        std::filesystem::remove(folder / "db/SCENES/town.1-0.dsc");
+    };
+    doHereWhile(act, [&] { removeScene("town.1-0.dsc", other); });
+    EXPECT_EQ("town.1-0 can't be read.", last);
+}
+
 // Colleagues go on while many scenes are looked at for the first time, and the plan begins anew.
 TEST_F(Colleagues, AreLetInOnceForEachDatabaseOfManyScenes)
 {
@@ -898,8 +933,9 @@ TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
     if (colleague == 0) {
         VN_standaloneRenderer = 1;
         ++ball->renderMode;
-        while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__"))
-            usleep(100);
+        while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__") &&
+               std::filesystem::exists(folder / "db/SCENES/town.1-0.dsc"))
+            usleep(100); // on a busy machine the lock comes and goes between two looks
         LockWhenWriting lock(db);
         const bool isSaved = save(db) == 1;
         lock.end();

@@ -4,8 +4,10 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 
 #include "core/database/painted_files.h"
+#include "core/system/replace_files.h"
 #include "core/system/text.h"
 #include "dialogs/browser.h"
 #include "editor/ui/dialog.h"
@@ -127,6 +129,46 @@ TEST_F(FileBrowser, TellsWhoHasSavedSinceTheUserLoadedIt)
     EXPECT_TRUE(tellsOfOthers());
     vn_notePainted(picture);
     EXPECT_FALSE(tellsOfOthers()) << "replaced";
+}
+
+// The answer was about the file that was there.
+TEST_F(FileBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
+{
+    const std::string picture = folder / "a.pic", other = folder / "b.pic";
+    const auto browse = [&] {
+        VN_Textlist *files =
+            VN_dialogGetMultiIconFileNamePath(".pic", "a", nullptr, folder.c_str(), 0, 0, 1, "Save");
+        const bool isChosen = files != nullptr;
+        VN_textListDispose(&files);
+        return isChosen;
+    };
+    const auto replaceAll = [&] {
+        std::vector<vn_NewFiles> files = {{other}, {picture}};
+        return vn_askToReplace(&files);
+    };
+    const struct {
+        const char *what;
+        std::function<bool()> command;
+        int button; // "Yes" or "All"
+    } cases[] = {{"a browser", browse, 0},
+                 {"one file", [&] { return vn_mayReplace({picture}); }, 1},
+                 {"all files", replaceAll, 3}};
+    for (const auto &[what, command, button] : cases) {
+        SCOPED_TRACE(what);
+        int questions = 0;
+        const auto act = [&, button = button]() -> std::vector<gl::Step> {
+            const __VN_Dialog &shown = *vn_dialogsShown().back();
+            const bool isQuestion = vn_isQuestion(shown.number);
+            if (isQuestion && ++questions == 1)
+                std::ofstream(picture, std::ios::app) << "painted by another";
+            const VN_Scroll &item = shown.items[isQuestion ? button : OK - 1];
+            return {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2), gl::press(gl::LEFTMOUSE),
+                    gl::release(gl::LEFTMOUSE)};
+        };
+        gl::seat({[] { return true; }, act});
+        EXPECT_TRUE(command());
+        EXPECT_EQ(2, questions);
+    }
 }
 
 // The third icon is a.pic.
