@@ -120,13 +120,13 @@ static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy
             node->display = VN_SHOW_HIDDEN;
 }
 
-// Instances inside the master may have materials over those of theirs, which copies of instances don't get.
+// Copies of instances inside the master get no materials, nor does what hangs on them.
 static void shareMaterialsOfInstances(__VN_Model *master, __VN_Model *copy)
 {
     __VN_Model *own = VN_modelNextSon(copy, copy);
     for (__VN_Model *part = VN_modelNextSon(master, master); part && own;
          part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own)) {
-        if (part->role != VN_ALGO_INSTANCE || part->nbMtrl == 0)
+        if (part->nbMtrl == 0 || own->nbMtrl > 0)
             continue;
         for (int i = 0; i < part->nbMtrl; ++i)
             VN_materialAssociate(own, part->mtrl[i], 1, 0, VN_T2D_UV);

@@ -21,6 +21,8 @@ static bool takesPart(const __VN_Elem *elem, int chapter)
 {
     if (elem->standIn && vn_isFileOfScene(chapter))
         return false;
+    if (chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && elem->deleteState == VN_ELEM_DELETED)
+        return false; // it couldn't be read, and an undo needs its name
     return elem->deleteState != VN_ELEM_FREE && elem->deleteState != VN_ELEM_UNREAD && !elem->shared &&
            elem->listNode && (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
 }

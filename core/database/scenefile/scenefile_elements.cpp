@@ -189,7 +189,8 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
 static bool isUntouched(const Save &save, int chapter, __VN_Elem *elem)
 {
     return save.untouched.contains(elem) ||
-           (elem->standIn && !vn_isFileOfScene(chapter) && save.before.of(chapter, elem->index) != 0 &&
+           (elem->standIn && chapter == VN_cid.id[VN_CHAP_MODELS] &&
+            save.before.of(chapter, elem->index) != 0 &&
             !vn_elementDiffers(save.dict, chapter, elem, save.now, save.before));
 }
 
