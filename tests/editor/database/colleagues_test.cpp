@@ -636,6 +636,61 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
     }
 }
 
+// What comes and goes in between has formulas of the same names.
+TEST_F(Colleagues, GetFormulasBackUnderTheirNames)
+{
+    drive("MOD ball1.etrnz = 5");
+    ASSERT_TRUE(saveHere());
+    clearScene();
+    show("tree");
+    nameScene("park");
+    drive("MOD tree1.etrnz = 7");
+    ASSERT_TRUE(saveByProgram());
+    const std::filesystem::path file = folder / "db/EXPRESSIONS/town.1-0.exp", kept = folder / "kept";
+    std::filesystem::copy(file, kept);
+    blockFile(file);
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.2-0"));
+    const auto remove = [&] {
+        VN_graflistDeleteNode(list, VN_findGlData(list, models.at(0), VN_GRAF_MODEL), 1);
+    };
+    doAndUndo(remove, [&] {
+        vn_historyBeginCommand("Get, Scene");
+        ASSERT_EQ(1, VN_dbLoadScene(dict, db, "park.1-0"));
+        vn_historyEndCommand();
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+    });
+    takeModels();
+    ASSERT_TRUE(saveByProgram());
+    std::filesystem::remove(file);
+    std::filesystem::rename(kept, file);
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.3-0"));
+    VN_sceneFrameUpdate(12);
+    EXPECT_EQ(5, models.at(0)->trans.z);
+}
+
+// One save leaves materials out, the next one doesn't.
+TEST_F(Colleagues, SaveMaterialsThatTheyCouldNotReadAndHaveEdited)
+{
+    __VN_Material *paint = VN_materialAllocate();
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    VN_materialAssociate(ball, paint, 1, 0, 0);
+    ASSERT_TRUE(saveHere());
+    const std::string his = filesOf("db/MATERIALS");
+    blockFile(folder / "db/MATERIALS" / his);
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.2-0"));
+    static_cast<__VN_Material *>(*objectsOf(VN_CHAP_MATERIALS).begin())->reflect += 0.25f;
+    for (const bool leavesOut : {true, false}) {
+        VN_elemdictSetSaveOptions(leavesOut, 0);
+        ++models.at(1)->renderMode;
+        EXPECT_TRUE(saveHere());
+        EXPECT_EQ(leavesOut, filesOf("db/MATERIALS") == his);
+    }
+}
+
 // Formulas of both scenes have the same names.
 TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
 {

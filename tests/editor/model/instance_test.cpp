@@ -449,9 +449,10 @@ TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
 TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
 {
     __VN_Model *screw = show("screw"), *wheel = show("wheel");
-    __VN_Model *inner = showInstance("inner", screw, wheel);
+    __VN_Model *inner = showInstance("inner", screw, wheel), *cap = show("cap", inner);
     VN_materialAssociate(screw, newMaterial("red", {1, 0, 0}, 0), 1, 0, 0);
     VN_materialAssociate(inner, newMaterial("blue", {0, 0, 1}, 0), 1, 0, 0);
+    VN_materialAssociate(cap, newMaterial("green", {0, 1, 0}, 0), 1, 0, 0);
     for (const int all : {0, 1}) {
         const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), all);
         ASSERT_TRUE(made);
@@ -459,6 +460,8 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
         EXPECT_EQ(copy->role == VN_ALGO_INSTANCE, all == 0);
         ASSERT_EQ(copy->nbMtrl, 1) << all;
         EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1) << all;
+        ASSERT_EQ(copy->son->nbMtrl, 1) << all;
+        EXPECT_EQ(copy->son->mtrl[0]->diffuse.green, 1) << all;
         EXPECT_EQ(screw->mtrl[0]->diffuse.blue, 0) << all;
     }
 }
