@@ -284,6 +284,18 @@ class Colleagues : public SavedScene
         ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
     }
 
+    // Each with a formula, and these have the same name.
+    void saveTownAndPark()
+    {
+        drive("MOD ball1.etrnz = 5");
+        ASSERT_TRUE(saveHere());
+        clearScene();
+        show("tree");
+        nameScene("park");
+        drive("MOD tree1.etrnz = 7");
+        ASSERT_TRUE(saveByProgram());
+    }
+
     void shareFloor()
     {
         std::filesystem::create_directory(folder / "db/MODELS/SHARE");
@@ -639,13 +651,7 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
 // What comes and goes in between has formulas of the same names.
 TEST_F(Colleagues, GetFormulasBackUnderTheirNames)
 {
-    drive("MOD ball1.etrnz = 5");
-    ASSERT_TRUE(saveHere());
-    clearScene();
-    show("tree");
-    nameScene("park");
-    drive("MOD tree1.etrnz = 7");
-    ASSERT_TRUE(saveByProgram());
+    ASSERT_NO_FATAL_FAILURE(saveTownAndPark());
     const std::filesystem::path file = folder / "db/EXPRESSIONS/town.1-0.exp", kept = folder / "kept";
     std::filesystem::copy(file, kept);
     blockFile(file);
@@ -694,13 +700,7 @@ TEST_F(Colleagues, SaveMaterialsThatTheyCouldNotReadAndHaveEdited)
 // Formulas of both scenes have the same names.
 TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
 {
-    drive("MOD ball1.etrnz = 5");
-    ASSERT_TRUE(saveHere());
-    clearScene();
-    show("tree");
-    nameScene("park");
-    drive("MOD tree1.etrnz = 7");
-    ASSERT_TRUE(saveByProgram());
+    ASSERT_NO_FATAL_FAILURE(saveTownAndPark());
     const std::filesystem::path file = folder / "db/EXPRESSIONS/park.1-0.exp", kept = folder / "kept";
     std::filesystem::copy(file, kept);
     blockFile(file);
