@@ -117,7 +117,7 @@ static bool isRendered(const std::string &path)
     const bool isPicture = VN_fdpictureOpenFile(file, &picture, &version, comment, &packets);
     VN_pictureClose(file, packets);
 
-    return isPicture && picture.pad != 0;
+    return isPicture && (picture.pad == VN_PICTURE_COMPLETE || picture.pad == VN_PICTURE_UNFINISHED);
 }
 
 // Frames say it by their mark: where glass shines, their colours lie above alpha. Most other files don't. But soft edges show it:
