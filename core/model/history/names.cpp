@@ -55,6 +55,8 @@ void giveBack(const std::vector<Called> &names)
 {
     for (const Called &each : names)
         if (__VN_Elem *elem = each.find()) {
+            if (textOf(elem->listNode->name) != each.name) // a save may have given it another since
+                VN_edVantElemChangeName(elem, each.chapter, each.name.c_str());
             VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
             VN_strSet(&elem->listNode->name, each.name.c_str());
             VN_strSet(&elem->listNode->prec, each.precision.c_str());

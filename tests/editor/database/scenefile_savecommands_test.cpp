@@ -73,7 +73,7 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
     }
 }
 
-// A model from elsewhere is called as one of the scene, and gets another name.
+// A model from elsewhere is called as one of the scene, and gets another name. Undo of what came before gives back the first.
 TEST_F(SaveCommands, LeaveWhatCanBeDoneAgain)
 {
     show("car");
@@ -86,6 +86,11 @@ TEST_F(SaveCommands, LeaveWhatCanBeDoneAgain)
     VN_historyDispose();
     const int wasActive = vn_historyIsActive();
     VN_historySetActive(1);
+    vn_historyBeginCommand("Info, Scene");
+    vn_sceneSaveHistoryName();
+    nameScene("village");
+    VN_elemdictChangeDscName(dict, 0, "village", 0, 1, "town");
+    vn_historyEndCommand();
     vn_historyBeginCommand("Move");
     car->trans.x = 5;
     vn_historyEndCommand();
@@ -97,6 +102,10 @@ TEST_F(SaveCommands, LeaveWhatCanBeDoneAgain)
     EXPECT_STREQ("car1_1", car->name);
     EXPECT_EQ(1, VN_historyUndoRedo(1));
     EXPECT_EQ(5, car->trans.x);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_STREQ("car1", elemOf(car)->listNode->name);
+    EXPECT_STREQ("car1", car->name);
     VN_historyDispose();
     VN_historySetActive(wasActive);
 }
