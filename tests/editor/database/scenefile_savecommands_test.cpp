@@ -110,6 +110,36 @@ TEST_F(SaveCommands, LeaveWhatCanBeDoneAgain)
     VN_historySetActive(wasActive);
 }
 
+// "town" is saved twice, gets another name, is saved, and has the first one again: its older files aren't what it is now.
+TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    const auto saveHere = [&] {
+        confirm(1, {1, 1, 1});
+        VN_dialogSaveInDatabase(1, -1);
+    };
+    saveHere();
+    ++car->renderMode;
+    saveHere();
+
+    VN_historyDispose();
+    const int wasActive = vn_historyIsActive();
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Info, Scene");
+    vn_sceneSaveHistoryName();
+    nameScene("city");
+    VN_elemdictChangeDscName(dict, 0, "city", 0, 1, "town");
+    vn_historyEndCommand();
+    saveHere();
+    EXPECT_STREQ("city-car1.1-0", elemOf(car)->listNode->fullName);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    saveHere();
+    EXPECT_STREQ("town-car1.2-0", elemOf(car)->listNode->fullName);
+    VN_historyDispose();
+    VN_historySetActive(wasActive);
+}
+
 // The user gives the scene a new name, but somebody else writes into the database.
 TEST_F(SaveCommands, ThatFailLeaveAllNames)
 {
