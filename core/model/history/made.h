@@ -23,6 +23,9 @@ void saveMadeTexture(__VN_GrafNode *node);
 void saveMadeSelection(__VN_GrafNode *node); // a named one
 bool isNoted(const void *object); // it is new
 
+// It is new, too, below one that is
+bool cameWithNoted(const void *model);
+
 // Of materials, textures, lights and the camera, and the colours of all nodes, as they are: those that a command changes go into its step
 struct Setting {
     std::unique_ptr<State> state;

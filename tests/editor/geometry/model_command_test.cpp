@@ -1078,6 +1078,43 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     VN_glbDuplic = former;
 }
 
+// A second element for them would take their curves away from them in files.
+TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
+{
+    using enum dialogs::symmetry_plane::Item;
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.shapeAnim = 1;
+    for (const bool isSon : {false, true}) {
+        SCOPED_TRACE(isSon);
+        __VN_Model *top = add("top", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
+        __VN_Model *box = isSon ? add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0})) : top;
+        if (isSon) {
+            VN_modelCreateParent(VN_findGlData(list, top, VN_GRAF_MODEL),
+                                 VN_findGlData(list, box, VN_GRAF_MODEL), 0);
+            std::erase(models, box);
+        }
+        for (const float time : {0.0f, 1.0f})
+            ASSERT_GT(vn_shapeInsertKey(box, time), 0);
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, top, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+
+        vn_historyBeginCommand("Symmetry");
+        __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        vn_historyEndCommand();
+        ASSERT_TRUE(image);
+        const __VN_Model *copy = isSon ? image->son : image;
+        for (const int redo : {0, 1, 0, 1}) {
+            EXPECT_EQ(1, VN_historyUndoRedo(redo));
+            int count = 0;
+            for (const __VN_Elem *elem :
+                 vn_liveElements(vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_SHAPES])))
+                count += elem->data == copy;
+            EXPECT_EQ(count, redo);
+        }
+    }
+    VN_glbDuplic = former;
+}
+
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
 {
     __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);
