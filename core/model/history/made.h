@@ -21,7 +21,7 @@ void saveMadeMaterial(__VN_GrafNode *node);
 void saveMadeWave(__VN_GrafNode *node);
 void saveMadeTexture(__VN_GrafNode *node);
 void saveMadeSelection(__VN_GrafNode *node); // a named one
-bool isNoted(const void *object); // it is new
+bool isNoted(const void *object);            // it is new
 
 // It is new, too, below one that is
 bool cameWithNoted(const void *model);
