@@ -466,6 +466,32 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
     }
 }
 
+// Polygons go by the numbers of their materials, and show the first one where an instance has fewer.
+TEST_F(InstanceCommands, ExpandingKeepsAllMaterialsOfTheInstance)
+{
+    __VN_Material *materials[] = {newMaterial("red", {1, 0, 0}, 0), newMaterial("green", {0, 1, 0}, 0),
+                                  newMaterial("blue", {0, 0, 1}, 0)};
+    __VN_Model *cube = show("cube");
+    VN_modelAddDefinition(cube, VN_MODELTYPE_MESH, octahedron(1, 1));
+    static_cast<VN_Mesh *>(cube->definition)->polygons[0].material = 2;
+    for (__VN_Material *material : materials)
+        VN_materialAssociate(cube, material, 1, 0, VN_T2D_UV);
+    for (const int own : {1, 3}) {
+        __VN_Model *instance = showInstance("instance", cube);
+        for (int i = 0; i < own; ++i)
+            VN_materialAssociate(instance, materials[2 - i], 1, 0, VN_T2D_UV);
+        const __VN_GrafNode *made = VN_modelExpandInstance(instance, 0);
+        ASSERT_TRUE(made);
+        const __VN_Model *copy = vn_grafnodeModel(made);
+        ASSERT_EQ(copy->nbMtrl, own);
+        EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1);
+        EXPECT_EQ(copy->mtrl[own - 1]->diffuse.red, own == 3);
+        EXPECT_EQ(static_cast<VN_Mesh *>(copy->definition)->polygons[0].material, own == 3 ? 2 : 0);
+        EXPECT_EQ(cube->mtrl[0], materials[0]);
+        EXPECT_EQ(cube->nbMtrl, 3);
+    }
+}
+
 // An instance shows what its master inherits, wherever it hangs itself.
 TEST_F(InstanceCommands, ExpandingKeepsWhatTheMasterInherits)
 {
