@@ -158,10 +158,13 @@ class WholeCopies
         VN_DuplicSettings &options = VN_glbDuplic;
         for (int32_t *option :
              {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim,
-              &options.txt3dGlbAnim, &options.latticeDup, &options.latticeAnim, &options.klusterDup,
-              &options.klusterAnim, &options.shapeAnim, &options.geometryCurr})
+              &options.txt3dGlbAnim, &options.txt2dLclDup, &options.txt2dGlbDup, &options.latticeDup,
+              &options.latticeAnim, &options.klusterDup, &options.klusterAnim, &options.shapeAnim,
+              &options.geometryCurr})
             *option = 1;
         options.materialDup |= !options.materialShr;
+        options.txt3dLclDup |= !options.txt3dLclShr;
+        options.txt3dGlbDup |= !options.txt3dGlbShr;
         options.transfoAnim = 0; // vn_MasterMotion
         options.deformAnim = 0;
     }
