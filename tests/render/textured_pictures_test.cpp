@@ -1,5 +1,7 @@
 #include "tests/render/worked_out.h"
 
+#include <string.h>
+
 #include <chrono>
 #include <fstream>
 #include <random>
@@ -35,6 +37,7 @@ TEST_F(TexturedPictures, LeaveNothingToUndo)
     __VN_Material *material = paint("white", 1, 1, 1);
     addSurface("floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
     __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_SPHERICAL);
+    memset(texture->txtsup, 0, sizeof texture->txtsup); // as in a copy that was just made
     VN_historySetActive(1);
     VN_historyDispose(); // what other tests did
     const auto stepsOf = [](const auto &command) {
@@ -75,6 +78,35 @@ TEST_F(TexturedPictures, AreKeptForTheNextRenderUnlessTheirFilesChange)
     const std::vector<int> blue = colour();
     EXPECT_LT(blue[0], red[0]);
     EXPECT_GT(blue[2], red[2]);
+}
+
+TEST_F(TexturedPictures, HaveNoTexturesInShadowsEitherOnceTheyAreSwitchedOff)
+{
+    addSquare("wall", addMaterial("plaster"), 4, -2);
+    __VN_Material *glass = paint("glass", 1, 0.3f, 0.3f);
+    glass->transp = 0.5f;
+    addSquare("pane", glass, 1, 0);
+    addLight(VN_LIGHT_POINT, {3, 3, 8})->shadowType = VN_SHADOW_TRACED;
+    const auto rows = [this] {
+        const VN_Picture &shown = render();
+        return std::vector(shown.red, shown.red + shown.width * shown.height);
+    };
+    const auto plain = rows();
+
+    addColours(glass, "tiles", VN_T2D_XY);
+    EXPECT_FALSE(rows() == plain);
+    VN_defaultControl.do2dtxt = 0;
+    EXPECT_TRUE(rows() == plain);
+
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    VN_updTxt3dTurb(marble);
+    add(VN_CHAP_TEXTURES3D, "marble", marble);
+    glass->texture3D = marble;
+    EXPECT_FALSE(rows() == plain);
+    VN_defaultControl.do3dtxt = 0;
+    EXPECT_TRUE(rows() == plain);
+    glass->texture3D = nullptr;
+    VN_txt3dFree(nullptr, marble);
 }
 
 // Seen from the front, a picture that lies on top shows its border alone. Boxes beside their origins have it there but for
