@@ -25,6 +25,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/model/scaling.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
@@ -187,16 +188,30 @@ static bool isSheared(const float wanted[4][4], const float found[4][4])
     return off > 0.001f * most;
 }
 
-// What has gone into the points of its master, since that had the former matrix, an instance takes back from its own place.
-static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const float former[4][4])
+static VN_Vector signsOf(const VN_Vector &size)
 {
+    return {copysignf(1, size.x), copysignf(1, size.y), copysignf(1, size.z)};
+}
+
+// What has gone into the points of its master, since that had the former matrix and size, an instance takes back from its own
+// place. It stays mirrored along the same axes: what hangs on the master lies by them.
+static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const float former[4][4],
+                         const VN_Vector &formerSize)
+{
+    if (std::equal(&former[0][0], &former[0][0] + 16, &master->gmat[0][0]))
+        return;
     __VN_Model *instance = vn_grafnodeModel(node);
-    float back[4][4], place[4][4];
+    const VN_Vector signs = signsOf(vn_scaleTimes(vn_scaleTimes(master->gscl, formerSize), instance->gscl));
+    float back[4][4], place[4][4], upright[4][4];
     VN_matrixInverse(former, back);
     VN_matrixMultiply(master->gmat, back, place);
     VN_matrixMultiply(place, instance->gmat, place);
+    VN_matrixScaling(&signs, upright);
+    VN_matrixMultiply(upright, place, upright);
     VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
-    VN_modelTransformationMatrix(instance, place, 0, VN_SELECT_NODE, 0, 0);
+    VN_modelTransformationMatrix(instance, upright, 0, VN_SELECT_NODE, 0, 0);
+    const VN_Vector size = vn_scaleTimes(instance->scal, signs);
+    VN_modelSetScaling(instance, &size, VN_SELECT_NODE, 0);
     if (isSheared(place, instance->gmat))
         displayStatusWarning("This shears an instance: its place can't hold that.");
 }
@@ -269,10 +284,11 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
         float former[4][4];
         VN_matrixCopy(model->gmat, former);
+        const VN_Vector formerSize = model->gscl;
         freeze(model);
         for (__VN_GrafNode *instance : instances)
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
-                holdInstance(instance, model, former);
+                holdInstance(instance, model, former, formerSize);
     }
     refreshAndTellWhatJumps(models); // what follows the models goes along
     VN_refreshCounter();

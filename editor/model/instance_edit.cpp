@@ -21,6 +21,7 @@
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -53,43 +54,34 @@ static __VN_GrafNode *nodeOf(__VN_Model *model)
 
 // A copy of the master in an instance's place
 
-static void wearNewMaterial(__VN_Model *model, __VN_Material *source)
+namespace
 {
-    __VN_Material *copy = vn_materialCopyInScene(source);
-    if (!copy)
-        return;
-    if (!model->mtrl) {
-        model->mtrl = static_cast<__VN_Material **>(VN_calloc(1, sizeof(__VN_Material *)));
-        if (!model->mtrl)
-            return;
-        model->nbMtrl = 1;
-        model->curMtrl = 0;
+// While it lives the master wears what its instance does, if that has materials of its own. Polygons go by their numbers
+class Dressed
+{
+  public:
+    Dressed(__VN_Model *which, const __VN_Model *instance)
+        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl)
+    {
+        if (instance->nbMtrl > 0 && master->type != VN_MODELTYPE_METABALL)
+            wear(instance->mtrl, instance->nbMtrl, instance->curMtrl);
+    }
+    ~Dressed() { wear(materials, nbMaterials, current); }
+    Dressed(const Dressed &) = delete;
+
+  private:
+    void wear(__VN_Material **list, int count, int which)
+    {
+        master->mtrl = list;
+        master->nbMtrl = count;
+        vn_modelMakeMaterialCurrent(master, which);
     }
 
-    model->mtrl[model->curMtrl] = copy;
-    VN_edModelSetMaterial(model, copy);
-}
-
-static void wearMaterial(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
-{
-    __VN_Material *source = vn_modelCurrentMaterial(instance), *own = vn_modelCurrentMaterial(copy);
-    if (!source)
-        return;
-
-    if (!own) {
-        if (copy->type != VN_MODELTYPE_METABALL && copy->nbMtrl == 0)
-            wearNewMaterial(copy, source);
-    } else if (own == vn_modelCurrentMaterial(master)) {
-        // The copy shares it by the settings. The master keeps its colours.
-        VN_edModelRelaxMaterial(copy, own);
-        wearNewMaterial(copy, source);
-    } else {
-        VN_deleteMaterialShaders(own);
-        VN_userDataDispose(&own->userData);
-        VN_materialTransfer(source, own, 1);
-        VN_connectMaterialShaders(own);
-    }
-}
+    __VN_Model *const master;
+    __VN_Material **const materials;
+    const int32_t nbMaterials, current;
+};
+} // namespace
 
 static void takeLattices(__VN_Model *instance, __VN_Model *copy)
 {
@@ -123,8 +115,8 @@ static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy
 // Copies of instances inside the master get no materials, nor does what hangs on them.
 static void shareMaterialsOfInstances(__VN_Model *master, __VN_Model *copy)
 {
-    __VN_Model *own = VN_modelNextSon(copy, copy);
-    for (__VN_Model *part = VN_modelNextSon(master, master); part && own;
+    __VN_Model *own = copy;
+    for (__VN_Model *part = master; part && own;
          part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own)) {
         if (part->nbMtrl == 0 || own->nbMtrl > 0)
             continue;
@@ -166,9 +158,13 @@ class WholeCopies
         VN_DuplicSettings &options = VN_glbDuplic;
         for (int32_t *option :
              {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim,
-              &options.txt3dGlbAnim, &options.latticeDup, &options.latticeAnim, &options.klusterDup,
-              &options.klusterAnim, &options.shapeAnim, &options.geometryCurr})
+              &options.txt3dGlbAnim, &options.txt2dLclDup, &options.txt2dGlbDup, &options.latticeDup,
+              &options.latticeAnim, &options.klusterDup, &options.klusterAnim, &options.shapeAnim,
+              &options.geometryCurr})
             *option = 1;
+        options.materialDup |= !options.materialShr;
+        options.txt3dLclDup |= !options.txt3dLclShr;
+        options.txt3dGlbDup |= !options.txt3dGlbShr;
         options.transfoAnim = 0; // vn_MasterMotion
         options.deformAnim = 0;
     }
@@ -195,10 +191,14 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(master, copy, 0);
-    VN_modelCopyFromSetup(master, copy);
-    shareMaterialsOfInstances(master, copy);
+    {
+        const Dressed dressed(master, instance);
+        VN_modelCopyFromSetup(master, copy);
+        shareMaterialsOfInstances(master, copy);
+    }
+    if (copy->nbMtrl < master->nbMtrl) // polygons show the first one in place of those that are missing
+        vn_modelWear(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));
 
-    wearMaterial(instance, master, copy);
     VN_txtCopyFromSetup(instance, copy, 1, 0);
     takeLattices(instance, copy);
     motion.give(instance, master, copy);

@@ -11,6 +11,8 @@
 #include <cmath>
 
 #include "core/construction/model_mesh.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/geometry/mesh/mesh_edit.h"
@@ -19,6 +21,8 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
+#include "core/matter/own_looks.h"
+#include "core/model/current_scene.h"
 #include "core/model/instance.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
@@ -249,12 +253,24 @@ static bool isRounded(const VN_Polygon &polygon)
     });
 }
 
+// Whose materials it shows. What an instance shows inherits them where its master hangs before it does where it stands itself
+static const __VN_Model *wearerFor(const __VN_Model *model)
+{
+    for (; model && model->nbMtrl == 0; model = model->father) {
+        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], model->elem);
+        auto *ofScene = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        if (!ofScene || ofScene->role != VN_ALGO_INSTANCE)
+            continue;
+        if (const __VN_Model *wearer = vn_looksOf(VN_modelMasterFromInstance(ofScene)).front().wearer)
+            return wearer;
+    }
+    return model;
+}
+
 void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &places,
                             const std::vector<int> &normals)
 {
-    const __VN_Model *owner = model;
-    while (owner && owner->nbMtrl == 0)
-        owner = owner->father;
+    const __VN_Model *owner = wearerFor(model);
     const __VN_Material *shown = nullptr;
     const bool mirrored = vn_isMirrored(model);
     int smooth = -1;

@@ -10,6 +10,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/model/instance.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/status.h"
 #include "dialogs/browser.h"
@@ -110,6 +111,32 @@ TEST_F(ForeignModelCommands, ExportWhatInstancesShowWhereTheyAre)
         << text;
     EXPECT_NE(std::string::npos, text.find("\ng rail copy\nl 3 4\n")) << text;
     EXPECT_NE(std::string::npos, text.find("\ng post\nl 5 6\n")) << text;
+}
+
+// It shows what its master inherits, and so does what hangs on it.
+TEST_F(ForeignModelCommands, ExportInstancesInTheColoursOfTheirMaster)
+{
+    write("paint.mtl", "newmtl blue\nKd 0 0 1\n");
+    write("car.obj", "mtllib paint.mtl\n" + square + "usemtl blue\nf 1 2 3 4\n");
+    write("part.obj", square + "f 1 2 3 4\n");
+    const auto take = [&](const char *name, __VN_Model *father) {
+        __VN_Model *model = vn_objectReadWavefront((folder / name).c_str(), 0);
+        show(model);
+        if (father)
+            VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
+                                 VN_findGlData(list, model, VN_GRAF_MODEL), 0);
+        return model;
+    };
+    __VN_Model *car = take("car.obj", nullptr), *wheel = take("part.obj", car), *spare = newModel("spare");
+    spare->role = VN_ALGO_INSTANCE;
+    show(spare);
+    VN_instSetRelation(spare, wheel);
+    take("part.obj", spare);
+
+    ASSERT_EQ(1, vn_sceneWriteWavefront("all", (folder / "all").c_str()));
+    const std::string text = read("all.obj");
+    EXPECT_NE(std::string::npos, text.find("usemtl blue\n")) << text;
+    EXPECT_EQ(std::string::npos, text.find("default_white")) << text;
 }
 
 TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)

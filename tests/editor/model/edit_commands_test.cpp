@@ -235,6 +235,36 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
     }
 }
 
+// What hangs on the master is seen turned along other axes, if its size gets other signs.
+TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
+{
+    const VN_Vector sizes[][2] = {{{1, 1, 1}, {-1, 2, 1}}, {{2, 2, 2}, {1, 1, -1}}, {{-1, 1, 1}, {1, 1, 1}}};
+    const VN_Vector even = {1, 1, 1}, none = {}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7};
+    for (const auto &[ofMaster, ofInstance] : sizes)
+        for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_TRANSLATION}) {
+            __VN_Model *master = make("master"), *son = make("son"), *instance = VN_modelAllocate("instance");
+            VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+            instance->role = VN_ALGO_INSTANCE;
+            VN_instSetRelation(instance, master);
+            VN_modelCreateParent(nodeOf(master), nodeOf(son), 0);
+            VN_modelSetState(son, &even, &turn, &place);
+            VN_modelSetState(master, &ofMaster, &none, &place);
+            VN_modelSetState(instance, &ofInstance, &turn, &none);
+            const auto shown = [&] {
+                __VN_Model *whole = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+                VN_expandCopyInfoFromInstance(instance, whole);
+                VN_Vector corner = {1, 2, 3};
+                VN_vectorMultiplyMatrix(&corner, whole->son->gmat, &corner, 1);
+                VN_instanceDispose(&whole, 0);
+                return corner;
+            };
+            const VN_Vector before = shown();
+            select({master});
+            vn_freezeSelection(kind);
+            EXPECT_LT(length(shown() - before), 1e-4f) << kind << " " << ofMaster.x << " " << ofInstance.x;
+        }
+}
+
 // Selected d, c, b and a, none of which is in a file: d goes, c stays, then all that is left goes
 TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
 {

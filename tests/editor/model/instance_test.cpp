@@ -6,7 +6,10 @@
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
@@ -464,6 +467,53 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
         EXPECT_EQ(copy->son->mtrl[0]->diffuse.green, 1) << all;
         EXPECT_EQ(screw->mtrl[0]->diffuse.blue, 0) << all;
     }
+}
+
+// Polygons go by the numbers of their materials, and show the first one where an instance has fewer.
+TEST_F(InstanceCommands, ExpandingKeepsAllMaterialsOfTheInstance)
+{
+    __VN_Material *materials[] = {newMaterial("red", {1, 0, 0}, 0), newMaterial("green", {0, 1, 0}, 0),
+                                  newMaterial("blue", {0, 0, 1}, 0)};
+    __VN_Model *cube = show("cube");
+    VN_modelAddDefinition(cube, VN_MODELTYPE_MESH, octahedron(1, 1));
+    static_cast<VN_Mesh *>(cube->definition)->polygons[0].material = 2;
+    for (__VN_Material *material : materials)
+        VN_materialAssociate(cube, material, 1, 0, VN_T2D_UV);
+    for (const int own : {1, 3}) {
+        __VN_Model *instance = showInstance("instance", cube);
+        for (int i = 0; i < own; ++i)
+            VN_materialAssociate(instance, materials[2 - i], 1, 0, VN_T2D_UV);
+        const __VN_GrafNode *made = VN_modelExpandInstance(instance, 0);
+        ASSERT_TRUE(made);
+        const __VN_Model *copy = vn_grafnodeModel(made);
+        ASSERT_EQ(copy->nbMtrl, own);
+        EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1);
+        EXPECT_EQ(copy->mtrl[own - 1]->diffuse.red, own == 3);
+        EXPECT_EQ(static_cast<VN_Mesh *>(copy->definition)->polygons[0].material, own == 3 ? 2 : 0);
+        EXPECT_EQ(cube->mtrl[0], materials[0]);
+        EXPECT_EQ(cube->nbMtrl, 3);
+    }
+}
+
+TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
+{
+    __VN_Model *cube = show("cube");
+    __VN_Material *material = newMaterial("paper", {1, 1, 1}, 0);
+    VN_materialAssociate(cube, material, 1, 0, VN_T2D_UV);
+    __VN_LclMap *print = VN_textureAllocate(), *label = VN_textureAllocate();
+    for (__VN_LclMap *texture : {print, label})
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+    vn_materialAddTexture(material, print);
+    vn_textureLink(&cube->txt, &cube->gTxt, &cube->nbTxt, label);
+    VN_edModelSetGTexture2D(cube, label);
+    const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
+    const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("instance", cube), 0);
+    VN_glbDuplic = former;
+    ASSERT_TRUE(made);
+    const __VN_Model *copy = vn_grafnodeModel(made);
+    ASSERT_EQ(copy->nbMtrl, 1);
+    EXPECT_EQ(copy->mtrl[0]->nbTexture2D, 1);
+    EXPECT_EQ(copy->nbTxt, 1);
 }
 
 // An instance shows what its master inherits, wherever it hangs itself.
