@@ -17,7 +17,9 @@
 
 #include "core/picture/image.h"
 #include "core/picture/load_picture.h"
+#include "core/picture/picture.h"
 #include "core/picture/png.h"
+#include "core/system/read_file.h"
 #include "host/job.h"
 
 static void checkAccess(const std::string &path)
@@ -103,9 +105,28 @@ void writePicture(DK_Image image, const std::string &path, bool onAllCores)
     savePng(image, path, onAllCores);
 }
 
-// Most files don't say it. But soft edges show it: there alpha goes down to nothing, and the colours with it.
-static bool isMultiplied(const DK_Image &image)
+static bool isRendered(const std::string &path)
 {
+    FILE *file = vn_openToRead(path.c_str());
+    if (!file)
+        return false;
+    VN_Picture picture;
+    float version;
+    char comment[81];
+    chanals *packets;
+    const bool isPicture = VN_fdpictureOpenFile(file, &picture, &version, comment, &packets);
+    VN_pictureClose(file, packets);
+
+    return isPicture && (picture.pad == VN_PICTURE_COMPLETE || picture.pad == VN_PICTURE_UNFINISHED);
+}
+
+// Frames say it by their mark: where glass shines, their colours lie above alpha. Most other files don't. But soft edges show it:
+// there alpha goes down to nothing, and the colours with it.
+static bool isMultiplied(const std::string &path, const DK_Image &image)
+{
+    if (isRendered(path))
+        return true;
+
     const size_t count = size_t(image.getRect().width()) * size_t(image.getRect().height());
     const std::span pixels(image.getDataPtr(), count);
     return std::none_of(pixels.begin(), pixels.end(), [](uint32_t pixel) {
@@ -167,7 +188,7 @@ void convertPicture(const std::string &from, const std::string &to)
 {
     if (isPng(to)) {
         DK_Image image = readPicture(from);
-        if (!isPng(from) && isMultiplied(image))
+        if (!isPng(from) && isMultiplied(from, image))
             divideByAlpha(image);
         return savePng(image, to, true);
     }
@@ -183,7 +204,7 @@ void convertPicture(const std::string &from, const std::string &to)
 
     // Soft edges would become hard ones: their colours are whole until alpha is applied.
     fprintf(stderr, "lumahost: %s has no alpha: its format keeps none.\n", to.c_str());
-    if (isPng(from) || !isMultiplied(readPicture(from))) {
+    if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
         writeFile(to, pixels, file->width, file->height, false);
     }

@@ -315,6 +315,13 @@ TEST_F(HostProgram, ConvertsPictures)
         ASSERT_TRUE(writePng((first + "png").c_str(), 2, 1, inPng.data()));
         EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png"));
     }
+
+    // Where glass shines, rendered colours lie above alpha. The mark of frames tells them from the last picture.
+    std::fstream(first + "pic", std::ios::in | std::ios::out).seekp(103).put(VN_PICTURE_COMPLETE);
+    ASSERT_EQ(lumahost("--convert " + first + "pic " + second + "png").status, 0);
+    const Pixels divided = {0x80FF8040, 0x80204060};
+    ASSERT_TRUE(writePng((first + "png").c_str(), 2, 1, divided.data()));
+    EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png"));
 }
 
 // Other programs know meshes and lines alone, take each object by its name, and colour what has no material like the one before.

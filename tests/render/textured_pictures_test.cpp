@@ -1,5 +1,7 @@
 #include "tests/render/worked_out.h"
 
+#include <string.h>
+
 #include <chrono>
 #include <fstream>
 #include <random>
@@ -35,6 +37,7 @@ TEST_F(TexturedPictures, LeaveNothingToUndo)
     __VN_Material *material = paint("white", 1, 1, 1);
     addSurface("floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
     __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_SPHERICAL);
+    memset(texture->txtsup, 0, sizeof texture->txtsup); // as in a copy that was just made
     VN_historySetActive(1);
     VN_historyDispose(); // what other tests did
     const auto stepsOf = [](const auto &command) {

@@ -177,6 +177,7 @@ std::vector<char> bare(__VN_LclMap texture)
     texture.uFlip = texture.vFlip = texture.uWrapWindow = texture.vWrapWindow = 0;
     texture.uWrap = texture.vWrap = 0; // they follow from the method
     texture.geo = texture.ctr = {};
+    memcpy(texture.txtsup, none.txtsup, sizeof none.txtsup); // it follows from the rotation
     texture.glUpdate = 0;
     texture.picName = texture.name = texture.fileName = texture.frameName = nullptr;
     texture.mapEntry = nullptr;
