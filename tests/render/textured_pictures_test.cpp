@@ -80,6 +80,35 @@ TEST_F(TexturedPictures, AreKeptForTheNextRenderUnlessTheirFilesChange)
     EXPECT_GT(blue[2], red[2]);
 }
 
+TEST_F(TexturedPictures, HaveNoTexturesInShadowsEitherOnceTheyAreSwitchedOff)
+{
+    addSquare("wall", addMaterial("plaster"), 4, -2);
+    __VN_Material *glass = paint("glass", 1, 0.3f, 0.3f);
+    glass->transp = 0.5f;
+    addSquare("pane", glass, 1, 0);
+    addLight(VN_LIGHT_POINT, {3, 3, 8})->shadowType = VN_SHADOW_TRACED;
+    const auto rows = [this] {
+        const VN_Picture &shown = render();
+        return std::vector(shown.red, shown.red + shown.width * shown.height);
+    };
+    const auto plain = rows();
+
+    addColours(glass, "tiles", VN_T2D_XY);
+    EXPECT_FALSE(rows() == plain);
+    VN_defaultControl.do2dtxt = 0;
+    EXPECT_TRUE(rows() == plain);
+
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    VN_updTxt3dTurb(marble);
+    add(VN_CHAP_TEXTURES3D, "marble", marble);
+    glass->texture3D = marble;
+    EXPECT_FALSE(rows() == plain);
+    VN_defaultControl.do3dtxt = 0;
+    EXPECT_TRUE(rows() == plain);
+    glass->texture3D = nullptr;
+    VN_txt3dFree(nullptr, marble);
+}
+
 // Seen from the front, a picture that lies on top shows its border alone. Boxes beside their origins have it there but for
 // rounding.
 TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)

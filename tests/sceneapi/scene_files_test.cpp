@@ -8,6 +8,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <set>
 
 #include "core/anim/element_anim.h"
@@ -255,27 +256,35 @@ TEST_F(SceneFiles, ProgramsThatWriteASceneAtOnceGetAVersionEach)
     write("shots/VN_DB_LOCK__");
     std::filesystem::last_write_time(path("shots/VN_DB_LOCK__"),
                                      std::filesystem::file_time_type::clock::now() - std::chrono::minutes(1));
-    int start[2];
-    ASSERT_EQ(0, pipe(start));
-    std::vector<pid_t> programs;
-    for (int i = 0; i < 4; ++i) {
-        programs.push_back(fork());
-        if (programs.back() == 0) {
-            close(start[1]);
-            char none;
-            const bool isTogether = ::read(start[0], &none, 1) == 0;
-            _exit(isTogether ? QLN_dbSceneWrite(shots, other.dictIndex, "late", 0, 0) : -1);
+    const auto countWritten = [](const std::function<int()> &writeScene) {
+        int start[2], written = 0;
+        EXPECT_EQ(0, pipe(start));
+        std::vector<pid_t> programs;
+        for (int i = 0; i < 4; ++i) {
+            programs.push_back(fork());
+            if (programs.back() == 0) {
+                close(start[1]);
+                char none;
+                const bool isTogether = ::read(start[0], &none, 1) == 0;
+                _exit(isTogether ? writeScene() : -1);
+            }
         }
-    }
-    close(start[0]);
-    close(start[1]);
-    for (const pid_t program : programs) {
-        int status = -1;
-        waitpid(program, &status, 0);
-        EXPECT_EQ(0, status);
-    }
+        close(start[0]);
+        close(start[1]);
+        for (const pid_t program : programs) {
+            int status = -1;
+            waitpid(program, &status, 0);
+            written += status == 0;
+        }
+        return written;
+    };
+    EXPECT_EQ(4, countWritten([&] { return QLN_dbSceneWrite(shots, other.dictIndex, "late", 0, 0); }));
     for (const char *version : {"1", "2", "3", "4"})
         EXPECT_TRUE(exists(std::string("shots/SCENES/late.") + version + "-0.dsc")) << version;
+
+    const int before = countFiles("shots/SCENES"),
+              written = countWritten([&] { return QLN_sceneSaveAs(&shots, &other, "new"); });
+    EXPECT_EQ(before + written, countFiles("shots/SCENES")) << "who comes too late for the name is refused";
 }
 
 TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)

@@ -15,6 +15,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
@@ -266,7 +267,10 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int
     reset.run();
     if (reset.count > 0 && !VN_standaloneRenderer) {
         VN_fcvScrollBuild();
-        VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+        if (VN_glbAnim.highlightKey)
+            VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+        else
+            VN_fcvTableSet(1); // as that leaves the types, without a look at all nodes for each of thousands
     }
 
     return count + reset.count;

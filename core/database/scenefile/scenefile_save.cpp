@@ -272,10 +272,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    const int use = noNameCheck ? VERSION_REPLACES
-                    : backup    ? 0
-                                : VERSION_COMPARED,
-              expected = atoi(scene->listNode->vers);
+    const int use = noNameCheck || backup ? 0 : VERSION_COMPARED, expected = atoi(scene->listNode->vers);
     errno = 0;
     const auto write = [=] {
         return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;

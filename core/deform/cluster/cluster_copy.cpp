@@ -153,7 +153,6 @@ static kluster *copyCluster(__VN_Model *model, const kluster *cluster, int enlis
     return copy;
 }
 
-// The copies stand in the model's list for a while: elements are found through it.
 kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int enlist, int withAnim)
 {
     if (!model || !model->klusters)
@@ -162,16 +161,19 @@ kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int en
     kluster **end = &model->klusters;
     while (*end)
         end = &(*end)->next;
-    for (kluster *cluster = model->klusters; cluster != *end; cluster = cluster->next) {
+    kluster *copies = nullptr, **last = &copies;
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         kluster *copy = copyCluster(model, cluster, enlist);
-        if (copy && withAnim)
+        *end = nullptr; // before it gets curves: these have the history save the clusters that the model has
+        if (!copy)
+            continue;
+        *last = copy;
+        last = &copy->next;
+        if (withAnim)
             copyAnimation(cluster, copy, model->type);
-        if (copy && applyMatrix)
+        if (applyMatrix)
             transformKeys(copy, model->type, model->gmat);
     }
-
-    kluster *copies = *end;
-    *end = nullptr;
     return copies;
 }
 

@@ -21,6 +21,7 @@ namespace
 struct Noted {
     std::vector<std::pair<void *, VN_GrafType>> objects;
     std::unordered_set<const void *> records; // theirs
+    std::unordered_set<const void *> sons;    // models that came below them
 };
 } // namespace
 static Noted &noted = *new Noted; // as the steps: it outlives the scene
@@ -35,12 +36,20 @@ bool history::isNoted(const void *record)
     return noted.records.contains(record);
 }
 
+bool history::cameWithNoted(const void *model)
+{
+    return noted.sons.contains(model);
+}
+
 void vn_historyNoteMade(__VN_GrafNode *node)
 {
     if (!commandIsOpen() || !records())
         return;
     noted.objects.emplace_back(node->data, node->type);
     noted.records.insert(node->data);
+    __VN_Model *root = vn_grafnodeModel(node);
+    for (__VN_Model *son = root; son && (son = VN_modelNextSon(root, son));)
+        noted.sons.insert(son);
 }
 
 static void saveModel(__VN_GrafNode *node, const __VN_Model *model)

@@ -21,7 +21,10 @@ void saveMadeMaterial(__VN_GrafNode *node);
 void saveMadeWave(__VN_GrafNode *node);
 void saveMadeTexture(__VN_GrafNode *node);
 void saveMadeSelection(__VN_GrafNode *node); // a named one
-bool isNoted(const void *object); // it is new
+bool isNoted(const void *object);            // it is new
+
+// It is new, too, below one that is
+bool cameWithNoted(const void *model);
 
 // Of materials, textures, lights and the camera, and the colours of all nodes, as they are: those that a command changes go into its step
 struct Setting {

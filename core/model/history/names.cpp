@@ -1,6 +1,7 @@
 // Names of elements and their objects.
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
@@ -51,14 +53,29 @@ struct Called {
     int substitution, isNew;
 };
 
+// Saved under the name that it leaves, an element may be newer than the file of the other name. One that is new gets a file
+// anyway.
+void forgetFile(const Called &wanted, const __VN_Elem *elem)
+{
+    std::optional<vn_SceneDigest> &saved = vn_savedState(vn_currentDict()).digest;
+    if (saved && elem->isNew != VN_ELEM_MADE && wanted.isNew != VN_ELEM_MADE)
+        saved->take({}, wanted.chapter, elem);
+}
+
 void giveBack(const std::vector<Called> &names)
 {
     for (const Called &each : names)
         if (__VN_Elem *elem = each.find()) {
+            const Called now(each.chapter, elem);
+            if (now.name != each.name) // a save may have given it a number since
+                VN_edVantElemChangeName(elem, each.chapter, each.name.c_str());
+            const bool hasOtherFile = now.prefix != each.prefix || now.name != each.name;
+            if (hasOtherFile)
+                forgetFile(each, elem);
             VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
             VN_strSet(&elem->listNode->name, each.name.c_str());
             VN_strSet(&elem->listNode->prec, each.precision.c_str());
-            if (elem->substitution != each.substitution) // each precision has versions of its own
+            if (hasOtherFile || elem->substitution != each.substitution) // each has versions of its own
                 VN_strSet(&elem->listNode->vers, each.version.c_str());
             elem->substitution = each.substitution;
             elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);

@@ -215,7 +215,7 @@ class SkeletonParts : public State
 
 __VN_GrafNode *history::nodeToSave(__VN_Model *model)
 {
-    return model && commandIsOpen() && records() && !isNoted(model)
+    return model && commandIsOpen() && records() && !isNoted(model) && !cameWithNoted(model)
                ? VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)
                : nullptr;
 }

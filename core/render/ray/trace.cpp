@@ -105,21 +105,22 @@ int vn_trace(VN_Ray *ray, tn *from)
 
 // ---- Shadows
 
-// A see-through surface in the light's way gets its textures, but for their bumps.
+// A see-through surface in the light's way gets the textures that the render shows, but for their bumps.
 static void textureObstacle(vn_Surface &surface)
 {
     const __VN_Material &material = *surface.material;
     surface.work.diffuse = material.diffuse;
     surface.work.opacity = 1 - material.transp;
 
-    if (material.texture3D)
+    if (VN_ren.do3dtxt && material.texture3D)
         vn_shade3dTexture(surface, *material.texture3D, nullptr);
     int pair = 0;
     for (__VN_LclMap *first : {material.texture2D, surface.model ? surface.model->txt : nullptr})
         for (__VN_LclMap *texture = first; texture; texture = texture->next, ++pair)
-            if (texture->effectOn[VN_EFFECT_DIFFUSE] || texture->effectOn[VN_EFFECT_TRANSPARENCY])
+            if (VN_ren.do2dtxt &&
+                (texture->effectOn[VN_EFFECT_DIFFUSE] || texture->effectOn[VN_EFFECT_TRANSPARENCY]))
                 vn_shadow2dTexture(surface, *texture, pair);
-    if (surface.model && surface.model->txt3D)
+    if (VN_ren.do3dtxt && surface.model && surface.model->txt3D)
         vn_shade3dTexture(surface, *surface.model->txt3D, nullptr);
 }
 

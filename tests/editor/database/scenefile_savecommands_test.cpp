@@ -1,11 +1,13 @@
 #include <functional>
 #include <numbers>
+#include <utility>
 
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/listnode.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/history.h"
 #include "core/system/text.h"
 #include "dialogs/database_browser.h"
 #include "dialogs/save.h"
@@ -69,6 +71,73 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
         VN_dialogSaveInDatabase(1, -1);
         EXPECT_EQ(insists ? "town.1-0.dsc town.2-0.dsc" : "town.1-0.dsc", filesOf("db/SCENES"));
     }
+}
+
+// A model from elsewhere is called as one of the scene, and gets another name. Undo of what came before gives back the first.
+TEST_F(SaveCommands, LeaveWhatCanBeDoneAgain)
+{
+    show("car");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const int32_t numbersNames = std::exchange(VN_uniqueNameFlag, 0);
+    __VN_Model *car = show("car1");
+    VN_uniqueNameFlag = numbersNames;
+
+    VN_historyDispose();
+    const int wasActive = vn_historyIsActive();
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Info, Scene");
+    vn_sceneSaveHistoryName();
+    nameScene("village");
+    VN_elemdictChangeDscName(dict, 0, "village", 0, 1, "town");
+    vn_historyEndCommand();
+    vn_historyBeginCommand("Move");
+    car->trans.x = 5;
+    vn_historyEndCommand();
+    ASSERT_EQ(1, VN_historyUndoRedo(0));
+    confirm(1);
+    vn_historyBeginCommand("Save, Scene");
+    VN_dialogSaveInDatabase(1, -1);
+    vn_historyEndCommand();
+    EXPECT_STREQ("car1_1", car->name);
+    EXPECT_EQ(1, VN_historyUndoRedo(1));
+    EXPECT_EQ(5, car->trans.x);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_STREQ("car1", elemOf(car)->listNode->name);
+    EXPECT_STREQ("car1", car->name);
+    VN_historyDispose();
+    VN_historySetActive(wasActive);
+}
+
+// "town" is saved twice, gets another name, is saved, and has the first one again: its older files aren't what it is now.
+TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    const auto saveHere = [&] {
+        confirm(1, {1, 1, 1});
+        VN_dialogSaveInDatabase(1, -1);
+    };
+    saveHere();
+    ++car->renderMode;
+    saveHere();
+
+    VN_historyDispose();
+    const int wasActive = vn_historyIsActive();
+    VN_historySetActive(1);
+    vn_historyBeginCommand("Info, Scene");
+    vn_sceneSaveHistoryName();
+    nameScene("city");
+    VN_elemdictChangeDscName(dict, 0, "city", 0, 1, "town");
+    vn_historyEndCommand();
+    saveHere();
+    EXPECT_STREQ("city-car1.1-0", elemOf(car)->listNode->fullName);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    saveHere();
+    EXPECT_STREQ("town-car1.2-0", elemOf(car)->listNode->fullName);
+    VN_historyDispose();
+    VN_historySetActive(wasActive);
 }
 
 // The user gives the scene a new name, but somebody else writes into the database.

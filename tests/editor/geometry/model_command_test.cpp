@@ -30,7 +30,10 @@
 #include <tuple>
 #include <utility>
 
+#include "core/anim/element_anim.h"
 #include "core/construction/surface_of_curves.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -1040,6 +1043,75 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
             VN_klusterDisposeAll(now);
             VN_klusterDisposeAll(model);
         }
+    VN_glbDuplic = former;
+}
+
+TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndone)
+{
+    using enum dialogs::symmetry_plane::Item;
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.klusterDup = VN_glbDuplic.klusterAnim = 1;
+    __VN_Model *model = made(VN_dialogGetCube, {{cube::OK}});
+    int16_t on = 1;
+    VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
+    ASSERT_EQ(vn_clusterAddKey(model), 0);
+    const auto hasCurve = [](const __VN_Model *each) {
+        __VN_Elem *elem = VN_edGetElemFromCluster(each->klusters, nullptr);
+        return elem && VN_edFindFcv(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION);
+    };
+    ASSERT_TRUE(hasCurve(model));
+
+    vn_historyBeginCommand("Symmetry");
+    __VN_Model *copy = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+    vn_historyEndCommand();
+    ASSERT_TRUE(copy && hasCurve(copy));
+    for (const int redo : {0, 1}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_TRUE(hasCurve(model)) << redo;
+        EXPECT_FALSE(model->klusters->next) << redo;
+    }
+    EXPECT_TRUE(hasCurve(copy));
+    VN_klusterDisposeAll(copy);
+    VN_klusterDisposeAll(model);
+    VN_glbDuplic = former;
+}
+
+// A second element for them would take their curves away from them in files.
+TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
+{
+    using enum dialogs::symmetry_plane::Item;
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.shapeAnim = 1;
+    for (const bool isSon : {false, true}) {
+        SCOPED_TRACE(isSon);
+        __VN_Model *top = add("top", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
+        __VN_Model *box = isSon ? add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0})) : top;
+        if (isSon) {
+            VN_modelCreateParent(VN_findGlData(list, top, VN_GRAF_MODEL),
+                                 VN_findGlData(list, box, VN_GRAF_MODEL), 0);
+            std::erase(models, box);
+        }
+        for (const float time : {0.0f, 1.0f})
+            ASSERT_GT(vn_shapeInsertKey(box, time), 0);
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, top, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+
+        vn_historyBeginCommand("Symmetry");
+        __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        vn_historyEndCommand();
+        ASSERT_TRUE(image);
+        const __VN_Model *copy = isSon ? image->son : image;
+        for (const int redo : {0, 1, 0, 1}) {
+            EXPECT_EQ(1, VN_historyUndoRedo(redo));
+            int count = 0;
+            for (const __VN_Elem *elem :
+                 vn_liveElements(vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_SHAPES])))
+                count += elem->data == copy;
+            EXPECT_EQ(count, redo);
+        }
+    }
     VN_glbDuplic = former;
 }
 
