@@ -20,6 +20,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/own_looks.h"
+#include "core/model/bare_model.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
@@ -193,17 +194,19 @@ static VN_Vector signsOf(const VN_Vector &size)
     return {copysignf(1, size.x), copysignf(1, size.y), copysignf(1, size.z)};
 }
 
-// What has gone into the points of its master, since that had the former matrix and size, an instance takes back from its own
-// place. It stays mirrored along the same axes: what hangs on the master lies by them.
-static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const float former[4][4],
-                         const VN_Vector &formerSize)
+// What has gone into the points of its master, since that had the former place, an instance takes back from its own. What hangs on
+// the master lies by the axes along which the instance is mirrored, so these stay. Where the master's turn has gone into its points,
+// they can't: what hangs on it stays as it is seen if it isn't turned itself.
+static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __VN_Model &former)
 {
-    if (std::equal(&former[0][0], &former[0][0] + 16, &master->gmat[0][0]))
+    if (std::equal(&former.gmat[0][0], &former.gmat[0][0] + 16, &master->gmat[0][0]))
         return;
     __VN_Model *instance = vn_grafnodeModel(node);
-    const VN_Vector signs = signsOf(vn_scaleTimes(vn_scaleTimes(master->gscl, formerSize), instance->gscl));
+    VN_Vector signs = signsOf(master->gscl);
+    if (VN_matrixEqual(former.grot, master->grot))
+        signs = signsOf(vn_scaleTimes(vn_scaleTimes(signs, former.gscl), instance->gscl));
     float back[4][4], place[4][4], upright[4][4];
-    VN_matrixInverse(former, back);
+    VN_matrixInverse(former.gmat, back);
     VN_matrixMultiply(master->gmat, back, place);
     VN_matrixMultiply(place, instance->gmat, place);
     VN_matrixScaling(&signs, upright);
@@ -282,13 +285,11 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         if (!mayFreeze(model, kind, freeze)) // since its father was frozen
             continue;
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
-        float former[4][4];
-        VN_matrixCopy(model->gmat, former);
-        const VN_Vector formerSize = model->gscl;
+        const __VN_Model former = vn_bareModel(*model);
         freeze(model);
         for (__VN_GrafNode *instance : instances)
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
-                holdInstance(instance, model, former, formerSize);
+                holdInstance(instance, model, former);
     }
     refreshAndTellWhatJumps(models); // what follows the models goes along
     VN_refreshCounter();

@@ -238,17 +238,23 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
 // What hangs on the master is seen turned along other axes, if its size gets other signs.
 TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
 {
-    const VN_Vector sizes[][2] = {{{1, 1, 1}, {-1, 2, 1}}, {{2, 2, 2}, {1, 1, -1}}, {{-1, 1, 1}, {1, 1, 1}}};
     const VN_Vector even = {1, 1, 1}, none = {}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7};
-    for (const auto &[ofMaster, ofInstance] : sizes)
-        for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_TRANSLATION}) {
+    const struct {
+        VN_Vector ofMaster, ofInstance, turnOfMaster, turnOfSon;
+    } cases[] = {{{1, 1, 1}, {-1, 2, 1}, none, turn},
+                 {{2, 2, 2}, {1, 1, -1}, none, turn},
+                 {{-1, 1, 1}, {1, 1, 1}, none, turn},
+                 {{2, 2, 2}, {-1, 1, 1}, turn, none},
+                 {{2, 2, -2}, {1, 1, 1}, turn, none}};
+    for (const auto &[ofMaster, ofInstance, turnOfMaster, turnOfSon] : cases)
+        for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
             __VN_Model *master = make("master"), *son = make("son"), *instance = VN_modelAllocate("instance");
             VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
             instance->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(instance, master);
             VN_modelCreateParent(nodeOf(master), nodeOf(son), 0);
-            VN_modelSetState(son, &even, &turn, &place);
-            VN_modelSetState(master, &ofMaster, &none, &place);
+            VN_modelSetState(son, &even, &turnOfSon, &place);
+            VN_modelSetState(master, &ofMaster, &turnOfMaster, &place);
             VN_modelSetState(instance, &ofInstance, &turn, &none);
             const auto shown = [&] {
                 __VN_Model *whole = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
