@@ -104,6 +104,9 @@ void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model);
 // world, with compensate 1 the model's own points do
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate);
 
+// Whether it goes along there instead, and `compensate` counts for it too: while it is selected, with VN_glbManip.hierarchyManip
+bool vn_followsFather(__VN_Model *son);
+
 // Local values that keep its place: under a father that it will be linked to, or without the one it leaves
 void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father);
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father);

@@ -255,6 +255,29 @@ int saveDeformation(const __VN_GrafNode *node, int branch)
 
 } // namespace
 
+// Points that keep their place are computed anew, and would come back only nearly where they were.
+static void savePoints(__VN_GrafNode *node)
+{
+    vn_saveFollowers(node);
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+}
+
+// Sons that go along with their father keep their points in place as well.
+static void savePointsBelow(const __VN_Model *father)
+{
+    std::vector<const __VN_Model *> fathers = {father};
+    while (!fathers.empty()) {
+        const __VN_Model *above = fathers.back();
+        fathers.pop_back();
+        for (__VN_Model *son = above->son; son; son = son->brother)
+            if (vn_followsFather(son)) {
+                if (!stepReshaped(son))
+                    savePoints(VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL));
+                fathers.push_back(son);
+            }
+    }
+}
+
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target)
 {
     if (!records() || !node || !vn_grafnodeModel(node))
@@ -264,11 +287,11 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
     if (target == VN_TRSFTARGET_SURFACE_DEFORM)
         return saveDeformation<OnSurface>(node, branch);
 
-    // Points that keep their place are computed anew, and would come back only nearly where they were.
     const int opened = VN_historyOpenCluster();
     if (compensate) {
-        vn_saveFollowers(node);
-        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+        savePoints(node);
+        if (!branch)
+            savePointsBelow(vn_grafnodeModel(node));
         if (auto textures = std::make_unique<TextureTurns>(vn_grafnodeModel(node)); textures->any())
             save(std::move(textures));
     }

@@ -278,7 +278,7 @@ static void compensateSonDefault(__VN_Model *father, __VN_Model *son, const floa
         VN_vectorMultiplyMatrix(&son->gtrs, inverse, &son->trans, 1);
 }
 
-static bool followsFather(__VN_Model *son)
+bool vn_followsFather(__VN_Model *son)
 {
     if (!VN_glbManip.hierarchyManip)
         return false;
@@ -298,7 +298,7 @@ static void compensateSons(__VN_Model *model, const float inverse[4][4], std::ve
             son->path->flags &= ~uint32_t(VN_MARK_COMPENSATED);
 
     for (__VN_Model *son = model->son; son; son = son->brother) {
-        if (followsFather(son))
+        if (vn_followsFather(son))
             followers.push_back(son);
         else if (!(son->flags & VN_MARK_COMPENSATED))
             continue;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <set>
 
@@ -24,6 +25,7 @@
 #include "core/model/tag_points.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
+#include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/delete_one.h"
 #include "dialogs/delete_several.h"
@@ -32,6 +34,7 @@
 #include "dialogs/repetitive_transformation.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
+#include "editor/spreadsheet/sheet.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
@@ -269,6 +272,44 @@ TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
             vn_freezeSelection(kind);
             EXPECT_LT(length(shown() - before), 1e-4f) << kind << " " << ofMaster.x << " " << ofInstance.x;
         }
+}
+
+// With "transform hierarchies" on, the points of selected sons change already when their father does.
+TEST_F(EditCommands, UndoGivesSelectedSonsTheirPointsBack)
+{
+    VN_glbManip.hierarchyManip = 1;
+    __VN_Model *father = make("father"), *son = make("son"), *grandson = make("grandson");
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+    VN_modelCreateParent(nodeOf(son), nodeOf(grandson), 0);
+    const VN_Vector size = {2, 3, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7};
+    for (__VN_Model *model : {father, son, grandson})
+        VN_modelSetState(model, &size, &turn, &place);
+    select({father, son, grandson});
+    const auto points = [&] {
+        std::vector<VN_Vector> corners;
+        for (const __VN_Model *model : {father, son, grandson})
+            corners.push_back(static_cast<VN_Mesh *>(model->definition)->vertices[0].position);
+        return corners;
+    };
+    const auto areSame = [](const std::vector<VN_Vector> &a, const std::vector<VN_Vector> &b) {
+        return std::ranges::equal(a, b,
+                                  [](VN_Vector one, VN_Vector other) { return length(one - other) < 1e-6f; });
+    };
+    const std::vector<VN_Vector> before = points();
+    const std::function<void()> changes[] = {
+        [] { vn_freezeSelection(VN_FREEZE_ALL); },
+        [=] { vn_sprdTransform(VN_ATTR_MODEL_TRANSLATION, {father}, {.values = size, .centre = true}); }};
+    for (const auto &change : changes) {
+        change();
+        const std::vector<VN_Vector> after = points();
+        EXPECT_FALSE(areSame({after[2]}, {before[2]}));
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_TRUE(areSame(points(), before));
+        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_TRUE(areSame(points(), after));
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    }
+    VN_glbManip.hierarchyManip = 0;
 }
 
 // Selected d, c, b and a, none of which is in a file: d goes, c stays, then all that is left goes
