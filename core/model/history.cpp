@@ -502,11 +502,6 @@ bool vn_historyTakeBackCommand()
     return true;
 }
 
-void vn_historyPassOver()
-{
-    dropSettingsBefore();
-}
-
 void vn_historyForgetUndone()
 {
     while (steps.size() > done) { // the newest first, as in openStep()

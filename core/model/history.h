@@ -61,7 +61,6 @@ int vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
 bool vn_historyTakeBackCommand(); // ends it as if it had never been; false: something stays
 void vn_historyNextStep();     // for dialogs with an "Undo" of their own: what comes now can be undone alone
-void vn_historyPassOver();     // what the command changes without a word is no step
 void vn_historyForgetUndone(); // what such a dialog took back when it was cancelled can't be done again
 void vn_historySaveDopeZone(); // before the zone goes along with its keys
 

@@ -18,7 +18,6 @@
 #include "core/database/scenefile/kept_names.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
-#include "core/model/history.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/new_file.h"
@@ -215,7 +214,6 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
         saved && !isCopy ? db : own; // the next save goes where the scene is, whatever was chosen on the way
     if (!saved)
         return VN_displayStatusMessage("Nothing was saved");
-    vn_historyPassOver(); // new names and copied pictures would make a step, which ends what can be done again
     if (!isCopy)
         dict->db = db;
     std::string text = std::string("Selected ") + (wholeScene ? "objects" : dict->chapters[chapter].name);
