@@ -48,6 +48,15 @@ class SaveCommands : public SavedScene
         user.asked.clear();
     }
 
+    void renameTown(const char *name)
+    {
+        vn_historyBeginCommand("Info, Scene");
+        vn_sceneSaveHistoryName();
+        nameScene(name);
+        VN_elemdictChangeDscName(dict, 0, name, 0, 1, "town");
+        vn_historyEndCommand();
+    }
+
     DatabaseUser user;
 };
 
@@ -86,11 +95,7 @@ TEST_F(SaveCommands, GiveNamesThatUndoTakesBack)
     VN_historyDispose();
     const int wasActive = vn_historyIsActive();
     VN_historySetActive(1);
-    vn_historyBeginCommand("Info, Scene");
-    vn_sceneSaveHistoryName();
-    nameScene("village");
-    VN_elemdictChangeDscName(dict, 0, "village", 0, 1, "town");
-    vn_historyEndCommand();
+    renameTown("village");
     confirm(1);
     vn_historyBeginCommand("Save, Scene");
     VN_dialogSaveInDatabase(1, -1);
@@ -120,11 +125,7 @@ TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
     VN_historyDispose();
     const int wasActive = vn_historyIsActive();
     VN_historySetActive(1);
-    vn_historyBeginCommand("Info, Scene");
-    vn_sceneSaveHistoryName();
-    nameScene("city");
-    VN_elemdictChangeDscName(dict, 0, "city", 0, 1, "town");
-    vn_historyEndCommand();
+    renameTown("city");
     saveHere();
     EXPECT_STREQ("city-car1.1-0", elemOf(car)->listNode->fullName);
     EXPECT_EQ(1, VN_historyUndoRedo(0));
