@@ -29,11 +29,8 @@ struct VN_RVertex {
     };
     VN_Vector camNormal;  // frame: unit
     uint32_t color;       // = 0xB2B2B2; red lowest byte
-    float moment;         // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
     __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
 };
-
-constexpr int vn_shutterMoments = 64; // that ghosts tell apart while the shutter is open
 
 // There are millions: what can be worked out from the vertices as fast as it would be fetched isn't kept
 struct tn {
@@ -41,6 +38,4 @@ struct tn {
     __VN_Material *material;
     int32_t elemIndex;    // of the model
     uint16_t renderFlags; // VN_RenderFlag
-    // Of the open shutter, in which an opaque ghost of a model that changes its shape is there; 0 of them: in all
-    int8_t firstMoment, nbMoments;
 };

@@ -51,6 +51,12 @@ static void setSampleGrid(const Window &window, float columns, float rows)
     frame.gridOrigin = {(window.x - window.halfWidth + frame.gridStep[0]) * 0.5f,
                         (window.y - window.halfHeight + frame.gridStep[1]) * 0.5f, -0.5f};
     frame.gridOrigin.y += fieldShift() * frame.gridStep[1];
+
+    const vn_Moment &moment = frame.moment;
+    frame.gridOrigin.x += float(moment.column) * frame.gridStep[0];
+    frame.gridOrigin.y += float(moment.row) * frame.gridStep[1];
+    for (float &step : frame.gridStep)
+        step *= float(moment.step);
 }
 
 static void setProjection(const Window &window, float columns, float rows)
@@ -74,10 +80,12 @@ static void setProjection(const Window &window, float columns, float rows)
     const auto margin = float(VN_database.margin());
     float viewport[4][4];
     vn_ident(viewport);
-    viewport[0][0] = columns / 2;
-    viewport[1][1] = rows / 2;
-    viewport[3][0] = columns / 2 - 0.5f + margin;
-    viewport[3][1] = rows / 2 - 0.5f - fieldShift() + margin;
+    const vn_Moment &moment = VN_database.moment;
+    const auto step = float(moment.step);
+    viewport[0][0] = columns / 2 / step;
+    viewport[1][1] = rows / 2 / step;
+    viewport[3][0] = (columns / 2 - 0.5f - float(moment.column)) / step + margin;
+    viewport[3][1] = (rows / 2 - 0.5f - fieldShift() - float(moment.row)) / step + margin;
     VN_mmul(projection, viewport, VN_database.projMatrix);
 }
 

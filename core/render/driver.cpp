@@ -25,6 +25,8 @@
 #include "core/picture/dither.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
+#include "core/render/frame_memory.h"
+#include "core/render/motion_blur.h"
 #include "core/render/render_scene.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
@@ -93,6 +95,10 @@ int VN_initialize(VN_ElemDict *dict)
     snprintf(VN_ren.rname, sizeof VN_ren.rname, "unspecified");
     VN_ren.statfile = nullptr;
     VN_ren.wshtspd = VN_ren.rwshtspd;
+    if (vn_isShutterOpen() && VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE) { // what moves is sampled evenly
+        VN_ren.antalias = VN_ANTIALIAS_FIXED;
+        VN_ren.sampling = std::max<int16_t>(VN_ren.maxlevel, 2);
+    }
     VN_ren.sampling = int16_t(VN_ren.antalias ? 1 : std::clamp<int>(VN_ren.sampling, 1, 5));
     VN_ren.maxlevel = std::max<int16_t>(VN_ren.maxlevel, 1);
     VN_ren.wminmov = VN_ren.rwminmov * VN_ren.sampling;
@@ -211,7 +217,9 @@ static bool openPicture()
 static void renderPicture(float time, int64_t refusals)
 {
     const vn_KeepStillPixels keeper;
-    VN_update(time);
+    const std::function<void()> writeExposed = vn_isShutterOpen() ? vn_exposePicture(time) : nullptr;
+    if (!writeExposed)
+        VN_update(time);
     if (vn_memoryRefusals() != refusals) // many go on without what they didn't get
         throw std::bad_alloc();
     vn_leaveOutStillPixels();
@@ -223,6 +231,8 @@ static void renderPicture(float time, int64_t refusals)
 
     if (VN_stats.visible == 0)
         writeEmptyPicture();
+    else if (writeExposed)
+        writeExposed();
     else if (VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE)
         VN_supersample();
     else
@@ -230,24 +240,6 @@ static void renderPicture(float time, int64_t refusals)
     if (VN_ren.timestat)
         VN_dtime("after render");
 }
-
-// Gives back what a frame took from the arena.
-class FrameMemory
-{
-  public:
-    FrameMemory() { isSaved = VN_chunkSaveCurrent(VN_renChunk, &mark); }
-    ~FrameMemory()
-    {
-        if (isSaved)
-            VN_chunkReclaim(VN_renChunk, mark);
-    }
-    FrameMemory(const FrameMemory &) = delete;
-    FrameMemory &operator=(const FrameMemory &) = delete;
-
-  private:
-    int mark = 0;
-    bool isSaved;
-};
 
 struct Sequence {
     int64_t refusals;     // of memory, while nothing is missing
@@ -257,7 +249,7 @@ struct Sequence {
 
     void renderPass(int frame, int index, int pass)
     {
-        const FrameMemory memory;
+        const vn_FrameMemory memory;
         if (VN_ren.onfields)
             VN_ren.curfield = int16_t(pass == 0 ? VN_ren.firstfld : VN_ren.firstfld ^ 1);
         vn_beginPicture();

@@ -23,10 +23,11 @@ void VN_renExit(__VN_Model *chain, int freeCoords);
 // ---- For each frame
 
 void VN_update(float time); // all of them, at that second
-void vn_initFade();         // the background, and what distant samples fade into
-void vn_initDof();          // after vn_initFade, before VN_camera
-void VN_camera();           // matrices of the render camera; vn_fatal when it points nowhere
-void VN_materials();        // render fields of all materials
+void vn_evaluateScene(float time);
+void vn_initFade();  // the background, and what distant samples fade into
+void vn_initDof();   // after vn_initFade, before VN_camera
+void VN_camera();    // matrices of the render camera; vn_fatal when it points nowhere
+void VN_materials(); // render fields of all materials
 void VN_processMaterials(VN_ElemDict *render);        // the same for a render dictionary
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
 // table of count entries in the frame's arena, from `amount`

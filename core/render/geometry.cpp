@@ -149,12 +149,6 @@ static void transformModels(std::span<__VN_Model *const> models)
     }
 }
 
-void vn_transformModel(__VN_Model *model)
-{
-    if (model->nbRenTri > 0)
-        transformModels({&model, 1});
-}
-
 // ---- Planes
 
 static void setPlane(tn *triangle, int32_t standing)
@@ -320,11 +314,6 @@ static void processModels(std::span<__VN_Model *const> models)
     for (size_t i = 0; i < models.size(); ++i)
         if (models[i]->nbRenTri > 0)
             addTraced(models[i], hasStrays[i]);
-}
-
-void vn_processTriangles(__VN_Model *model)
-{
-    processModels({&model, 1});
 }
 
 // ---- A hierarchy

@@ -1,262 +1,40 @@
-// What moves while the shutter is open is shown several times, a little transparent, from its first to its last place.
+// While the shutter is open the scene moves, and with it the camera. So the samples of a picture are taken at several moments:
+// each moment is a frame of its own, from evaluating the scene to its shadows and mirrors, of which only some samples are
+// looked at. Neighbours belong to different moments, so that each pixel and its surroundings see all of the time.
+
+#include "core/render/motion_blur.h"
+
+#include <math.h>
+#include <stdlib.h>
 
 #include <algorithm>
-#include <iterator>
-#include <map>
-#include <math.h>
-#include <string.h>
+#include <memory>
+#include <new>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
-#include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/shown_moment.h"
-#include "core/deform/metaball.h"
-#include "core/deform/metaball/balls.h"
-#include "core/kinematics/algo_type.h"
-#include "core/matter/material.h"
-#include "core/matter/render/messages.h"
+#include "core/geometry/digest.h"
+#include "core/matter/light.h"
+#include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
-#include "core/matter/texture2d.h"
 #include "core/model/graflist/shown_model.h"
-#include "core/model/instance.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect.h"
-#include "core/render/arena.h"
-#include "core/render/expanded_instances.h"
+#include "core/render/driver.h"
 #include "core/render/frame.h"
-#include "core/render/geometry.h"
-#include "core/render/render_flags.h"
-#include "core/render/render_matrix.h"
-#include "core/system/matrix.h"
+#include "core/render/frame_memory.h"
+#include "core/render/sampling/exposure.h"
+#include "core/render/shading/shadow_map.h"
+#include "core/system/memory_refusals.h"
+#include "core/system/vector_operators.h"
 
-static void collect(__VN_Model *model)
+bool vn_isShutterOpen()
 {
-    VN_collect(model);
-    vn_transformModel(model);
+    return VN_ren.renmode == 2 && VN_ren.motnblur && VN_ren.wshtspd > 0;
 }
-
-// ---- Copies of a model at one moment
-
-template <class Item>
-static Item *copied(const Item *items, int64_t count)
-{
-    if (!items || count <= 0)
-        return nullptr;
-    auto *copy = vn_fromArena<Item>(count);
-    memcpy(static_cast<void *>(copy), items, size_t(count) * sizeof(Item));
-    VN_stats.blurBytes += count * int64_t(sizeof(Item));
-    return copy;
-}
-
-// The record with its render arrays, all in the frame's memory
-static __VN_Model *copyRenderModel(const __VN_Model *model)
-{
-    __VN_Model *copy = copied(model, 1);
-    copy->renVrt = copied(model->renVrt, model->nbRenVrt);
-    copy->renTri = copied(model->renTri, model->nbRenTri);
-    copy->tcoord = copied(model->tcoord, model->nbTcoord);
-    for (int i = 0; i < copy->nbRenVrt; ++i)
-        if (__VN_Tcoord *&pairs = copy->renVrt[i].tcoords)
-            pairs = copy->tcoord + (pairs - model->tcoord);
-    for (int i = 0; i < copy->nbRenTri; ++i) {
-        tn &triangle = copy->renTri[i];
-        for (VN_RVertex *&vertex : triangle.vertex)
-            if (vertex)
-                vertex = copy->renVrt + (vertex - model->renVrt);
-    }
-    return copy;
-}
-
-// ---- Ghosts
-
-static void setMoment(__VN_Model *ghost, float moment)
-{
-    for (int i = 0; i < ghost->nbRenVrt; ++i)
-        ghost->renVrt[i].moment = moment;
-}
-
-// An opaque one is there for some moments of the open shutter, and hides what lies behind it then: where all ghosts lie,
-// nothing is seen through them.
-static void setMoments(__VN_Model *ghost, int first, int end)
-{
-    const auto modelFlags = uint32_t(vn_sceneModel(ghost)->triFlags);
-    for (int i = 0; i < ghost->nbRenTri; ++i) {
-        tn &triangle = ghost->renTri[i];
-        const __VN_Material &material = triangle.material ? *triangle.material : VN_defaultMaterial;
-        if ((material.renderFlags | modelFlags) & VN_RENDER_SEE_THROUGH || material.staticBlur)
-            continue;
-        triangle.firstMoment = int8_t(first);
-        triangle.nbMoments = int8_t(end - first);
-    }
-}
-
-// Gives the triangles materials of their own: see-through ghosts let through what the others need, and hide together as much
-// as the model does. Other models keep theirs.
-class GhostMaterials
-{
-  public:
-    explicit GhostMaterials(int nbGhosts) : share(1 / float(nbGhosts)) {}
-
-    void apply(__VN_Model *model)
-    {
-        for (int i = 0; i < model->nbRenTri; ++i) {
-            __VN_Material *&material = model->renTri[i].material;
-            material = of(material ? material : &VN_defaultMaterial);
-        }
-    }
-
-  private:
-    __VN_Material *of(const __VN_Material *material)
-    {
-        __VN_Material *&ghost = ghosts[material];
-        if (!ghost) {
-            ghost = copied(material, 1);
-            const float opacity = material->work.opacity;
-            ghost->work.blurFraction =
-                opacity > 0 && opacity < 1 ? (1 - powf(1 - opacity, share)) / opacity : share;
-            if (!(ghost->renderFlags & VN_RENDER_REFRACTIVE))
-                ghost->renderFlags |= VN_RENDER_TRANSPARENT;
-        }
-        return ghost;
-    }
-
-    const float share;
-    std::map<const __VN_Material *, __VN_Material *> ghosts;
-};
-
-// ---- How far models get
-
-static float move(const VN_RVertex &a, const VN_RVertex &b)
-{
-    const bool seen = a.camPosition.z <= VN_database.nearZ && b.camPosition.z <= VN_database.nearZ;
-    return seen ? hypotf(b.screen.x - a.screen.x, b.screen.y - a.screen.y) : 0;
-}
-
-static float largestMove(const VN_RVertex *before, const VN_RVertex *after, int64_t count)
-{
-    float largest = 0;
-    for (int64_t i = 0; i < count; ++i)
-        largest = std::max(largest, move(before[i], after[i]));
-    return largest;
-}
-
-static std::vector<VN_Metaball *> ballsOf(const __VN_Model *system)
-{
-    const auto *record = static_cast<const VN_MetaSystem *>(system->definition);
-    return record ? vn_metaBallsOf(record) : std::vector<VN_Metaball *>();
-}
-
-// The middle and the outermost points of each ball of a system: its surface is cut anew at each time.
-static std::vector<VN_RVertex> ballPoints(const __VN_Model *system)
-{
-    std::vector<VN_RVertex> points;
-    for (const VN_Metaball *ball : ballsOf(system)) {
-        const auto radius = float(ball->ratio);
-        float toCamera[4][4];
-        VN_mmul(ball->matrix, (ball->owner->latdep ? ball->owner->latdep : ball->owner)->gmat, toCamera);
-        VN_mmul(toCamera, VN_database.viewMatrix, toCamera);
-        const VN_Vector places[] = {{0, 0, 0},       {radius, 0, 0}, {-radius, 0, 0}, {0, radius, 0},
-                                    {0, -radius, 0}, {0, 0, radius}, {0, 0, -radius}};
-        for (const VN_Vector &place : places) {
-            VN_RVertex point = {};
-            VN_vectorMultiplyMatrix(&place, toCamera, &point.camPosition, 1);
-            VN_worldToPrsp1(&point.camPosition, &point.screen);
-            points.push_back(point);
-        }
-    }
-    return points;
-}
-
-namespace
-{
-// What may move while the shutter is open, as it is when it opens and when it closes
-struct Moving {
-    explicit Moving(__VN_Model *it) : model(it), start(copyRenderModel(it))
-    {
-        if (model->type == VN_MODELTYPE_META_SYSTEM)
-            balls = ballPoints(model);
-    }
-
-    // Only of what moves farther than that
-    void takeEnd(float least)
-    {
-        hasSamePoints = balls.empty() && start->nbRenVrt == model->nbRenVrt;
-        constexpr float unknown = 8; // times the least, when it can't be compared point by point
-        model->blurMove = hasSamePoints   ? largestMove(start->renVrt, model->renVrt, model->nbRenVrt)
-                          : balls.empty() ? unknown * least
-                                          : largestBallMove();
-        model->blurred = start->nbRenTri + model->nbRenTri > 0 && model->blurMove > least;
-        if (!model->blurred)
-            return;
-        end = copyRenderModel(model);
-        changesShape =
-            !hasSamePoints || !std::equal(start->renVrt, start->renVrt + start->nbRenVrt, end->renVrt,
-                                          [](const VN_RVertex &a, const VN_RVertex &b) {
-                                              return memcmp(&a.position, &b.position, sizeof a.position) == 0;
-                                          });
-    }
-
-    __VN_Model *model, *start, *end = nullptr;
-    bool hasSamePoints = false;
-    bool changesShape = false; // else it goes and turns as it is
-
-  private:
-    float largestBallMove() const
-    {
-        const std::vector<VN_RVertex> now = ballPoints(model);
-        return largestMove(balls.data(), now.data(), int64_t(std::min(balls.size(), now.size())));
-    }
-
-    std::vector<VN_RVertex> balls;
-};
-
-// Triangles that are the same in two copies of a model, whose surface may have been cut anew in between
-class RestingPlaces
-{
-  public:
-    RestingPlaces(const __VN_Model &a, const __VN_Model &b)
-    {
-        const std::vector<uint64_t> before = placesOf(a), after = placesOf(b);
-        std::set_intersection(before.begin(), before.end(), after.begin(), after.end(),
-                              std::back_inserter(places));
-    }
-
-    bool has(const tn &triangle) const
-    {
-        return std::binary_search(places.begin(), places.end(), placeOf(triangle));
-    }
-
-  private:
-    // One number for all three corners, in any order
-    static uint64_t placeOf(const tn &triangle)
-    {
-        uint64_t sum = 0;
-        for (const VN_RVertex *vertex : triangle.vertex) {
-            uint32_t bits[3];
-            memcpy(bits, &vertex->camPosition, sizeof bits);
-            uint64_t corner = 0;
-            for (const uint32_t part : bits) {
-                corner = (corner ^ part) * 0x9E3779B97F4A7C15;
-                corner ^= corner >> 32;
-            }
-            sum += corner * corner;
-        }
-        return sum;
-    }
-
-    static std::vector<uint64_t> placesOf(const __VN_Model &model)
-    {
-        std::vector<uint64_t> all;
-        for (int i = 0; i < model.nbRenTri; ++i)
-            all.push_back(placeOf(model.renTri[i]));
-        std::sort(all.begin(), all.end());
-        return all;
-    }
-
-    std::vector<uint64_t> places; // in order
-};
-} // namespace
 
 // ---- The scene while the shutter is open
 
@@ -265,270 +43,318 @@ namespace
 class OpenShutter
 {
   public:
-    explicit OpenShutter(float time)
-        : from(time), to(from + double(VN_ren.wshtspd) / double(VN_frameRate)),
-          leastMove(std::max(VN_ren.rwminmov, 0.001f) * float(VN_ren.sampling))
+    explicit OpenShutter(float time) : opens(time), framePart(VN_framePart) {}
+    ~OpenShutter()
     {
+        VN_framePart = framePart;
+        VN_database.moment = {};
     }
+    OpenShutter(const OpenShutter &) = delete;
+    OpenShutter &operator=(const OpenShutter &) = delete;
 
-    void file()
+    // Makes a frame of it: 0 when the shutter opens, 1 when it closes. Formulas see it as the frame, too
+    void standAt(float part, const vn_Moment &moment) const
     {
-        takeStart(VN_database.root, false);
-        if (moving.empty())
-            return;
-
-        evaluate(to);
-        int64_t nbTriangles = 0;
-        for (Moving &each : moving) {
-            vn_renInterruptPoll();
-            collect(each.model);
-            each.takeEnd(leastMove);
-            nbTriangles += each.model->blurred ? each.model->nbRenTri : 0;
-            vn_freeRenderArrays(each.model);
-        }
-
-        // All ghosts are in memory at once, so large models have fewer.
-        constexpr float mostTriangles = 1e7f;
-        mostSteps = std::clamp(mostTriangles / float(nbTriangles + 1), 4.0f, 50.0f);
-        for (const Moving &each : moving) {
-            vn_renInterruptPoll();
-            if (!each.model->blurred)
-                vn_processTriangles(each.start);
-            else if (!each.changesShape)
-                fileGhosts(each);
-        }
-        fileShapes();
-        evaluate(from); // the frame's own time again
+        const float framesLater = VN_ren.wshtspd * part;
+        VN_framePart = framePart + framesLater;
+        VN_database.moment = moment;
+        VN_update(opens + framesLater / VN_frameRate);
+        if (vn_memoryRefusals() != refusals) // something isn't as it should be
+            throw std::bad_alloc();
     }
 
   private:
-    // What no evaluation touches is filed at once, the others wait as snapshots.
-    void takeStart(__VN_Model *root, bool fatherMoves)
-    {
-        for (__VN_Model *model = root; model; model = model->brother) {
-            vn_renInterruptPoll();
-            const bool isWrapper = model->type == VN_MODELTYPE_WRAPPER;
-            const bool moves = !isWrapper && (fatherMoves || mayMove(vn_sceneModel(model)));
-            model->blurred = 0;
-            if (vn_modelHasSurface(model)) {
-                collect(model);
-                if (moves)
-                    moving.emplace_back(model);
-                else
-                    vn_processTriangles(model);
-            }
-            takeStart(model->son, isWrapper ? isCarried(model->son) : moves);
-        }
-    }
-
-    // An expansion goes where its instance is taken.
-    static bool isCarried(__VN_Model *top)
-    {
-        for (__VN_Model *father = top ? vn_sceneModel(top)->father : nullptr; father; father = father->father)
-            if (mayMove(father))
-                return true;
-        return false;
-    }
-
-    // Chains are solved for the sake of their effectors, and the surface of metaballs follows each of them.
-    static bool mayMove(const __VN_Model *model)
-    {
-        if (vn_modelIsEvaluated(model) || vn_modelIsSkeletonPart(model) || model->latdep != model ||
-            vn_cusEffectOn(const_cast<__VN_Model *>(model)))
-            return true;
-        if (model->type != VN_MODELTYPE_META_SYSTEM)
-            return false;
-        const std::vector<VN_Metaball *> balls = ballsOf(model);
-        return std::any_of(balls.begin(), balls.end(), [=](const VN_Metaball *ball) {
-            const __VN_Model *part = ball->owner;
-            while (part && part != model && !vn_modelIsEvaluated(part))
-                part = part->father;
-            return part && part != model;
-        });
-    }
-
-    // What formulas see as the frame, too: it goes on while the shutter is open.
-    class Moment
-    {
-      public:
-        explicit Moment(double framesLater) : frame(VN_frameCurrent), part(VN_framePart)
-        {
-            VN_frameCurrent = VN_ren.rcurfrm;
-            VN_framePart = float(double(part) + framesLater);
-        }
-        Moment(const Moment &) = delete;
-        Moment &operator=(const Moment &) = delete;
-        ~Moment()
-        {
-            VN_frameCurrent = frame;
-            VN_framePart = part;
-        }
-
-      private:
-        const int32_t frame;
-        const float part;
-    };
-
-    double framesLater(double time) const { return (time - from) * double(VN_frameRate); }
-
-    // A model with what it depends on. An expansion follows its instance and what that shows.
-    void evaluateModel(__VN_Model *model, double time) const
-    {
-        const Moment shown(framesLater(time));
-        const auto update = [time](__VN_Model *ofScene) { VN_modelUpdate(ofScene, float(time), nullptr); };
-        if (vn_sceneModel(model) == model)
-            return update(model);
-
-        __VN_Model *top = model;
-        for (__VN_Model *part = model; part && part->type != VN_MODELTYPE_WRAPPER; part = part->father) {
-            top = part;
-            __VN_Model *shown = vn_sceneModel(part);
-            for (; shown;
-                 shown = shown->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(shown) : nullptr)
-                update(shown);
-        }
-        __VN_Model *instance = vn_sceneModel(top);
-        VN_expandUpdateTransfo(VN_modelMasterFromInstance(instance), instance, top);
-    }
-
-    void evaluate(double time) const
-    {
-        const Moment shown(framesLater(time));
-        VN_sceneUpdateItems(float(time), 1, nullptr, 0);
-        vn_traverseExpandedInstance(VN_database.root);
-    }
-
-    template <class Keeps>
-    static void keepTriangles(__VN_Model *model, Keeps keeps)
-    {
-        int kept = 0;
-        for (int i = 0; i < model->nbRenTri; ++i)
-            if (keeps(i))
-                model->renTri[kept++] = model->renTri[i];
-        model->nbRenTri = kept;
-    }
-
-    // ---- What goes and turns as it is
-
-    // A model may move at one end alone. Where it rests, ghosts would lie in one another and let through too much: there
-    // the first one stands for all, as solid as it is.
-    std::vector<bool> restingTriangles(const __VN_Model &start, const __VN_Model &end) const
-    {
-        std::vector<bool> resting(size_t(start.nbRenTri));
-        if (start.nbRenTri != end.nbRenTri)
-            return resting;
-        for (size_t i = 0; i < resting.size(); ++i) {
-            float largest = 0;
-            for (int corner = 0; corner < 3; ++corner)
-                largest =
-                    std::max(largest, move(*start.renTri[i].vertex[corner], *end.renTri[i].vertex[corner]));
-            resting[i] = largest < leastMove;
-        }
-        return resting;
-    }
-
-    void fileGhosts(const Moving &moved)
-    {
-        __VN_Model *model = moved.model;
-        const int steps = std::max(int(std::min(model->blurMove / leastMove, mostSteps)), 1);
-        GhostMaterials materials(steps + 1);
-        const std::vector<bool> resting = restingTriangles(*moved.start, *moved.end);
-        if (std::find(resting.begin(), resting.end(), true) != resting.end()) {
-            __VN_Model *solid = copyRenderModel(moved.start);
-            keepTriangles(solid, [&](int i) { return resting[size_t(i)]; });
-            vn_processTriangles(solid);
-        }
-        const auto fileOne = [&](__VN_Model *ghost, int at) {
-            if (size_t(ghost->nbRenTri) == resting.size())
-                keepTriangles(ghost, [&](int i) { return !resting[size_t(i)]; });
-            setMoments(ghost, vn_shutterMoments * at / (steps + 1),
-                       vn_shutterMoments * (at + 1) / (steps + 1));
-            materials.apply(ghost);
-            setMoment(ghost, float(at) / float(steps));
-            vn_processTriangles(ghost);
-        };
-        fileOne(moved.start, 0);
-        fileOne(moved.end, steps);
-        for (int at = 1; at < steps; ++at) {
-            vn_renInterruptPoll();
-            evaluateModel(model, from + (to - from) * at / steps);
-            collect(model);
-            fileOne(copyRenderModel(model), at);
-            vn_freeRenderArrays(model);
-        }
-    }
-
-    // ---- What changes its shape
-
-    static constexpr int finest = vn_shutterMoments / 2; // steps while the shutter is open
-
-    // Its ghosts lie in one another nearly everywhere. Each is seen for its own moments, half a step before and behind.
-    struct Shape {
-        const Moving *moved;
-        int step;              // of the finest
-        RestingPlaces resting; // filed once for all
-        GhostMaterials materials;
-
-        void fileGhost(__VN_Model *ghost, int at)
-        {
-            keepTriangles(ghost, [&](int i) { return !resting.has(ghost->renTri[i]); });
-            setMoments(ghost, std::max(2 * at - step, 0), std::min(2 * at + step, vn_shutterMoments));
-            setMoment(ghost, float(at) / finest);
-            materials.apply(ghost);
-            vn_processTriangles(ghost);
-        }
-    };
-
-    // The whole scene is evaluated once for all of them: what deforms a model may depend on much of it.
-    void fileShapes()
-    {
-        std::vector<Shape> shapes;
-        for (const Moving &each : moving) {
-            if (!each.model->blurred || !each.changesShape)
-                continue;
-            int steps = 1;
-            while (steps < finest && 2 * float(steps) <= mostSteps &&
-                   float(steps) < each.model->blurMove / leastMove)
-                steps *= 2;
-            const RestingPlaces resting(*each.start, *each.end);
-            __VN_Model *solid = copyRenderModel(each.start);
-            keepTriangles(solid, [&](int i) { return resting.has(solid->renTri[i]); });
-            vn_processTriangles(solid);
-            shapes.push_back({&each, finest / steps, resting, GhostMaterials(steps + 1)});
-        }
-
-        for (int at = 0; at <= finest; ++at) {
-            const auto isDue = [at](const Shape &shape) { return at % shape.step == 0; };
-            const bool isBetween = at > 0 && at < finest;
-            if (isBetween && std::any_of(shapes.begin(), shapes.end(), isDue))
-                evaluate(from + (to - from) * at / finest);
-            for (Shape &shape : shapes) {
-                if (!isDue(shape))
-                    continue;
-                vn_renInterruptPoll();
-                __VN_Model *model = shape.moved->model;
-                if (!isBetween) {
-                    shape.fileGhost(at == 0 ? shape.moved->start : shape.moved->end, at);
-                    continue;
-                }
-                collect(model);
-                shape.fileGhost(copyRenderModel(model), at);
-                vn_freeRenderArrays(model);
-            }
-        }
-    }
-
-    const double from, to; // seconds
-    const float leastMove; // samples
-    float mostSteps = 0;   // what moves farther becomes a row of ghosts with gaps
-    std::vector<Moving> moving;
+    const vn_KeepShadowMaps shadowMaps;
+    const float opens, framePart;
+    const int64_t refusals = vn_memoryRefusals();
 };
 } // namespace
 
-void vn_blurGeometry(float time)
+// ---- How far things get
+
+// On the picture; what moves less leaves no streak that could be told from a sharp edge
+static float leastStreak()
 {
-    if (VN_ren.wshtspd > 0)
-        OpenShutter(time).file();
-    else
-        vn_traverse(VN_database.root);
+    return VN_ren.rwminmov / 5;
+}
+
+namespace
+{
+class Movement
+{
+  public:
+    // Looks at the scene now and then: what turns may be back at the end.
+    Movement(const OpenShutter &shutter, vn_Exposure &exposure) : exposure(exposure)
+    {
+        const int step = apart * VN_ren.sampling;
+        for (int i = 0; i < looks; ++i) {
+            const vn_FrameMemory memory;
+            shutter.standAt((float(i) + 0.5f) / looks,
+                            {1, 1 << 20, step, step / 2, step / 2}); // hardly any progress
+            nbTriangles = 0;
+            largestUnseen = 0;
+            lookAt(VN_database.root);
+            lookAtLights();
+            if (exposure.findMovement()) // a shadow may be seen, or a mirror shows it
+                largest = std::max(largest, std::min(largestUnseen, 5 * unknown()));
+        }
+    }
+
+    float largest = 0; // on the picture, in pixels
+    int64_t nbTriangles = 0;
+
+  private:
+    using Places = std::vector<VN_Vector>; // column, row and depth
+
+    static constexpr int looks = 5;
+    static constexpr int apart = 4; // pixels from sample to sample
+
+    void lookAt(__VN_Model *root)
+    {
+        for (__VN_Model *model = root; model; model = model->brother) {
+            if (vn_modelHasSurface(model) && model->nbRenTri > 0)
+                lookAtSurface(*model);
+            lookAt(model->son);
+        }
+    }
+
+    void lookAtSurface(__VN_Model &model)
+    {
+        nbTriangles += model.nbRenTri;
+        Places now = placesOf(model);
+        const uint64_t state = stateOf(model);
+        const auto [entry, isNew] = seen.try_emplace(&model);
+        auto &[before, stateBefore] = entry->second;
+        if (isNew)
+            model.blurMove = 0;
+        else if (const float way = wayOf(before, now, state != stateBefore); way > 0.1f) {
+            model.blurMove = std::max(model.blurMove, way);
+            largest = std::max(largest, way);
+            setMovement(before, now);
+        }
+        model.blurred = model.blurMove > leastStreak();
+        before = std::move(now);
+        stateBefore = state;
+    }
+
+    // Of its shape and its place in the scene, wherever the camera is
+    static uint64_t stateOf(const __VN_Model &model)
+    {
+        vn_Digest digest;
+        digest.add(model.renSource);
+        digest.add((model.latdep ? model.latdep : &model)->gmat, sizeof model.gmat);
+        return digest.value();
+    }
+
+    void lookAtLights()
+    {
+        Places now;
+        for (const light *source = VN_database.lights; source; source = source->next) {
+            const VN_RGBA &colour = source->colour;
+            now.insert(now.end(),
+                       {source->position, source->interest, {colour.red, colour.green, colour.blue}});
+        }
+        const auto isSame = [](const VN_Vector &a, const VN_Vector &b) { return length(a - b) == 0; };
+        if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame))
+            largestUnseen = std::max(largestUnseen, unknown());
+        lights = std::move(now);
+    }
+
+    // Of surfaces that are cut anew each time, and of light
+    static float unknown() { return 2 * VN_ren.rwminmov; }
+
+    // All corners; of large triangles also points between them, since their corners may lie far outside
+    static Places placesOf(const __VN_Model &model)
+    {
+        Places places;
+        const int cuts = int(sqrtf(4096.0f / float(model.nbRenTri)));
+        if (cuts < 2) {
+            for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex)
+                places.push_back({vertex->screen.x, vertex->screen.y, vertex->camPosition.z});
+            return places;
+        }
+        for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle) {
+            const VN_RVertex *const *corners = triangle->vertex;
+            if (!corners[0] || !corners[1] || !corners[2])
+                continue;
+            const VN_Vector &from = corners[0]->camPosition, a = corners[1]->camPosition - from,
+                            b = corners[2]->camPosition - from;
+            for (int i = 0; i <= cuts; ++i)
+                for (int k = 0; k <= cuts - i; ++k) {
+                    const VN_Vector point =
+                        from + a * (float(i) / float(cuts)) + b * (float(k) / float(cuts));
+                    VN_Pspoint at;
+                    VN_worldToPrsp1(&point, &at);
+                    places.push_back({at.x, at.y, point.z});
+                }
+        }
+        return places;
+    }
+
+    static bool isBefore(const VN_Vector &at) { return at.z <= VN_database.nearZ; }
+
+    // In the whole picture, whatever part of it is rendered
+    static bool isSeen(const VN_Vector &at)
+    {
+        const VN_FrameState &frame = VN_database;
+        return at.x >= 0 && at.x <= float(frame.xMax) / apart && at.y >= 0 &&
+               at.y <= float(frame.yMax) / apart;
+    }
+
+    // As far as they would get at this speed while the shutter is open
+    float wayOf(const Places &before, const Places &now, bool movesItself)
+    {
+        if (before.size() != now.size())
+            return unknown();
+        float way = 0;
+        for (size_t i = 0; i < now.size(); ++i) {
+            const VN_Vector &from = before[i], &to = now[i];
+            const bool hasPlace = isBefore(from) && isBefore(to);
+            const float own = hasPlace ? looks * apart * hypotf(to.x - from.x, to.y - from.y) : INFINITY;
+            if (hasPlace && (isSeen(from) || isSeen(to)))
+                way = std::max(way, own);
+            else if (movesItself)
+                largestUnseen = std::max(largestUnseen, own);
+        }
+        return way;
+    }
+
+    void setMovement(const Places &before, const Places &now)
+    {
+        const VN_FrameState &frame = VN_database;
+        const float limits[] = {frame.winXMin, frame.winXMax, frame.winYMin, frame.winYMax};
+        float box[] = {limits[1], limits[0], limits[3], limits[2]};
+        for (const Places *places : {&before, &now})
+            for (const VN_Vector &at : *places)
+                for (int i = 0; i < 4; i += 2) { // what lies behind the camera may reach anywhere
+                    const float place = i == 0 ? at.x : at.y;
+                    box[i] = std::min(box[i], isBefore(at) ? std::max(place, limits[i]) : limits[i]);
+                    box[i + 1] =
+                        std::max(box[i + 1], isBefore(at) ? std::min(place, limits[i + 1]) : limits[i + 1]);
+                }
+        if (box[0] <= box[1] && box[2] <= box[3])
+            exposure.setMovement(box[0], box[1], box[2], box[3]);
+    }
+
+    vn_Exposure &exposure;
+    float largestUnseen = 0; // since the last look: of what isn't on the picture itself
+    std::unordered_map<const __VN_Model *, std::pair<Places, uint64_t>> seen;
+    Places lights;
+};
+} // namespace
+
+// ---- Which samples are taken when
+
+namespace
+{
+// How many rounds there are, in each of which each sample is taken once: at first everywhere, then where the picture varies. At
+// each moment, one pixel of `apart` both ways has one.
+struct Plan {
+    int first, more, apart = 1;
+
+    explicit Plan(const Movement &movement)
+    {
+        // For each pixel as many samples as leave little grain; the user may want it finer or coarser
+        const float least = VN_ren.rwminmov;
+        const int enough = std::clamp(int(80 / least), 8, 64);
+        const int sampling = VN_ren.sampling, each = sampling * sampling, rounds = (enough + each - 1) / each;
+        first = sampling == 1 ? 2 : 1;
+        more = rounds - first;
+
+        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. Each
+        // moment takes its time in large scenes, and with depth of field a sample spreads over its neighbours
+        constexpr int64_t mostTriangles = 50'000'000;
+        const int nbMoments = rounds * each;
+        const bool isFast = 5 * movement.largest / least > float(nbMoments);
+        if (isFast && 4 * nbMoments * movement.nbTriangles <= mostTriangles &&
+            VN_database.camera.dofType == VN_DOF_NONE)
+            apart = 2;
+    }
+};
+
+struct Place {
+    int column, row;
+};
+} // namespace
+
+// All places of a square, so that the first ones, however many, are spread evenly, beyond its borders too: each next one lies
+// where there is most room.
+static std::vector<Place> spreadPlaces(int side)
+{
+    const auto nearness = [side](int a, int b) {
+        const int apart = abs(a - b), way = std::min(apart, side - apart);
+        return expf(-0.5f * float(way * way));
+    };
+    std::vector<float> crowd(size_t(side) * side);
+    std::vector<Place> places;
+    while (places.size() < crowd.size()) {
+        const int emptiest = int(std::min_element(crowd.begin(), crowd.end()) - crowd.begin());
+        const Place next = {emptiest % side, emptiest / side};
+        places.push_back(next);
+        for (int row = 0; row < side; ++row)
+            for (int column = 0; column < side; ++column)
+                crowd[row * side + column] += nearness(column, next.column) * nearness(row, next.row);
+        crowd[emptiest] = INFINITY;
+    }
+    return places;
+}
+
+// ---- The picture
+
+static void expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
+{
+    const int step = VN_ren.sampling * plan.apart;
+    const std::vector<Place> places = spreadPlaces(step);
+    const int each = int(places.size()), count = each * (plan.first + plan.more);
+    int number = 0;
+    int64_t visible = 0;
+    const auto exposeRounds = [&](int rounds, int start) {
+        for (int i = 0; i < each * rounds; ++i) {
+            const vn_FrameMemory memory;
+            const auto [column, row] = places[size_t((start + i) % each)];
+            shutter.standAt((float(i) + 0.5f) / float(each * rounds), {number++, count, step, column, row});
+            visible += VN_stats.visible;
+            exposure.add();
+            if (VN_pictureProgress)
+                VN_pictureProgress(float(number) / float(count));
+        }
+    };
+    exposeRounds(plan.first, 0);
+    if (plan.more > 0 && exposure.goOnWhereItVaries())
+        exposeRounds(plan.more, each / 2); // each sample at another moment than before
+    VN_stats.visible = visible;
+}
+
+// All of it is put out, whatever was seen at the last moment.
+static void setWholeBounds()
+{
+    vn_initViewport();
+    VN_FrameState &frame = VN_database;
+    const vn_PictureArea area = vn_sampledArea();
+    frame.colMin = area.left;
+    frame.colMax = area.right();
+    frame.lineMin = area.low;
+    frame.lineMax = area.high();
+}
+
+std::function<void()> vn_exposePicture(float time)
+{
+    setWholeBounds();
+    const auto exposure = std::make_shared<vn_Exposure>();
+    int first, more;
+    {
+        const OpenShutter shutter(time);
+        const Movement movement(shutter, *exposure);
+        if (!(movement.largest > leastStreak()))
+            return nullptr;
+        const Plan plan(movement);
+        expose(shutter, plan, *exposure);
+        first = plan.first;
+        more = plan.more;
+    }
+    if (VN_stats.visible == 0)
+        return nullptr;
+    vn_evaluateScene(time); // the frame's own time again
+    setWholeBounds();
+    return [=] { exposure->write(first, more); };
 }

@@ -25,8 +25,8 @@
 void vn_setBounds()
 {
     VN_FrameState &frame = VN_database;
-    const vn_PictureArea area = vn_renderedArea();
-    const auto sampling = float(VN_ren.sampling);
+    const vn_PictureArea area = vn_sampledArea();
+    const auto sampling = float(vn_samplesAPixel());
 
     // With depth of field the picture has a margin, and what is seen there spreads as far again.
     const auto blur = float(frame.margin());
@@ -44,12 +44,12 @@ void vn_setBounds()
         frame.lineMax = area.high();
     }
     if (VN_ren.resume)
-        frame.lineMax = VN_ren.resmline;
+        frame.lineMax = area.high();
 }
 
 // ---- The steps
 
-static void evaluateScene(float time)
+void vn_evaluateScene(float time)
 {
     const int32_t frame = VN_frameCurrent;
     VN_frameCurrent = VN_ren.rcurfrm;
@@ -71,15 +71,13 @@ static void clearFrame()
     VN_ren.rtflags &= ~VN_TRACES_RAYS;
 }
 
-static void fileGeometry(float time)
+static void fileGeometry()
 {
     VN_FrameState &frame = VN_database;
     frame.spans = vn_newFiledSpans();
     VN_stats.bins = int(frame.winYMax) + 1; // with what depth of field adds
 
     vn_traverseExpandedInstance(frame.root);
-    if (VN_ren.renmode == 2 && VN_ren.motnblur)
-        return vn_blurGeometry(time);
     const std::vector<__VN_Model *> models = vn_gatherModels(frame.root);
     if (!vn_isAsInLastFrame(models))
         vn_fileModels(models);
@@ -89,7 +87,7 @@ void VN_update(float time)
 {
     clearFrame();
     if (VN_ren.renmode == 2)
-        evaluateScene(time);
+        vn_evaluateScene(time);
     if (VN_ElemDict *dict = vn_currentDict())
         VN_edGetElementsGrafNodeInfo(dict);
 
@@ -104,10 +102,10 @@ void VN_update(float time)
 
     const vn_CollectOnce once;
     vn_lights();
-    fileGeometry(time);
+    fileGeometry();
     vn_setBounds();
 
-    const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm;
+    const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm && VN_database.moment.number == 0;
     if ((VN_ren.rtflags & VN_TRACES_RAYS) && VN_stats.visible > 0) {
         vn_fileTracedTriangles();
         if (VN_ren.treestat && isFirst)

@@ -7,15 +7,18 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/database/shown_moment.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/render/messages.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/instance.h"
 #include "core/model/named_selection.h"
 #include "core/model/transform.h"
 #include "core/picture/file_icon.h"
+#include "core/render/driver.h"
 #include "core/render/sequence.h"
 #include "tests/render/rendered_scene.h"
 
@@ -176,6 +179,31 @@ TEST_F(RenderedFrame, KeepsItsLinesWhenTheDiskIsFull)
 
     EXPECT_EQ(stopped, bytes("shot.1.pic"));
     EXPECT_FALSE(std::filesystem::exists(path("shot.1.unfinish")));
+}
+
+// Over the thousands of samples from top to bottom of a large picture rounding adds up.
+TEST_F(RenderedFrame, LeavesNoCracksInTallSurfaces)
+{
+    VN_RenControl &control = VN_defaultControl;
+    control.xres = 3840;
+    control.yres = 2160;
+    control.sampling = 3;
+    control.rndsbfrm = 1;
+    control.lftsfo = 0.95f, control.rgtsfo = 0.04f;
+    std::vector<VN_Vector> points;
+    std::vector<std::vector<int>> strips;
+    for (int i = 0; i < 12; ++i) {
+        const float x = 6.6f + 0.016f * float(i);
+        points.insert(points.end(), {{x, -5, 0}, {x + 0.013f, 5, 0}});
+        if (i > 0)
+            strips.push_back({2 * i - 2, 2 * i, 2 * i + 1, 2 * i - 1});
+    }
+    addSurface("wall", paint("red", 1, 0, 0), points, strips);
+    const VN_Picture &frame = render();
+    int cracks = 0;
+    for (int i = 0; i < frame.width * frame.height; ++i)
+        cracks += frame.red[i] < 255;
+    EXPECT_EQ(0, cracks);
 }
 
 TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
@@ -631,6 +659,7 @@ TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
     EXPECT_LT(0, start);
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51)) << "others keep the material as it is";
     EXPECT_EQ(0, still->blurred);
+    EXPECT_EQ(1, moving->blurred);
 }
 
 // What is covered all the time that the shutter is open isn't seen; what is covered for half of it, half.
@@ -755,34 +784,139 @@ TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
     EXPECT_GT(255, middle);
 }
 
-// The square goes 4 to the right in steps of 2 pixels, and is in each place for its part of the time.
+// The square goes 4 to the right. Each pixel shows it for as long as it was there: no steps, no copies, at any least movement
+// that the user may choose.
 TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     VN_defaultControl.motnblur = 1;
-    VN_defaultControl.rwminmov = 2;
-    const VN_Picture &frame = render();
-
-    const double pixel = 20 * tan(M_PI / 8) / 64;
-    const int steps = int(4 / (2 * pixel));
-    std::vector<double> places;
-    for (int i = 0; i <= steps; ++i)
-        places.push_back(-2 + 4.0 * i / steps);
-    int told = 0;
-    for (int x = 0; x < 64; ++x) {
-        double covered = 0, nearest = 1;
-        for (const double place : places) {
-            const double inside = 0.5 - fabs((x - 31.5) * pixel - place);
-            nearest = std::min(nearest, fabs(inside));
-            covered += inside > 0 ? 1.0 / double(places.size()) : 0;
+    for (const int sampling : {1, 3}) {
+        VN_defaultControl.sampling = int16_t(sampling);
+        for (const float least : {1.0f, 5.0f}) {
+            VN_defaultControl.rwminmov = least;
+            const VN_Picture &frame = render();
+            const double pixel = 20 * tan(M_PI / 8) / 64, shift = 0.5 - 0.5 / sampling; // of the filter
+            for (int x = 0; x < 64; ++x) {
+                const double place = (x + shift - 31.5) * pixel;
+                const double from = std::max(place - 0.5, -2.0), to = std::min(place + 0.5, 2.0);
+                EXPECT_NEAR(255 * std::max(to - from, 0.0) / 4, at(frame, x, 32)[0], 20)
+                    << x << " " << sampling << " " << least;
+            }
         }
-        if (nearest < 0.01)
-            continue;
-        ++told;
-        EXPECT_NEAR(255 * covered, at(frame, x, 32)[0], 1) << x;
     }
-    EXPECT_GT(told, 40);
+}
+
+// What stands still looks as it does without blur, with shadows and mirrors, also in fields; and a part of the picture as in the
+// whole.
+TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
+{
+    fillScene();
+    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.3f, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3.5f}});
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, -2}});
+    VN_RenControl &control = VN_defaultControl;
+    const auto renderAs = [&](int blur, int part) {
+        control.motnblur = int16_t(blur);
+        control.rndsbfrm = int16_t(part);
+        VN_sequenceRender();
+        return picture(control.onfields ? path("shot.1.1") : pictureName());
+    };
+    control.lftsfo = 0.25f, control.rgtsfo = 0.125f, control.botsfo = 0, control.topsfo = 0.25f;
+    for (const int sampling : {1, 3})
+        for (const int fields : {0, 1}) {
+            control.sampling = int16_t(sampling);
+            control.onfields = int16_t(fields);
+            const VN_Picture sharp = renderAs(0, 0), whole = renderAs(1, 0), part = renderAs(1, 1);
+            int different = 0;
+            for (int y = whole.height / 4; y < whole.height; ++y)
+                for (int x = 0; x < 64; ++x)
+                    different += abs(at(sharp, x, y)[0] - at(whole, x, y)[0]) > 1;
+            EXPECT_LE(different, 2) << sampling << " " << fields; // the mirror shows what moves
+            for (int y = 0; y < part.height; ++y)
+                for (int x = 0; x < part.width; ++x)
+                    ASSERT_EQ(at(whole, x + 16, y + whole.height / 4), at(part, x, y)) << x << " " << y;
+        }
+}
+
+// Whenever the user gives it up, the scene stands at its own time again.
+TEST_F(RenderedFrame, BlurLeavesTheSceneWhereItStood)
+{
+    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    VN_defaultControl.motnblur = 1;
+    static float end;
+    VN_pictureProgress = [](float part) {
+        if (part >= end)
+            throw vn_RenderStopped();
+    };
+    for (const float part : {0.0f, 0.2f, 0.7f, 2.0f}) {
+        end = part;
+        EXPECT_EQ(part > 1, VN_sequenceRender()) << part;
+        EXPECT_EQ(-2, moving->trans.x) << part;
+        EXPECT_EQ(0, VN_framePart) << part;
+    }
+    VN_pictureProgress = nullptr;
+}
+
+// Half of a turning ball moves farther than the least movement, the other half less. It stays whole.
+TEST_F(RenderedFrame, LeavesNoCracksInWhatTurns)
+{
+    __VN_Model *ball = addSphere("ball", paint("red", 1, 0, 0), {0, 0, 0}, 3, 24);
+    animate(ball, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 15}});
+    VN_defaultControl.motnblur = 1;
+    const VN_Picture &frame = render();
+    for (int y = 17; y < 47; ++y)
+        for (int x = 17; x < 47; ++x)
+            ASSERT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, x, y)) << x << " " << y;
+}
+
+// The camera doesn't see what passes the lamp behind it, only its shadow.
+TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
+{
+    __VN_Material *white = addMaterial("white");
+    addSquare("wall", white, 6, 0);
+    __VN_Model *moving = addSquare("moving", white, 0.3f, 15);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X,
+            {{0, -0.4f}, {1 / VN_frameRate, -0.4f}, {2 / VN_frameRate, 0.4f}});
+    light *lamp = addLight(VN_LIGHT_SPOT, {0, 0, 20});
+    lamp->cone = 1;
+    lamp->umbra = 0;
+    for (const int type : {VN_SHADOW_TRACED, VN_SHADOW_MAP}) {
+        lamp->shadowType = int16_t(type);
+        VN_defaultControl.motnblur = 0;
+        const int dark = at(render(), 15, 32)[0], lit = at(render(), 45, 32)[0];
+        ASSERT_LT(dark + 60, lit) << type;
+        VN_defaultControl.motnblur = 1;
+        const VN_Picture &frame = render();
+        for (const int x : {15, 45}) {
+            EXPECT_LT(dark + 20, at(frame, x, 32)[0]) << x << " " << type;
+            EXPECT_GT(lit - 20, at(frame, x, 32)[0]) << x << " " << type;
+        }
+    }
+}
+
+// What the camera goes along with stays sharp, to the last bit, and what stands still is drawn out.
+TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
+{
+    __VN_Model *carried = addSquare("carried", paint("red", 1, 0, 0), 0.5f, 0);
+    addSurface("still", paint("blue", 0, 0, 1), {{-0.5f, 2, 0}, {0.5f, 2, 0}, {0.5f, 3, 0}, {-0.5f, 3, 0}},
+               {{0, 1, 2, 3}});
+    const std::vector<std::pair<float, float>> way = {{0, -1}, {1 / VN_frameRate, -1}, {2 / VN_frameRate, 1}};
+    animate(carried, VN_FCV_MODEL_TRANSLATION_X, way);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
+    for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
+        fill(animate(VN_CHAP_CAMERAS, index, type), way);
+    const VN_Picture sharp = render();
+    VN_defaultControl.motnblur = 1;
+    const VN_Picture &frame = render();
+    for (int x = 0; x < 64; ++x)
+        EXPECT_EQ(at(sharp, x, 32), at(frame, x, 32)) << x;
+    EXPECT_EQ(255, at(sharp, 39, 12)[2]);
+    EXPECT_NEAR(128, at(frame, 32, 12)[2], 12) << "there for half of the time";
+    VN_strSet(&camera.name, nullptr);
 }
 
 // A point on a wall: out of focus it becomes a round spot, fainter to the outside; in focus it stays a point.

@@ -145,27 +145,6 @@ TEST(Sampling, ColoursWhatMirrorsShowAsOneByOne)
     EXPECT_LE(differFromOneByOne(frame, 1e-4f), 4); // on an edge
 }
 
-// Of the ghosts of a moving ball, which throw shadows on each other, not all are shaded.
-TEST(Sampling, SeesARowOfGhostsAsIfEachWereShaded)
-{
-    Frame frame(24, 18);
-    __VN_Material &ghost = frame.material(VN_SHADING_PHONG, {0.3f, 0.8f, 0.5f, 0});
-    ghost.work.blurFraction = 0.2f;
-    for (int i = 0; i < 30; ++i) {
-        const size_t first = frame.triangles.size();
-        frame.sphere({-1 + 0.08f * float(i), 0, -4}, 1.5f, 6, ghost);
-        for (size_t k = first; k < frame.triangles.size(); ++k)
-            for (VN_RVertex *vertex : frame.triangles[k].vertex)
-                vertex->moment = float(i) / 29;
-    }
-    for (tn &triangle : frame.triangles)
-        triangle.renderFlags |= VN_RENDER_TRANSPARENT;
-    frame.pointLight({-5, 6, 2}).shadowType = VN_SHADOW_TRACED;
-    VN_ren.antalias = 0;
-    frame.prepare();
-    EXPECT_LE(differFromOneByOne(frame, 2.0f / 255), 4);
-}
-
 struct Way {
     const char *what;
     int sampling, maxlevel; // 0: fixed
@@ -261,6 +240,30 @@ TEST(Sampling, LeavesNoGapsBetweenTriangles)
             gaps += !hits[0][k] && !hits[1][k];
     }
     EXPECT_EQ(0, gaps);
+}
+
+// The bottom of a glass lies in the plane of the table on which it stands. Rounding must not decide which is seen.
+TEST(Sampling, ShowsWhatIsSeeThroughBeforeWhatLiesInItsPlane)
+{
+    const VN_Vector middle = {0, 0, -10}, side = {1, 0.1f, -0.05f}, up = {0.05f, 1, -0.1f};
+    for (const bool isGlassFirst : {false, true}) {
+        Frame frame(60, 40);
+        __VN_Material &table = frame.material(VN_SHADING_CONSTANT, {0, 0, 0, 0}),
+                      &glass = frame.material(VN_SHADING_CONSTANT, {1, 1, 1, 0});
+        glass.work.opacity = 0.5f;
+        for (const bool isGlass : {isGlassFirst, !isGlassFirst})
+            frame.rectangle(middle - (isGlass ? 23 : 31) * (side + up), (isGlass ? 47 : 61) * side,
+                            (isGlass ? 47 : 61) * up, isGlass ? glass : table);
+        for (tn &triangle : frame.triangles)
+            if (triangle.material == &glass)
+                triangle.renderFlags = VN_RENDER_TRANSPARENT;
+        VN_ren.antalias = 0;
+        frame.prepare();
+        int different = 0;
+        for (const VN_RGBAZO &pixel : frame.render(false))
+            different += fabsf(pixel.r - 0.5f) > 1e-5f;
+        EXPECT_EQ(0, different) << isGlassFirst;
+    }
 }
 
 // A grey wall stays as it is, up to the picture's edges.

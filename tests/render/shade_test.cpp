@@ -142,12 +142,17 @@ TEST(Shading, ShowsHighlightsWhereTheLightIsMirrored)
 
 TEST(Shading, LightsBothSidesOfASurface)
 {
-    Wall wall(VN_SHADING_LAMBERT, white);
-    tn &triangle = wall.frame.triangles[0];
-    std::swap(triangle.vertex[0], triangle.vertex[1]); // its plane and its normals turn away
-    for (VN_RVertex *vertex : triangle.vertex)
-        vertex->camNormal = {0, 0, -1};
-    EXPECT_NEAR(1, wall.shade().r, 1e-4);
+    for (const float size : {1.0f, 1e-5f}) { // also of what is finely divided
+        Wall wall(VN_SHADING_LAMBERT, white);
+        tn &triangle = wall.frame.triangles[0];
+        std::swap(triangle.vertex[0], triangle.vertex[1]); // its plane and its normals turn away
+        for (VN_RVertex *vertex : triangle.vertex) {
+            vertex->camNormal = {0, 0, -1};
+            vertex->camPosition.x *= size;
+            vertex->camPosition.y *= size;
+        }
+        EXPECT_NEAR(1, wall.shade().r, 1e-4) << size;
+    }
 }
 
 // ---- Traced rays
@@ -171,6 +176,21 @@ TEST(Mirrors, ShowWhatIsInFrontOfThem)
 
     VN_ren.rtdepth = 0;
     EXPECT_EQ(0, wall.shade({1, 0, -1}).r);
+}
+
+// At the outline of a round mirror the smooth normal looks away, or sends the ray into the triangle.
+TEST(Mirrors, ShowWhatIsBesideThemAtTheirOutline)
+{
+    for (const float bend : {0.25f, 0.2f}) {
+        Wall wall(VN_SHADING_CONSTANT, {0, 0, 0, 0});
+        wall.material.work.reflect = 1;
+        wall.frame.triangles[0].renderFlags = VN_RENDER_TRACED_REFLECTION | VN_RENDER_SMOOTH;
+        for (VN_RVertex *vertex : wall.frame.triangles[0].vertex)
+            vertex->camNormal = {bend, 0, sqrtf(1 - bend * bend)};
+        wall.frame.rectangle({60, -5, -10}, {0, 0, 10}, {0, 10, 0},
+                             wall.frame.material(VN_SHADING_CONSTANT, {1, 0, 0, 0}));
+        EXPECT_EQ(1, wall.shade({1, 0, -0.25f}).r) << bend;
+    }
 }
 
 // Two mirrors face each other; they end at the depth that is asked for, and at the latest before the stack does.
@@ -260,6 +280,26 @@ TEST(Shading, IsDimmedByTheFogThatTheRayCrossed)
         VN_ren.fog.fored = 0;
         EXPECT_NEAR(c.red, wall.shade(c.direction).r, 1e-4) << c.what;
     }
+}
+
+// Between two entries of its table, too: else level lines go through whatever stands in it.
+TEST(Shading, HasNoStepsInTheFog)
+{
+    Wall wall(VN_SHADING_CONSTANT, white);
+    VN_Fog &fog = VN_ren.fog;
+    fog.fogactiv = 1;
+    fog.fostrt = fog.fored = 0;
+    fog.fodens = 1;
+    fog.fothick = 18;
+    fog.fobase = -10;
+    float before = 0, most = 0;
+    for (int i = 0; i <= 100; ++i) {
+        const float now = wall.shade({0, float(i) / 200, -1}).r;
+        if (i > 0)
+            most = std::max(most, std::fabs(now - before));
+        before = now;
+    }
+    EXPECT_LT(most, 0.01f);
 }
 
 TEST(Shading, TellsHowBlurredADepthIs)

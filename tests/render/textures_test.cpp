@@ -143,3 +143,32 @@ TEST_F(RenderTextures, BlendBetweenTheMiddlesOfTexels)
     EXPECT_FLOAT_EQ(173, right.a);
     EXPECT_FLOAT_EQ(55, down.i);
 }
+
+// A clear ground is mostly black, which must not line what was cut out of it.
+TEST_F(RenderTextures, CountColoursByWhatIsSeenOfThem)
+{
+    struct Case {
+        const char *what;
+        int masking, channel;
+        float transparency, red; // between red 120 with all alpha and black without any
+    };
+    const Case cases[] = {{"blended by alpha", 1, 2, 0, 120},
+                          {"cut out by alpha", 3, 1, -1, 120},
+                          {"half clear without alpha", 3, 1, -0.5f, 80},
+                          {"clear by alpha", 3, 1, 1, 0},
+                          {"not by alpha", 3, 2, -1, 60}};
+    writePicture("brick", 4, 2);
+    __VN_LclMap *texture = shownTexture("brick");
+    VN_materials();
+    VN_textures(1);
+    const uint8_t row[] = {120, 0, 0, 255, 60, 0, 0, 0, 0, 0, 80, 0, 0, 0, 40};
+    std::copy(std::begin(row), std::end(row), texture->mapEntry->texels);
+    for (const Case &c : cases) {
+        texture->masking = int16_t(c.masking);
+        texture->effectChannel = int16_t(c.channel);
+        texture->transparency = c.transparency;
+        VN_updTxt2dEffects(texture);
+        EXPECT_NEAR(c.red, at(texture, 1.0f / 4, 0.25f, 1).r, 0.01) << c.what;
+        EXPECT_NEAR(40, at(texture, 2.0f / 4, 0.25f, 1).r, 0.01) << "all clear, " << c.what;
+    }
+}

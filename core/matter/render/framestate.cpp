@@ -21,7 +21,7 @@ int32_t vn_previewOptEnabled = getenv("VN_PREVIEW_OPT_DEFEAT") == nullptr;
 int32_t VN_inAlloc;
 int32_t VN_reportFrequency = 10;
 
-// Each ghost of a large model that moves takes several blocks. They are so large that they lie apart from the heap: any
+// Large models take several blocks. They are so large that they lie apart from the heap: any
 // thread may need the next one, and its own part of the heap would keep the room from frame to frame.
 void vn_makeRenderArena()
 {
@@ -56,6 +56,36 @@ vn_PictureArea vn_renderedArea()
             std::clamp(height, 1, lines - low)};
 }
 
+static int floorDivide(int a, int b)
+{
+    return a >= 0 ? a / b : -((b - 1 - a) / b);
+}
+
+vn_PictureArea vn_sampledArea()
+{
+    vn_PictureArea area = vn_renderedArea();
+    if (VN_ren.resume)
+        area.height = VN_ren.resmline - area.low + 1;
+    const auto [number, count, step, column, row] = VN_database.moment;
+    if (step == 1)
+        return area;
+
+    // Those that the filter of any pixel takes; at least one, which then counts nowhere
+    const int sampling = VN_ren.sampling, reach = 2 * sampling - 2;
+    const auto first = [=](int pixel, int start) { return -floorDivide(start - pixel * sampling, step); };
+    const auto last = [=](int pixel, int start) {
+        return floorDivide(pixel * sampling + reach - start, step);
+    };
+    const int left = first(area.left, column), low = first(area.low, row);
+    return {left, low, std::max(last(area.right(), column) - left + 1, 1),
+            std::max(last(area.high(), row) - low + 1, 1)};
+}
+
+int vn_samplesAPixel()
+{
+    return VN_database.moment.step == 1 ? VN_ren.sampling : 1;
+}
+
 void vn_initViewport()
 {
     VN_FrameState &frame = VN_database;
@@ -64,12 +94,12 @@ void vn_initViewport()
     frame.yMax = nbLines() - 1;
 
     // Each pixel takes `sampling` samples, and the filter reaches as many less one into the next pixel.
-    const vn_PictureArea area = vn_renderedArea();
-    const int sampling = VN_ren.sampling, reach = 2 * sampling - 2;
+    const vn_PictureArea area = vn_sampledArea();
+    const int sampling = vn_samplesAPixel(), reach = 2 * sampling - 2;
     frame.winXMin = float(area.left * sampling);
     frame.winXMax = float(area.right() * sampling + reach);
     frame.winYMin = float(area.low * sampling);
-    frame.winYMax = float((VN_ren.resume ? VN_ren.resmline : area.high()) * sampling + reach);
+    frame.winYMax = float(area.high() * sampling + reach);
 
     frame.nearZ = -frame.camera.nearPlane;
     frame.farZ = -frame.camera.farPlane;

@@ -16,12 +16,20 @@ struct vn_FiledSpans;
 struct VN_TagImage;
 struct vn_TriangleRun;
 
+// While the shutter is open, the samples of a picture are taken at several moments: at each of them every `step`th one both
+// ways, from a column and a row of the grid on.
+struct vn_Moment {
+    int32_t number = 0, count = 1;
+    int32_t step = 1, column = 0, row = 0;
+};
+
 // The frame being rendered. Filled once a render (VN_initialize) and once a frame (VN_update); a shadow map is a small
 // render of its own, which saves it and puts it back whole. While samples are taken nobody writes it.
 //
 // Samples form a grid over the picture, VN_ren.sampling of them a pixel each way, with row 0 below. With adaptive
 // sampling that is 1, and samples lie on the corners of pixels. With depth of field the picture is rendered with a
-// margin, which spans and screen positions include, and samples don't.
+// margin, which spans and screen positions include, and samples don't. At one moment of several, the samples that are taken
+// then are a grid of their own, and count as pixels.
 struct VN_FrameState {
 
     // What is rendered
@@ -31,6 +39,7 @@ struct VN_FrameState {
     light *defaultLight;
     glb_map *maps;       // pictures of the textures
     bool isForShadowMap; // a light looks, before the camera does
+    vn_Moment moment;
 
     // Where the picture lies
     int32_t xMin, xMax, yMin, yMax; // all of it, pixels
@@ -82,7 +91,7 @@ extern VN_FrameState VN_database;
 // counts
 struct VN_RenderStats {
     int64_t visible, bins, samples, dofBytes, outputBytes, vertices, tcoords, triangles, slices, links, nodes,
-        leaves, blurBytes, texels, fbBytes, shadowWords;
+        leaves, texels, fbBytes, shadowWords;
 };
 extern VN_RenderStats VN_stats;
 
@@ -103,3 +112,7 @@ struct vn_PictureArea {
     int high() const { return low + height - 1; }
 };
 vn_PictureArea vn_renderedArea();
+
+// Without the lines that are there already. At one moment of several: the samples that are taken then
+vn_PictureArea vn_sampledArea();
+int vn_samplesAPixel(); // each way

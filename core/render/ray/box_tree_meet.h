@@ -5,7 +5,6 @@
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/box_tree_record.h"
-#include "core/render/ray/open_moments.h"
 #include "core/render/ray/triangle_ray.h"
 #include "core/system/fetch.h"
 
@@ -169,9 +168,7 @@ struct vn_FoundHit {
                                        boxes.triangle(other)});
                 }
             } else {
-                if (seek == vn_Seek::TRACED &&
-                    (member.isHidden() ||
-                     (member.isSeeThrough() && !vn_isInMirrors(*boxes.triangle(other), from))))
+                if (seek == vn_Seek::TRACED && member.isHidden())
                     continue;
                 farthest = t;
                 number = other;

@@ -16,7 +16,6 @@
 #include "core/model/model.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
-#include "core/render/ray/open_moments.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/render/shading/surface.h"
@@ -82,8 +81,7 @@ static int traceCells(VN_Ray &ray, tn *from)
     do {
         walk.look();
         for (const struct link *link = ray.cell->links; link; link = link->next)
-            if (!(link->triangle->renderFlags & (VN_RENDER_HIDDEN_FROM_RAYS | VN_RENDER_DEGENERATE)) &&
-                vn_isInMirrors(*link->triangle, from))
+            if (!(link->triangle->renderFlags & (VN_RENDER_HIDDEN_FROM_RAYS | VN_RENDER_DEGENERATE)))
                 VN_Intersect(&ray, link->triangle, from, vn_rayMargin);
         if (ray.t < walk.exit)
             return 1;
@@ -125,16 +123,8 @@ static void textureObstacle(vn_Surface &surface)
 }
 
 // A surface that is half transparent passes its own colour, a fully transparent one white.
-static void filter(VN_RGBA &light, const VN_Ray &ray, vn_OpenMoments &open)
+static void filter(VN_RGBA &light, const VN_Ray &ray)
 {
-    if (ray.triangle->nbMoments) {
-        const float passed = 1 - open.close(*ray.triangle);
-        light.red *= passed;
-        light.green *= passed;
-        light.blue *= passed;
-        return;
-    }
-
     vn_Surface surface(ray);
     const __VN_Material &material = *surface.material;
     const uint32_t flags = surface.triangle->renderFlags;
@@ -211,7 +201,7 @@ static VN_RGBA inShadow(const light &source, const VN_RGBA &passed)
 class Passage
 {
   public:
-    Passage(const light &source, const tn *from) : source(source), open(from) {}
+    explicit Passage(const light &source) : source(source) {}
 
     bool blocked = false;
 
@@ -223,7 +213,7 @@ class Passage
         shaded = true;
         blocked = isOpaque(*ray.triangle);
         if (!blocked)
-            filter(passed, ray, open);
+            filter(passed, ray);
         return true;
     }
 
@@ -234,7 +224,6 @@ class Passage
 
   private:
     const struct light &source;
-    vn_OpenMoments open;
     VN_RGBA passed = {1, 1, 1, 1};
     bool shaded = false;
 };
@@ -242,7 +231,7 @@ class Passage
 // A model that the light doesn't light hides what lies behind it in the same cell.
 static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const light &source)
 {
-    Passage passage(source, from);
+    Passage passage(source);
     Obstacles obstacles(ray, from);
     CellWalk walk(ray);
     do {
@@ -256,20 +245,18 @@ static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const l
 }
 
 // Through all that is not opaque, as far as the light that is left can be seen
-static VN_RGBA passThrough(VN_Ray &ray, const tn *from, const std::vector<vn_PassedTriangle> &triangles)
+static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &triangles)
 {
     VN_RGBA light = {1, 1, 1, 1};
-    vn_OpenMoments open(from);
     const tn *last = nullptr;
     float next = vn_rayMargin;
     for (const vn_PassedTriangle &passed : triangles) {
-        const bool isAgain = passed.t < next || passed.triangle == last;
-        if (isAgain && !passed.triangle->nbMoments) // ghosts of different moments may lie in one place
+        if (passed.t < next || passed.triangle == last)
             continue;
         ray.t = passed.t;
         std::copy_n(passed.weights, 3, ray.weights);
         ray.triangle = passed.triangle;
-        filter(light, ray, open);
+        filter(light, ray);
         if (std::max({light.red, light.green, light.blue}) < vn_leastShare)
             return {0, 0, 0, 1};
         last = passed.triangle;
@@ -290,13 +277,12 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
         if (found == VN_CLEAR)
             return {1, 1, 1, 1};
         if (!source->selective)
-            return inShadow(*source,
-                            found == VN_OPAQUE ? VN_RGBA{0, 0, 0, 1} : passThrough(*ray, from, passed));
+            return inShadow(*source, found == VN_OPAQUE ? VN_RGBA{0, 0, 0, 1} : passThrough(*ray, passed));
     }
     if (ray->cell)
         return traceByCells(*ray, from, distance, *source);
 
-    Passage passage(*source, from);
+    Passage passage(*source);
     Obstacles obstacles(*ray, from);
     while (!passage.blocked && obstacles.next(distance, nullptr))
         passage.through(*ray);

@@ -111,7 +111,9 @@ void vn_initDof()
     camera.farDepth = -focus.far;
     camera.blurDepth = -focus.blurred;
 
-    const int size = std::max(int(focus.largestBlur * float(VN_ren.sampling)), 5) | 1; // with a middle
+    const int size =
+        std::max(int(focus.largestBlur * float(VN_ren.sampling) / float(VN_database.moment.step)), 5) |
+        1; // with a middle
     VN_database.dofSize = size;
     VN_database.dofRadius = (size - 1) / 2;
     VN_database.dofQuarter = size / 4;

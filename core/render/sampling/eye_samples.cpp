@@ -10,7 +10,6 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/clip.h"
-#include "core/render/ray/open_moments.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
@@ -20,10 +19,10 @@
 constexpr int mostSurfaces = 100; // one behind the other
 
 // A ray through the line where two triangles join meets both, but that is one surface. The keys are 1 / distance, the
-// nearer one first. Ghosts of different moments may lie in the same place.
+// nearer one first.
 static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey)
 {
-    if (nearKey - farKey > 1e-5f * nearKey || near.firstMoment != far.firstMoment)
+    if (nearKey - farKey > 1e-5f * nearKey)
         return false;
     for (const VN_RVertex *a : near.vertex)
         for (const VN_RVertex *b : far.vertex)
@@ -31,6 +30,10 @@ static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey
                 return true;
     return false;
 }
+
+// Where a see-through surface and an opaque one lie in one plane, as a glass and the table below it, rounding would show
+// one here and the other there. So the see-through one counts as nearer, by that part of the key.
+constexpr float samePlace = 1 - 0x1p-19f;
 
 // ---- Many samples at once
 
@@ -45,7 +48,6 @@ void vn_EyeSamples::begin(int count, const std::vector<tn *> &surfaces)
     nearest.assign(padded, -1);
     layers.clear();
     isLayered.clear();
-    areLayersKnown = !(VN_ren.renmode == 2 && VN_ren.motnblur); // most ghosts aren't looked at
 }
 
 void vn_EyeSamples::aim(int sample, float column, float row)
@@ -160,7 +162,7 @@ VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int
         VN_Floats newKey, weight[3];
         VN_Ints hit;
         triangle.meet(eight.rays, newKey, weight, hit);
-        hit &= (newKey >= eight.key) & (ascending <= last - i);
+        hit &= (newKey >= eight.key * samePlace) & (ascending <= last - i);
         for (unsigned bits = vn_laneBits(hit); bits; bits &= bits - 1) {
             const int lane = __builtin_ctz(bits);
             layers.push_back(
@@ -212,33 +214,18 @@ void vn_EyeSamples::gather(int sample)
 {
     const float end = key[sample];
     const int32_t last = nearest[sample];
-    vn_OpenMoments open;
     hits.clear();
     if (!layers.empty()) {
         auto layer = std::lower_bound(layers.begin(), layers.end(), sample,
                                       [](const Layer &layer, int number) { return layer.sample < number; });
         for (; layer != layers.end() && layer->sample == sample && hits.size() < mostSurfaces; ++layer)
-            if ((layer->hit.key > end || (layer->hit.key == end && layer->hit.triangle > last)) &&
+            if (layer->hit.key >= end * samePlace &&
                 (hits.empty() || !areJoined(*triangles[hits.back().triangle], hits.back().key,
-                                            *triangles[layer->hit.triangle], layer->hit.key))) {
-                const tn &triangle = *triangles[layer->hit.triangle];
-                const float part = triangle.nbMoments ? open.close(triangle) : 1;
-                if (part == 0)
-                    continue;
+                                            *triangles[layer->hit.triangle], layer->hit.key)))
                 hits.push_back(layer->hit);
-                hits.back().part = part;
-                if (open.none())
-                    return;
-            }
     }
     if (last >= 0 && hits.size() < mostSurfaces)
         hits.push_back(opaqueHit(sample));
-}
-
-float vn_EyeSamples::leastOpacity(const Hit &hit) const
-{
-    const tn &triangle = *triangles[hit.triangle];
-    return triangle.nbMoments ? 1 : vn_leastOpacity(triangle);
 }
 
 // How much of the sample each hit makes up at most; how many of them matter. The depth of field asks all of them.
@@ -250,10 +237,10 @@ void vn_EyeSamples::measureShares()
     for (const Hit &hit : hits) {
         if (isSharp && left < vn_leastShare)
             break;
-        shares.push_back(left * hit.part);
+        shares.push_back(left);
         if (isSharp && vn_isRefracted(*triangles[hit.triangle]))
             break;
-        left *= 1 - hit.part * leastOpacity(hit);
+        left *= 1 - vn_leastOpacity(*triangles[hit.triangle]);
     }
 }
 
@@ -286,7 +273,7 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
 
 bool vn_EyeSamples::hasLook(const Hit &hit) const
 {
-    return areLayersKnown && vn_SurfaceBundle::hasLook(*triangles[hit.triangle]);
+    return vn_SurfaceBundle::hasLook(*triangles[hit.triangle]);
 }
 
 // All surfaces that are seen there, each over what lies behind it
@@ -295,19 +282,10 @@ VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_Look *itsLooks)
     VN_RGBAZO colour = vn_background();
     if (shares.size() < hits.size())
         colour.a = 1; // nothing shows through so many
-    shadeGhosts(sample);
     for (size_t i = shares.size(); i-- > 0;) {
         const VN_RGBAZO behind = colour;
-        colour = ghostLooks[i].isKnown ? ghostLooks[i].over(behind)
-                 : hasLook(hits[i])    ? itsLooks[i].over(behind, vn_blurBefore(itsLooks[i].z, behind))
-                                       : shade(i, sample, behind);
-        if (const float part = hits[i].part; part < 1) {
-            const float rest = 1 - part;
-            colour.r = part * colour.r + rest * behind.r;
-            colour.g = part * colour.g + rest * behind.g;
-            colour.b = part * colour.b + rest * behind.b;
-            colour.a = part * colour.a + rest * behind.a;
-        }
+        colour = hasLook(hits[i]) ? itsLooks[i].over(behind, vn_blurBefore(itsLooks[i].z, behind))
+                                  : shade(i, sample, behind);
     }
     return colour;
 }

@@ -45,7 +45,6 @@ class vn_EyeSamples
         float key; // 1 / distance
         float weights[3];
         int32_t triangle; // number in `triangles`
-        float part = 1;   // of the shutter's time in which it is seen there
     };
     // Surfaces that something may show through are kept aside until all are known.
     struct Layer {
@@ -61,7 +60,6 @@ class vn_EyeSamples
     bool hasLook(const Hit &hit) const; // known before what lies behind it
 
     Hit opaqueHit(int sample) const; // the nearest
-    float leastOpacity(const Hit &hit) const;
 
     // What eight samples have met so far
     struct Eight {
@@ -82,27 +80,6 @@ class vn_EyeSamples
     VN_Ray rayTo(const Hit &hit, int sample) const;
     VN_RGBAZO shade(size_t number, int sample, const VN_RGBAZO &behind) const; // one of the hits
 
-    // What moves while the shutter is open stands there up to fifty times, as ghosts (motion_blur.cpp). A ray through them
-    // meets much the same surface again and again, so that only some are shaded, and the others are like them.
-    struct Ghost {
-        const __VN_Material *material;
-        bool isBack;
-        float moment; // of the open shutter
-        size_t hit;   // number
-
-        bool isLike(const Ghost &other) const { return material == other.material && isBack == other.isBack; }
-    };
-    struct GhostLook {
-        VN_RGBAZO colour; // over nothing
-        float clear;      // the part of what lies behind it that shows through
-        bool isKnown = false;
-
-        VN_RGBAZO over(const VN_RGBAZO &behind) const;
-    };
-    void shadeGhosts(int sample);
-    void shadeGhost(const Ghost &ghost, int sample);
-    void fillGhosts(const Ghost *first, const Ghost *last, int sample);
-
     std::vector<float> direction[3], key, weights[3];
     std::vector<int32_t> nearest; // triangle of each sample, -1 none
     tn *const *triangles;
@@ -116,11 +93,8 @@ class vn_EyeSamples
     };
     std::vector<Sight> sights{vn_mostBundled}; // of samples that are coloured together
     std::vector<vn_Look> looks;                // for each share of all of these
-    std::vector<Ghost> ghosts;
-    std::vector<GhostLook> ghostLooks; // for each share
     std::vector<int32_t> seen;
 
-    bool areLayersKnown; // what shows through others is looked at before them
     vn_SurfaceBundle surfaces;
     vn_SecondaryRays secondaryRays;
     const VN_Ray *ahead; // to the opaque surface of the sample in hand, when its secondary rays are traced

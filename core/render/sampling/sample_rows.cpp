@@ -173,7 +173,8 @@ void vn_RowWork::make(int step, int band)
 float vn_RowWork::part()
 {
     const std::lock_guard guard(lock);
-    return float(made) / float(bands.size() * steps.size());
+    const vn_Moment &moment = VN_database.moment;
+    return (float(moment.number) + float(made) / float(bands.size() * steps.size())) / float(moment.count);
 }
 
 void vn_RowWork::tellProgress()

@@ -3,13 +3,13 @@
 #include "core/matter/render/framestate.h"
 #include "core/system/parallel.h"
 
-void vn_SpanWalk::columns(int scanline, const vn_SampleWindow &window, int &from, int &to)
+void vn_spanColumns(const vn_SampleSpan &span, int scanline, const vn_SampleWindow &window, int &from,
+                    int &to)
 {
-    // Step by step: a product would decide other samples at the edges.
-    for (; row > scanline; --row) {
-        left += span.sides.leftStep;
-        right += span.sides.rightStep;
-    }
+    // Not step by step: over thousands of scanlines the rounding adds up to whole samples.
+    const auto steps = float(span.first - scanline);
+    const float left = span.sides.left + steps * span.sides.leftStep,
+                right = span.sides.right + steps * span.sides.rightStep;
 
     // What is no number covers the whole scanline: the triangle itself decides then.
     const auto leftmost = float(window.left), rightmost = float(window.right);

@@ -10,23 +10,9 @@
 
 // Which triangles samples may meet: the spans of a frame (ray/scanlines.h), found by scanline.
 
-// Goes down the scanlines of a span whose sides are aslant.
-class vn_SpanWalk
-{
-  public:
-    explicit vn_SpanWalk(const vn_SampleSpan &span)
-        : span(span), row(span.first), left(span.sides.left), right(span.sides.right)
-    {
-    }
-
-    // Columns from..to within a window; none when from > to. Scanlines must follow from above.
-    void columns(int scanline, const vn_SampleWindow &window, int &from, int &to);
-
-  private:
-    const vn_SampleSpan &span;
-    int row;
-    float left, right;
-};
+// The columns of a scanline that a span covers, from..to within a window; none when from > to
+void vn_spanColumns(const vn_SampleSpan &span, int scanline, const vn_SampleWindow &window, int &from,
+                    int &to);
 
 // Calls meet(covered) for the samples of a window that a span may cover: a box of them, or row by row
 template <class Meet>
@@ -43,11 +29,10 @@ void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, c
     }
     const bool isBox = span.sides.leftStep == 0 && span.sides.rightStep == 0;
     const int lowest = std::max(window.low, span.last);
-    vn_SpanWalk walk(span);
     for (int high = std::min(window.high, span.first), low; high >= lowest; high = low - 1) {
         low = isBox ? lowest : high;
         int from, to;
-        walk.columns(high, window, from, to);
+        vn_spanColumns(span, high, window, from, to);
         if (from <= to)
             meet(vn_SampleWindow{from, to, low, high});
     }

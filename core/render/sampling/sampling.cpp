@@ -33,10 +33,13 @@ namespace
 class Picture
 {
   public:
-    explicit Picture(bool adaptive)
+    using Wanted = std::function<bool(const vn_PictureArea &tile)>;
+
+    Picture(bool adaptive, vn_TagRows &tags, const Wanted *isWanted = nullptr)
+        : tags(tags), isWanted(isWanted)
     {
         const VN_FrameState &frame = VN_database;
-        const int scale = adaptive ? 1 : VN_ren.sampling, window = 2 * scale - 2;
+        const int scale = adaptive ? 1 : vn_samplesAPixel(), window = 2 * scale - 2;
         const int blur = frame.margin(), edge = adaptive ? 1 : 0;
 
         // Samples that the picture needs, and around them what the blur takes from there
@@ -96,8 +99,6 @@ class Picture
         underWay = &work;
         work.run([&](int line) { write(last.row(line), line); });
     }
-
-    vn_TagRows tags;
 
   private:
     // make(rows of the step before, its own rows, low, high)
@@ -181,6 +182,8 @@ class Picture
     void colourTile(vn_EyeSamples &samples, int first, int width, int height, const vn_SampleRows &rows,
                     int left, int low)
     {
+        if (isWanted && !(*isWanted)({left, low, width, height}))
+            return;
         VN_RGBAZO *colours[tileHeight];
         for (int row = 0; row < height; ++row)
             colours[row] = rows.at(left, low + row);
@@ -190,6 +193,8 @@ class Picture
                 tags.mark(samples.models(first + row * blockWidth + i), left + i, low + row);
     }
 
+    vn_TagRows &tags;
+    const Wanted *isWanted; // null: all samples are
     const vn_SpanIndex spans;
     vn_PixelRefiner refiner{spans};
     static VN_ObjectPool<Coloured> spares;
@@ -228,19 +233,20 @@ void tellBeginning()
         vn_printMessage(VN_SEVERITY_STATUS, "begin to render frame %d...\n", VN_ren.rcurfrm);
 }
 
-void render(bool adaptive)
+// sample(finish, write) goes through the lines that differ from the background
+template <class Sample>
+void putOut(vn_TagRows &tags, const Sample &sample)
 {
     tellBeginning();
 
     const VN_FrameState &frame = VN_database;
     const vn_PictureArea area = vn_renderedArea();
 
-    Picture picture(adaptive);
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
     const auto write = [&] {
         vn_renInterruptPoll();
-        picture.tags.write(frame.line);
+        tags.write(frame.line);
         VN_Output(area.left, area.low, area.width, depthFile);
     };
     const auto writeOthers = [&](int last) { // background, or what was sampled before
@@ -256,7 +262,7 @@ void render(bool adaptive)
         vn_finishLine(line, frame.colMin, samples, frame.colMax - frame.colMin + 1);
     };
     if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax)
-        picture.render(
+        sample(
             [&](const VN_RGBAZO *samples, int line) {
                 if (!VN_ren.dither)
                     finish(samples, line);
@@ -274,18 +280,46 @@ void render(bool adaptive)
                         VN_ren.rcurfrm);
 }
 
+void render(bool adaptive)
+{
+    vn_TagRows tags;
+    Picture picture(adaptive, tags);
+    putOut(tags, [&](const auto &finish, const auto &write) { picture.render(finish, write); });
+}
+
 } // namespace
+
+void vn_sampleMoment(vn_TagRows &tags, const std::function<bool(const vn_PictureArea &tile)> &isWanted,
+                     const std::function<void(const VN_RGBAZO *samples, int row)> &take)
+{
+    const VN_FrameState &frame = VN_database;
+    if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax)
+        Picture(false, tags, &isWanted).render(take, [](const VN_RGBAZO *, int) {});
+}
+
+void vn_writePicture(vn_TagRows &tags, const std::function<const VN_RGBAZO *(int line)> &samples)
+{
+    const VN_FrameState &frame = VN_database;
+    putOut(tags, [&](const auto &finish, const auto &write) {
+        for (int line = frame.lineMax; line >= frame.lineMin; --line) {
+            const VN_RGBAZO *row = samples(line);
+            finish(row, line);
+            write(row, line);
+        }
+    });
+}
 
 void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
 {
     const VN_FrameState &frame = VN_database;
     std::vector<VN_RGBAZO> row(size_t(frame.xMax) + 1, vn_background());
-    Picture(adaptive).render([](const VN_RGBAZO *, int) {},
-                             [&](const VN_RGBAZO *samples, int line) {
-                                 std::copy_n(samples, frame.colMax - frame.colMin + 1,
-                                             row.begin() + frame.colMin);
-                                 write(row.data(), line);
-                             });
+    vn_TagRows tags;
+    Picture(adaptive, tags)
+        .render([](const VN_RGBAZO *, int) {},
+                [&](const VN_RGBAZO *samples, int line) {
+                    std::copy_n(samples, frame.colMax - frame.colMin + 1, row.begin() + frame.colMin);
+                    write(row.data(), line);
+                });
 }
 
 void VN_sample()

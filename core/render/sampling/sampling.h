@@ -4,6 +4,7 @@
 
 #include "core/matter/render/framestate.h"
 
+class vn_TagRows;
 struct slice;
 struct VN_Ray;
 
@@ -16,6 +17,14 @@ void VN_supersample();
 // The lines that show something, for whoever else wants them: rows of samples by picture column, from the top down, on
 // the caller's thread
 void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write);
+
+// At one moment of several: what is taken then, by the rows of its own grid, on any thread. Samples that aren't wanted have any
+// colour
+void vn_sampleMoment(vn_TagRows &tags, const std::function<bool(const vn_PictureArea &tile)> &isWanted,
+                     const std::function<void(const VN_RGBAZO *samples, int row)> &take);
+
+// Puts out a picture whose lines are there: samples(line) from VN_database.colMin on
+void vn_writePicture(vn_TagRows &tags, const std::function<const VN_RGBAZO *(int line)> &samples);
 
 // The colour along one direction, made unit length in place. The candidates are chained by `nextPixel`; with reorder 1
 // they come back farthest first, which makes the next call quick. rays: room for 100, of which the first are the

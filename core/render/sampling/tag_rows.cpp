@@ -17,20 +17,23 @@ vn_TagRows::vn_TagRows()
         return;
     image = VN_database.tags;
     rowSize = (image->width + 7) / 8;
-    const int nbLines = std::max(VN_database.lineMax - VN_database.lineMin + 1, 0);
+    lowest = VN_database.lineMin;
+    highest = VN_database.lineMax;
+    const int nbLines = std::max(highest - lowest + 1, 0);
     bits.resize(size_t(nbLines) * image->nbChannels * rowSize);
 }
 
 uint8_t *vn_TagRows::bitsOf(int line, int tag)
 {
-    return &bits[(size_t(line - VN_database.lineMin) * image->nbChannels + tag) * rowSize];
+    return &bits[(size_t(line - lowest) * image->nbChannels + tag) * rowSize];
 }
 
 void vn_TagRows::mark(const std::vector<int32_t> &models, int column, int row)
 {
-    const int pixel = column / VN_ren.sampling, line = row / VN_ren.sampling;
-    if (!image || column < 0 || row < 0 || pixel >= image->width || line > VN_database.lineMax ||
-        line < VN_database.lineMin)
+    const vn_Moment &moment = VN_database.moment;
+    const int pixel = (column * moment.step + moment.column) / VN_ren.sampling,
+              line = (row * moment.step + moment.row) / VN_ren.sampling;
+    if (!image || column < 0 || row < 0 || pixel >= image->width || line > highest || line < lowest)
         return;
 
     for (int32_t index : models) {
@@ -48,7 +51,7 @@ void vn_TagRows::write(int line)
         return;
 
     for (int tag = 0; tag < image->nbChannels; ++tag)
-        if (line >= VN_database.lineMin && line <= VN_database.lineMax)
+        if (line >= lowest && line <= highest)
             memcpy(image->channels[tag][0], bitsOf(line, tag), rowSize);
         else
             memset(image->channels[tag][0], 0, rowSize);

@@ -25,5 +25,6 @@ class vn_TagRows
 
     VN_TagImage *image = nullptr;
     size_t rowSize = 0;
+    int lowest = 0, highest = -1; // lines
     std::vector<uint8_t> bits;
 };

@@ -11,26 +11,43 @@
 #include "core/system/vector_operators.h"
 
 // The part of a normal distribution below k / 10 deviations
-static constexpr double below[40] = {0.5,    0.5398, 0.5793, 0.6179, 0.6554, 0.6915, 0.7258, 0.758,
+constexpr double below[40] = {0.5,    0.5398, 0.5793, 0.6179, 0.6554, 0.6915, 0.7258, 0.758,
                                      0.7881, 0.8159, 0.8413, 0.8643, 0.8849, 0.9032, 0.9192, 0.9332,
                                      0.9452, 0.9554, 0.9641, 0.9713, 0.9772, 0.9821, 0.9861, 0.9893,
                                      0.9918, 0.9938, 0.9953, 0.9965, 0.9974, 0.9981, 0.9987, 0.999,
                                      0.9992, 0.9995, 0.9997, 0.9998, 0.9998, 0.9999, 0.9999, 1.0};
 
-// Mean density between two places in the table, on the same side of the layer's middle or across it
-static double meanDensity(int from, int to, bool sameSide)
-{
-    double sum = 0;
-    if (sameSide && from != 0) {
-        for (int k = std::min(from, to); k <= std::max(from, to); ++k)
-            sum += 1 - below[k];
-        return sum / (abs(from - to) + 1);
+// Of the entries up to each: the sum of them, and of what they leave of 1
+struct Sums {
+    double below[40] = {}, above[40] = {};
+
+    constexpr Sums()
+    {
+        double sum = 0;
+        for (int k = 0; k < 40; ++k) {
+            sum += ::below[k];
+            below[k] = sum;
+            above[k] = k + 1 - sum;
+        }
     }
-    for (int k = 0; k <= from; ++k)
-        sum += 1 - below[k];
-    for (int k = 0; k <= to; ++k)
-        sum += below[k];
-    return sum / (from + to + 2);
+};
+static constexpr Sums sums;
+
+// Between two entries: whole ones alone would draw lines across what stands in the fog.
+static double read(const double (&values)[40], double place)
+{
+    const int k = std::min(int(place), 38);
+    return values[k] + (place - k) * (values[k + 1] - values[k]);
+}
+
+// Mean density between two places in the table, on the same side of the layer's middle or across it
+static double meanDensity(double from, double to, bool sameSide)
+{
+    if (sameSide && from >= 1) {
+        const auto [low, high] = std::minmax(from, to);
+        return (read(sums.above, high) - read(sums.above, low) + 1 - read(below, low)) / (high - low + 1);
+    }
+    return (read(sums.above, from) + read(sums.below, to)) / (from + to + 2);
 }
 
 void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour)
@@ -64,7 +81,7 @@ void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour)
         return;
 
     const double middle = base + thickness / 2, step = (middle - base) / 30;
-    const auto place = [&](double at) { return int(std::min(fabs(at - middle) / step, 39.0)); };
+    const auto place = [&](double at) { return std::min(fabs(at - middle) / step, 39.0); };
     const bool sameSide = (end >= middle) == (origin >= middle);
     const double density = fog.fodens * meanDensity(place(origin), place(end), sameSide) * 2 * inside / 10;
     const auto f = float(std::clamp(density, 0.0, 1.0));

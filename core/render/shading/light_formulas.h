@@ -35,11 +35,12 @@ VN_LANES_INLINE Vector vn_smoothNormal(const Vector (&normals)[3], const VN_Numb
     return vn_unit(weights[0] * normals[0] + weights[1] * normals[1] + weights[2] * normals[2]);
 }
 
-// Does the ray meet the back of a triangle? `facing` is its own normal, of any length
+// Does the ray meet the back of a triangle, however small? `facing` is its own normal, of any length
 template <class Vector>
 VN_LANES_INLINE VN_MaskOf<Vector> vn_isBack(const Vector &facing, const Vector &direction)
 {
-    return dot(facing, direction) > 0.0001f;
+    const VN_NumberOf<Vector> along = dot(facing, direction);
+    return (along > 0.0f) & (along * along > 1e-8f * dot(facing, facing));
 }
 
 // Where a ray meets a triangle is rounded by the distance and by the plane, which is rough where triangles are long and
@@ -57,17 +58,19 @@ VN_LANES_INLINE Vector vn_onTriangle(const Vector &point, const Vector (&corners
     return vn_choose(isBeside, point + shift, point);
 }
 
-// Where it mirrors a ray, and whether it does: a bent normal may look away
+// Where it mirrors a ray. At the outline of a round surface the smooth normal may look away, or send the ray into the
+// triangle, which would draw dark lines there: then the triangle mirrors it once more. Not where bumps bend the normal far,
+// nor within glass. `facing` is the triangle's own normal, of any length
 template <class Vector>
-VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal)
+VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal, const Vector &facing)
 {
-    return vn_unit(direction - 2.0f * dot(normal, direction) * normal);
-}
-
-template <class Vector>
-VN_LANES_INLINE VN_MaskOf<Vector> vn_mirrors(const Vector &direction, const Vector &normal)
-{
-    return (dot(normal, direction) >= 0.0001f) == 0;
+    using Number = VN_NumberOf<Vector>;
+    const Number cosine = dot(normal, direction);
+    const Vector mirrored = direction - 2.0f * cosine * normal;
+    const Number along = dot(facing, mirrored), likeness = dot(facing, normal), square = dot(facing, facing);
+    const VN_MaskOf<Vector> isRound = (likeness * likeness > 0.93f * square) | (cosine > 0.0f),
+                            leadsInto = (along < 0.0f) & (dot(facing, direction) < 0.0f);
+    return vn_unit(vn_choose(isRound & leadsInto, mirrored - 2.0f * along / square * facing, mirrored));
 }
 
 // ---- What arrives of a light

@@ -13,6 +13,7 @@
 #include "core/matter/texture_effects.h"
 #include "core/render/frame.h"
 #include "core/render/ray/space_tree.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/surface.h"
@@ -52,9 +53,9 @@ VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direct
     return {colour.r * amount, colour.g * amount, colour.b * amount, 1, vn_noDistance, vn_noDistance};
 }
 
-static bool isReflected(const VN_Ray &ray, const VN_Vector &normal)
+static VN_Vector mirrored(const VN_Ray &ray, const VN_Vector &normal)
 {
-    return ray.depth <= VN_ren.rtdepth && vn_mirrors(ray.direction, normal);
+    return vn_mirrored(ray.direction, normal, vn_TrianglePlane(*ray.triangle).normal);
 }
 
 bool vn_isTraced(const __VN_Material &mirror)
@@ -63,11 +64,11 @@ bool vn_isTraced(const __VN_Material &mirror)
 }
 
 bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
-               const VN_Vector &normal, VN_Ray &mirrored)
+               const VN_Vector &normal, VN_Ray &child)
 {
-    if (!isReflected(ray, normal) || !vn_isTraced(material))
+    if (ray.depth > VN_ren.rtdepth || !vn_isTraced(material))
         return false;
-    mirrored = childOf(ray, point, vn_mirrored(ray.direction, normal), ray.depth + 1);
+    child = childOf(ray, point, mirrored(ray, normal), ray.depth + 1);
     return true;
 }
 
@@ -93,7 +94,7 @@ static bool follow(const VN_Ray &parent, VN_Ray &ray)
 VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
                      VN_RGBAZO behind, float part, int nested)
 {
-    if (nested >= mostNested || !isReflected(*ray, normal))
+    if (nested >= mostNested || ray->depth > VN_ren.rtdepth)
         return vn_background();
 
     VN_Ray child;
@@ -101,7 +102,7 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
         child.share = ray->share * part;
         return vn_shade(&child, behind, 0, nested + 1);
     }
-    return vn_surroundings(*material, vn_mirrored(ray->direction, normal));
+    return vn_surroundings(*material, mirrored(*ray, normal));
 }
 
 // After Heckbert: the bent direction from the relative index. Where light can't leave, the surface reflects.

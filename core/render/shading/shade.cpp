@@ -143,7 +143,7 @@ VN_RGBAZO vn_Look::over(const VN_RGBAZO &behind, float o) const
 
 static float opacityOf(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &normal)
 {
-    if (!(surface.triangle->renderFlags & VN_RENDER_SEE_THROUGH) || surface.triangle->nbMoments)
+    if (!(surface.triangle->renderFlags & VN_RENDER_SEE_THROUGH))
         return 1;
     const float opacity = surface.work.opacity * surface.work.blurFraction;
     if (!surface.material->staticBlur)
@@ -164,8 +164,7 @@ float vn_leastOpacity(const tn &triangle)
 bool vn_isRefracted(const tn &triangle)
 {
     const __VN_Material &material = *triangle.material;
-    const bool isEven =
-        !(triangle.renderFlags & VN_RENDER_TEXTURED) && !material.staticBlur && !triangle.nbMoments;
+    const bool isEven = !(triangle.renderFlags & VN_RENDER_TEXTURED) && !material.staticBlur;
     return triangle.renderFlags & VN_RENDER_REFRACTIVE && isEven && VN_ren.dorefrct &&
            material.work.opacity * material.work.blurFraction < nearlyOpaque;
 }

@@ -4,14 +4,18 @@
 #include <string.h>
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
+#include "core/geometry/digest.h"
 #include "core/geometry/render_triangle.h"
 #include "core/matter/light.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
+#include "core/render/geometry.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/render_matrix.h"
 #include "core/render/sampling/sample_spans.h"
@@ -149,6 +153,7 @@ static void lookFrom(const light &source)
     VN_ren.resume = 0; // that is about the picture's lines
     VN_ren.rtflags = 0;
     VN_database.isForShadowMap = true;
+    VN_database.moment = {};
 
     VN_Camera &camera = VN_database.camera;
     camera.position = source.position;
@@ -188,6 +193,75 @@ static void allocateMap(light &source)
     }
 }
 
+// ---- From moment to moment
+
+namespace
+{
+struct KeptMap {
+    uint64_t state = 0;
+    std::vector<float> depths; // once the state has come twice
+};
+} // namespace
+
+static std::unordered_map<const light *, KeptMap> *kept;
+
+vn_KeepShadowMaps::vn_KeepShadowMaps()
+{
+    kept = new std::unordered_map<const light *, KeptMap>;
+}
+
+vn_KeepShadowMaps::~vn_KeepShadowMaps()
+{
+    delete kept;
+    kept = nullptr;
+}
+
+// Of all that a map shows; 0: can't tell
+static uint64_t stateOf(const light &source, const std::vector<__VN_Model *> &models)
+{
+    vn_Digest digest;
+    for (const VN_Vector &end : {source.position, source.interest})
+        digest.add(&end, sizeof end);
+    digest.add(source.cone + source.spread);
+    for (const __VN_Model *model : models) {
+        if (!model->renSource ||
+            model->type == VN_MODELTYPE_META_SYSTEM) // metaballs are made anew from the same source
+            return 0;
+        digest.add(model);
+        digest.add(model->renSource);
+        digest.add(vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags);
+        digest.add((model->latdep ? model->latdep : model)->gmat, sizeof model->gmat);
+    }
+    return digest.value();
+}
+
+static void makeMap(const light &source, const std::vector<__VN_Model *> &models)
+{
+    vn_fileModels(models);
+    vn_setBounds();
+    fillMap(source);
+}
+
+static void makeOrTakeMap(const light &source, const std::vector<__VN_Model *> &models)
+{
+    if (!kept)
+        return makeMap(source, models);
+    auto &[state, depths] = (*kept)[&source];
+    const uint64_t now = stateOf(source, models);
+    const bool isSame = now && now == state;
+    const auto size = size_t(source.mapSize);
+    if (isSame && !depths.empty()) {
+        for (size_t row = 0; row < size; ++row)
+            std::copy_n(&depths[row * size], size, source.map[row]);
+        return;
+    }
+    makeMap(source, models);
+    state = now;
+    depths.clear();
+    for (size_t row = 0; isSame && row < size; ++row)
+        depths.insert(depths.end(), source.map[row], source.map[row] + size);
+}
+
 void vn_lightDepthMap(light *source)
 {
     source->map = nullptr;
@@ -209,8 +283,6 @@ void vn_lightDepthMap(light *source)
     VN_chunkSaveCurrent(VN_renChunk, &mark);
     VN_database.spans = vn_newFiledSpans();
     vn_traverseExpandedInstance(VN_database.root);
-    vn_traverse(VN_database.root);
-    vn_setBounds();
-    fillMap(*source);
+    makeOrTakeMap(*source, vn_gatherModels(VN_database.root));
     VN_chunkReclaim(VN_renChunk, mark);
 }

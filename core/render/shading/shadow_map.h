@@ -7,5 +7,13 @@ struct light;
 // is as before.
 void vn_lightDepthMap(light *source);
 
+// While it lives a map is kept for as long as all that it shows stands still: the scene is looked at many times
+struct vn_KeepShadowMaps {
+    vn_KeepShadowMaps();
+    ~vn_KeepShadowMaps();
+    vn_KeepShadowMaps(const vn_KeepShadowMaps &) = delete;
+    vn_KeepShadowMaps &operator=(const vn_KeepShadowMaps &) = delete;
+};
+
 // 1: the light lights the model of this element index
 int vn_lightReaches(const light *source, int model);

@@ -142,7 +142,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
     const VN_Floats scale = 1.0f / (weights[0] + weights[1] + weights[2]);
     for (VN_Floats &weight : weights)
         weight *= scale;
-    const VN_Vectors facing = cross(corners[1] - corners[0], corners[2] - corners[0]);
+    facing = cross(corners[1] - corners[0], corners[2] - corners[0]);
     point = vn_onTriangle(origin + distance * direction, corners, facing, weights);
     isBack = vn_isBack(facing, direction);
     const VN_Vectors own = vn_choose(isSmooth, vn_smoothNormal(normals, weights), normals[0]);
@@ -282,8 +282,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookIntoMirror()
     const VN_Floats part = opacity * terms.reflect;
     share *= part < 0.0f ? -part : part;
     isMirror = reflects & (ascending < count) & (share >= vn_leastShare);
-    isFacing = vn_mirrors(direction, normal);
-    mirrored = vn_mirrored(direction, normal);
+    mirrored = vn_mirrored(direction, normal, facing);
 }
 
 // What mirrors show: most surfaces there are opaque, too.
@@ -333,7 +332,7 @@ void vn_SurfaceBundle::addReflections()
         for (unsigned lanes = vn_laneBits(eight.isMirror); lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
             eight.seen[lane] = vn_background();
-            if (eight.depth[lane] > VN_ren.rtdepth || !eight.isFacing[lane])
+            if (eight.depth[lane] > VN_ren.rtdepth)
                 continue;
             if (!vn_isTraced(*eight.material)) {
                 eight.seen[lane] = vn_surroundings(*eight.material, vn_laneOf(eight.mirrored, lane));

@@ -54,6 +54,7 @@ class vn_SurfaceBundle
 
         VN_Vectors point, normal; // towards the ray
         VN_Ints isBack;           // of the triangle
+        VN_Vectors facing;        // its own normal, not unit
         VN_Vectors wayFrom;       // to the lights
 
         struct {
@@ -67,8 +68,8 @@ class vn_SurfaceBundle
         vn_ShineOf<VN_Vectors> shine;
         VN_Ints isReached;
 
-        // In the mirror, where one would see it and the normal faces the ray
-        VN_Ints isMirror, isFacing;
+        // In the mirror, where one would see it
+        VN_Ints isMirror;
         VN_Vectors mirrored; // the direction
         VN_RGBAZO seen[8];
 

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "core/matter/texture2d.h"
+#include "core/matter/texture_effects.h"
 #include "core/render/shading/texture_maps.h"
 
 // One direction of a picture, which may repeat. With every other repeat mirrored, columns run backwards in the odd repeats,
@@ -129,20 +130,53 @@ static Texel blend(const Texel &a, float shareOfB, const Texel &b)
     return {rest * a.rgba + shareOfB * b.rgba, rest * a.intensity + shareOfB * b.intensity};
 }
 
+namespace
+{
+// How much is seen of a texel, if its alpha tells that: colours count by it where texels are mixed. What is clear is mostly
+// black, which would line the borders of what was cut out
+struct Presence {
+    float withoutAlpha = 1, perStep = 0;
+
+    explicit Presence(const __VN_LclMap &texture)
+    {
+        constexpr float step = 1 / 255.0f, least = 1e-5f; // texels that are all clear keep their colours
+        if (texture.masking == 1) {
+            perStep = step;
+            withoutAlpha = least;
+        } else if (texture.effectChannel == 1 && texture.effectOn[VN_EFFECT_TRANSPARENCY]) {
+            const float amount = std::clamp(texture.transparency, -1.0f, 1.0f); // below 0 alpha covers
+            perStep = -amount * step;
+            withoutAlpha = 1 + least + std::min(amount, 0.0f);
+        }
+    }
+    bool isEven() const { return perStep == 0; }
+    float of(const Texel &texel) const { return withoutAlpha + perStep * texel.rgba[3]; }
+};
+} // namespace
+
+static Texel dim(Texel texel, float part)
+{
+    texel.rgba *= Four{part, part, part, 1};
+    return texel;
+}
+
 // Between the four texels around a place
-static void lookUpBetween(const Picture &picture, Place place, VN_RGBAI *colour, int neighbours,
-                          VN_RGBAI *uNext, VN_RGBAI *vNext)
+static void lookUpBetween(const Picture &picture, Place place, const Presence &presence, VN_RGBAI *colour,
+                          int neighbours, VN_RGBAI *uNext, VN_RGBAI *vNext)
 {
     const int left = whole(place.x - 0.5f), low = whole(place.y - 0.5f);
     const float toRight = place.x - 0.5f - float(left), toHigh = place.y - 0.5f - float(low);
     const Repeat::Three columns = picture.columns.from(left), rows = picture.rows.from(low);
+    const auto texel = [&](int column, int row) {
+        const Texel plain = read(picture.at(columns.at[column], rows.at[row]));
+        return presence.isEven() ? plain : dim(plain, presence.of(plain));
+    };
     const auto line = [&](int column, int row) {
-        return blend(read(picture.at(columns.at[column], rows.at[row])), toRight,
-                     read(picture.at(columns.at[column + 1], rows.at[row])));
+        return blend(texel(column, row), toRight, texel(column + 1, row));
     };
 
-    const Texel middle = line(0, 1);
-    *colour = blend(line(0, 0), toHigh, middle).colour();
+    const Texel middle = line(0, 1), all = blend(line(0, 0), toHigh, middle);
+    *colour = (presence.isEven() ? all : dim(all, 1 / presence.of(all))).colour();
     if (neighbours) {
         setHeight(uNext, blend(line(1, 0), toHigh, line(1, 1)));
         setHeight(vNext, blend(middle, toHigh, line(0, 2)));
@@ -162,7 +196,7 @@ void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *
     const Picture picture(*texture);
     const Place place = placeOf(u, v, *texture);
     if (bilinear)
-        return lookUpBetween(picture, place, colour, neighbours, uNext, vNext);
+        return lookUpBetween(picture, place, Presence(*texture), colour, neighbours, uNext, vNext);
 
     const Repeat::Three columns = picture.columns.from(whole(place.x)),
                         rows = picture.rows.from(whole(place.y));

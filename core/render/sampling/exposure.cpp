@@ -1,0 +1,220 @@
+#include "core/render/sampling/exposure.h"
+
+#include <math.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/matter/render/rencontrol.h"
+#include "core/render/sampling/sampling.h"
+#include "core/render/shading/shading.h"
+#include "core/system/parallel.h"
+
+// ---- Pixels
+
+inline void vn_Exposure::Pixel::add(const VN_RGBAZO &sample, float share)
+{
+    Colour colour;
+    memcpy(&colour, &sample.r, sizeof colour);
+    sum += share * colour;
+    z = std::max(z, sample.z);
+    least = std::min(least, sample.o);
+    most = std::max(most, sample.o);
+}
+
+// More samples would change a pixel of less variety by a tenth of that.
+static constexpr float leastVariety = 0.02f;
+
+static float varietyOf(const VN_RGBAZO &sample)
+{
+    return 0.299f * sample.r + 0.587f * sample.g + 0.114f * sample.b + 2 * sample.a;
+}
+
+// ---- Blocks: they lie the same way whatever part of the picture is rendered
+
+vn_Exposure::Blocks::Blocks(const vn_PictureArea &area)
+    : left(area.left / blockSize), low(area.low / blockSize), width(area.right() / blockSize - left + 1),
+      height(area.high() / blockSize - low + 1), has(size_t(width) * height)
+{
+}
+
+void vn_Exposure::Blocks::set(int firstColumn, int lastColumn, int firstLine, int lastLine)
+{
+    const int from = std::max(firstColumn / blockSize - left, 0),
+              to = std::min(lastColumn / blockSize - left, width - 1);
+    for (int row = std::max(firstLine / blockSize - low, 0);
+         row <= std::min(lastLine / blockSize - low, height - 1); ++row)
+        for (int i = from; i <= to; ++i)
+            has[size_t(row) * width + i] = true;
+}
+
+// ---- Samples
+
+vn_Exposure::vn_Exposure()
+    : area(vn_sampledArea()), pixels(size_t(area.width) * area.height), moving(area), wanted(area)
+{
+    std::fill(wanted.has.begin(), wanted.has.end(), true);
+}
+
+// The pixel on which a sample lies; it counts for that before it, too
+static int columnOf(int sample)
+{
+    return (sample * VN_database.moment.step + VN_database.moment.column) / VN_ren.sampling;
+}
+
+static int lineOf(int sample)
+{
+    return (sample * VN_database.moment.step + VN_database.moment.row) / VN_ren.sampling;
+}
+
+bool vn_Exposure::isWanted(const vn_PictureArea &tile) const
+{
+    if (VN_database.margin() > 0) // they spread
+        return true;
+    const int first = std::max(columnOf(tile.left) - 1, area.left) / blockSize - wanted.left,
+              last = std::min(columnOf(tile.right()), area.right()) / blockSize - wanted.left,
+              high = std::min(lineOf(tile.high()), area.high());
+    for (int line = std::max(lineOf(tile.low) - 1, area.low); line <= high;
+         line = (line / blockSize + 1) * blockSize) {
+        const char *row = wanted.rowOf(line);
+        if (std::find(row + first, row + last + 1, true) <= row + last)
+            return true;
+    }
+    return false;
+}
+
+void vn_Exposure::sample()
+{
+    const VN_FrameState &frame = VN_database;
+    const vn_PictureArea grid = vn_sampledArea();
+    VN_RGBAZO background = vn_background();
+    background.o = varietyOf(background);
+    taken.resize(size_t(grid.width) * grid.height);
+    const auto rowOf = [&](int row) { return taken.data() + size_t(row - grid.low) * grid.width; };
+
+    const bool isEmpty = VN_stats.visible == 0 || frame.colMin > frame.colMax;
+    for (int row = grid.low; row <= grid.high(); ++row)
+        if (isEmpty || row < frame.lineMin || row > frame.lineMax)
+            std::fill_n(rowOf(row), grid.width, background);
+    if (isEmpty)
+        return;
+    vn_sampleMoment(
+        tags, [this](const vn_PictureArea &tile) { return isWanted(tile); },
+        [&](const VN_RGBAZO *samples, int row) {
+            VN_RGBAZO *own = std::fill_n(rowOf(row), frame.colMin - grid.left, background);
+            for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples, ++own) {
+                *own = *samples;
+                own->o = varietyOf(*samples);
+            }
+            std::fill_n(own, grid.right() - frame.colMax, background);
+        });
+}
+
+void vn_Exposure::add()
+{
+    sample();
+    const vn_PictureArea grid = vn_sampledArea();
+    VN_parallelFor(area.height, 8, [&](int64_t from, int64_t to) {
+        for (int line = area.low + int(from); line < area.low + int(to); ++line)
+            addTo(line, grid);
+    });
+}
+
+// As in vn_joinSamples: a sample counts for the pixel on which it lies and for those before it.
+void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
+{
+    const vn_Moment &moment = VN_database.moment;
+    const int sampling = VN_ren.sampling, first = line * sampling, reach = 2 * sampling - 2;
+    const int apart = moment.step / sampling, place = moment.column % sampling;
+    Pixel *const pixels = rowOf(line) - area.left;
+    const char *const isWanted = wanted.rowOf(line) - wanted.left;
+
+    int row = std::max((first - moment.row + moment.step - 1) / moment.step, grid.low);
+    for (; row <= grid.high() && row * moment.step + moment.row <= first + reach; ++row) {
+        const int height = sampling - abs(row * moment.step + moment.row - first - sampling + 1);
+        const auto add = [&, sample = &taken[size_t(row - grid.low) * grid.width]](int pixel, int width) {
+            const VN_RGBAZO *own = sample;
+            for (int i = 0; width > 0 && i < grid.width; ++i, ++own, pixel += apart)
+                if (pixel >= area.left && pixel <= area.right() && isWanted[pixel / blockSize])
+                    pixels[pixel].add(*own, float(height * width));
+        };
+        add(columnOf(grid.left), place + 1);
+        add(columnOf(grid.left) - 1, sampling - 1 - place);
+    }
+}
+
+// ---- What moves
+
+bool vn_Exposure::findMovement()
+{
+    bool isAny = false;
+    const std::vector<VN_RGBAZO> before = std::move(taken);
+    sample();
+    const vn_PictureArea grid = vn_sampledArea();
+    const auto differs = [](float a, float b) { return fabsf(a - b) > 0.002f; };
+    for (size_t i = 0; i < before.size(); ++i) {
+        const VN_RGBAZO &a = before[i], &b = taken[i];
+        const int column = grid.left + int(i) % grid.width, row = grid.low + int(i) / grid.width;
+        if (differs(a.r, b.r) || differs(a.g, b.g) || differs(a.b, b.b) || differs(a.a, b.a)) {
+            moving.set(columnOf(column - 2), columnOf(column + 2), lineOf(row - 2), lineOf(row + 2));
+            isAny = true;
+        }
+    }
+    return isAny;
+}
+
+void vn_Exposure::setMovement(float left, float right, float low, float high)
+{
+    moving.set(columnOf(int(left) - 1), columnOf(int(right) + 2), lineOf(int(low) - 1),
+               lineOf(int(high) + 2));
+}
+
+// The first samples may have missed what was there for a short time: blocks beside others that vary get more, too.
+bool vn_Exposure::goOnWhereItVaries()
+{
+    Blocks varying(area);
+    for (int line = area.low; line <= area.high(); ++line)
+        for (int column = area.left; column <= area.right(); ++column) {
+            const Pixel &pixel = rowOf(line)[column - area.left];
+            if (pixel.most - pixel.least > leastVariety)
+                varying.rowOf(line)[column / blockSize - varying.left] = true;
+        }
+
+    std::fill(wanted.has.begin(), wanted.has.end(), false);
+    for (int row = 0; row < varying.height; ++row)
+        for (int i = 0; i < varying.width; ++i)
+            if (varying.has[size_t(row) * varying.width + i]) {
+                const int column = (varying.left + i) * blockSize, line = (varying.low + row) * blockSize;
+                wanted.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
+            }
+    const bool isSamePlace = VN_ren.sampling == 1; // then nothing but movement makes a pixel vary
+    bool isAny = false;
+    for (size_t i = 0; i < wanted.has.size(); ++i) {
+        wanted.has[i] &= moving.has[i] || isSamePlace;
+        isAny |= wanted.has[i];
+    }
+    return isAny;
+}
+
+// ---- The result
+
+void vn_Exposure::write(int first, int more)
+{
+    const auto shareOf = [whole = powf(VN_ren.sampling, 4)](int times) { return 1 / (whole * float(times)); };
+    const float shares[] = {shareOf(first), shareOf(first + more)};
+    std::vector<VN_RGBAZO> colours(area.width);
+    vn_writePicture(tags, [&](int line) {
+        const Pixel *pixel = rowOf(line);
+        for (int i = 0; i < area.width; ++i, ++pixel) {
+            const float share = shares[int(wanted.rowOf(line)[(area.left + i) / blockSize - wanted.left])];
+            colours[i] = {share * pixel->sum[0],
+                          share * pixel->sum[1],
+                          share * pixel->sum[2],
+                          share * pixel->sum[3],
+                          pixel->z,
+                          0};
+        }
+        return colours.data();
+    });
+}
