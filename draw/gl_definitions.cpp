@@ -275,6 +275,12 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
              properties);
 }
 
+// By itself or its own other end: a clear border would show as a line between them.
+static bool isFollowed(const __VN_LclMap &texture, const VN_GpropsGbl &shared)
+{
+    return closing(texture) || (shared.tiling != 1 && (texture.uRepeat > 1 || texture.vRepeat > 1));
+}
+
 void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN_GraphicProps &props)
 {
     const VN_GpropsGbl &shared = *props.glbVar;
@@ -283,9 +289,9 @@ void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN
     if (!picture)
         return;
 
-    if (isDecal)
+    if (isDecal && !isFollowed(*texture, shared))
         VN_picRgbaBorder(picture);
-    else
+    else if (!isDecal)
         for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
             picture->pixels[i] |= 0xff000000;
     defineEnvironment(shared);
@@ -313,7 +319,8 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     snprintf(message, sizeof message, "Defining: %s", texture->picName ? texture->picName : "");
     vn_statusWork(message);
     VN_showActivity();
-    VN_PictureRGBA *picture = VN_picReadCrop(texture, decal, 0, shared.tiling == 1, !decal, props);
+    VN_PictureRGBA *picture =
+        VN_picReadCrop(texture, decal && !isFollowed(*texture, shared), 0, shared.tiling == 1, !decal, props);
     if (!picture)
         return VN_DRAW_NO_PICTURE;
 
@@ -493,12 +500,15 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 
     VN_lightDefineDefault();
     int answer = VN_DRAW_DONE, on = 0;
+    const light *defined[SLOTS]; // a spot light's interest is an element too, of the same light
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_LIGHTS))) {
         if (on >= SLOTS || answer)
             break;
         const auto *source = static_cast<light *>(elem->data);
-        if (source && source->visible)
+        if (source && source->visible && std::find(defined, defined + on, source) == defined + on) {
+            defined[on] = source;
             answer = VN_lightDefine(elem, on++, props);
+        }
     }
     if (on == 0) {
         VN_glLight(0, 1);

@@ -6,6 +6,7 @@ struct VN_BoolSetup;
 struct VN_Mesh;
 struct VN_PlaneCoef;
 struct VN_Vector;
+enum VN_EdgeFlag : uint16_t;
 
 // Solids united, cut from each other and cut by planes. All results are new meshes in the first one's space, linked,
 // with the sources' materials, normals, texture coordinates, colours and marked edges. What went in stays as it is.
@@ -47,6 +48,10 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
 
 // The part where ax + by + cz + d <= 0 for all of them, open where it was cut; null = nothing left
 VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes);
+
+// The same, but edges between neighbours that had points of their own get this mark. There it is VN_EDGE_HARD_BY_HAND, which
+// also shows between polygons in one plane
+VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag parted);
 
 // The same surface, cut by that many planes between the corners; null = no polygons. With `tooMany` also as soon as there
 // are more than VN_nbPolMax

@@ -129,6 +129,16 @@ TEST_F(GlDefinitions, EightLightsShineAndTheHeadLightReplacesThem)
     EXPECT_EQ(0, VN_selLights.count);
 }
 
+TEST_F(GlDefinitions, ASpotLightAndItsInterestShineOnce)
+{
+    light spot = VN_defaultLight, lamp = VN_defaultLight;
+    add(VN_CHAP_LIGHTS, "spot", &spot);
+    add(VN_CHAP_LIGHTS, "interest", &spot);
+    add(VN_CHAP_LIGHTS, "lamp", &lamp);
+    EXPECT_EQ("lmbind(1100, 1)\nlmbind(1101, 2)\n",
+              calls("lmbind", [&] { VN_lightDefineAll(dict, &props); }));
+}
+
 TEST_F(GlDefinitions, TexturesThatHaveNoPictureDontKeepTheOthersAway)
 {
     std::vector<uint32_t> pixels(16, 0xff0000ff);

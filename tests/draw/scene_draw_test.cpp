@@ -344,6 +344,11 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
     EXPECT_EQ(RED, at(0, -0.8f));
     EXPECT_EQ(BLUE, at(0, -0.2f));
     EXPECT_EQ(RED, at(0, 0.2f));
+
+    shared.blending = 1;
+    VN_txtReset(dict, &props);
+    draw();
+    EXPECT_EQ(0u, at(0, -0.05f) & 0xff00) << "the white material shows between them";
 }
 
 TEST_F(SceneDraw, ALivePictureTakesTheTexturesPlace)

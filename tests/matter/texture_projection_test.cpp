@@ -168,6 +168,35 @@ TEST_F(TexturedTube, NoTriangleCrossesTheSeam)
         EXPECT_LE(model->renVrt[i].tcoords->u, 1) << "the neighbours' vertices stay";
 }
 
+// Two pyramids, base to base: their tops have all columns of the picture, each triangle its own.
+TEST_F(TexturedTube, PicturesRunStraightToThePolesOfASphere)
+{
+    texture.method = VN_T2D_SPHERICAL;
+    model->nbRenVrt = sides + 2;
+    model->renVrt = static_cast<VN_RVertex *>(VN_calloc(size_t(model->nbRenVrt), sizeof(VN_RVertex)));
+    model->nbRenTri = 2 * sides;
+    model->renTri = static_cast<tn *>(VN_calloc(size_t(model->nbRenTri), sizeof(tn)));
+    for (int i = 0; i < sides; ++i) {
+        const double angle = 2 * M_PI * (i + 0.5) / sides;
+        model->renVrt[i].refPosition = {float(cos(angle)), 0, float(sin(angle))};
+        for (const int end : {0, 1}) {
+            VN_RVertex *top = &model->renVrt[sides + end];
+            top->refPosition = {0, float(2 * end - 1), 0};
+            tn &triangle = model->renTri[2 * i + end];
+            triangle.vertex[0] = &model->renVrt[i];
+            triangle.vertex[1] = &model->renVrt[(i + 1) % sides];
+            triangle.vertex[2] = top;
+        }
+    }
+    VN_textureVerts(model);
+
+    for (int i = 0; i < model->nbRenTri; ++i) {
+        const auto u = [&](int corner) { return model->renTri[i].vertex[corner]->tcoords->u; };
+        EXPECT_NEAR(1.0 / sides, fabs(u(0) - u(1)), 1e-5) << i;
+        EXPECT_NEAR((u(0) + u(1)) / 2, u(2), 1e-5) << i;
+    }
+}
+
 // Support and translation: the tube is 2 high; half of its half height moves the centre, not the box.
 TEST_F(TexturedTube, SupportIsMeasuredOnceAndKept)
 {

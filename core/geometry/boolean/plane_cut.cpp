@@ -50,22 +50,22 @@ static int part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&
 
 // Whole, whether they are flat or not: the line in which a plane meets them needs only their sides. Neighbours that have
 // points of their own share them from now on, and the edge that they had between them stays.
-static csg_face *polygonsOf(VN_Mesh *mesh)
+static csg_face *polygonsOf(VN_Mesh *mesh, VN_EdgeFlag parted)
 {
     csg_face *faces = vn_generateFaceList(mesh, 0, nullptr, nullptr);
     for (const csg_face *face = faces; face; face = face->next)
-        vn_eachNode(face, [](const edge_list *node) {
+        vn_eachNode(face, [parted](const edge_list *node) {
             if (node->edge->sibling != node->edge)
-                node->edge->flags |= VN_EDGE_HARD_BY_HAND;
+                node->edge->flags |= parted;
         });
     vn_cleanUpFaces(&faces);
     return faces;
 }
 
-static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
+static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag parted)
 {
     const vn_BoolRun run(vn_farthestVertex(mesh, nullptr));
-    csg_face *faces = polygonsOf(mesh);
+    csg_face *faces = polygonsOf(mesh, parted);
     for (int i = 0; i < count && faces; ++i) {
         csg_face *kept = nullptr, *gone = nullptr;
         part(makePlane(planes[i]), faces, kept, gone);
@@ -82,11 +82,16 @@ static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
 
 VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
 {
+    return vn_meshClip(mesh, count, planes, VN_EDGE_HARD_BY_HAND);
+}
+
+VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag parted)
+{
     if (!mesh || (count > 0 && !planes))
         return nullptr;
 
     try {
-        return clip(mesh, count, planes);
+        return clip(mesh, count, planes, parted);
     } catch (const std::bad_alloc &) {
         VN_error(VN_ERR_MEMORY, "VN_meshClipPlanes()");
         return nullptr;
@@ -97,7 +102,7 @@ VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
 static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int (&counts)[3], bool *tooMany)
 {
     const vn_BoolRun run(vn_farthestVertex(mesh, nullptr));
-    csg_face *faces = polygonsOf(mesh);
+    csg_face *faces = polygonsOf(mesh, VN_EDGE_HARD_BY_HAND);
     int pieces = 0;
     for (const csg_face *face = faces; face; face = face->next)
         ++pieces;

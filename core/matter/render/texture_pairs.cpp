@@ -2,7 +2,8 @@
 // of the triangle's material, then one for each of the model.
 //
 // Where a picture is wrapped round the model its ends meet, and a triangle there would show the whole picture
-// backwards between its corners. Such a triangle gets vertices of its own, whose coordinates run on past 1.
+// backwards between its corners. Such a triangle gets vertices of its own, whose coordinates run on past 1. So does one at a
+// pole of a sphere: that point has all columns of the picture, and takes the one between those of the other two.
 
 #include "core/matter/render/rendertri.h"
 
@@ -225,12 +226,31 @@ void computePairs(PairMaker *maker)
     });
 }
 
-// One corner in the first quarter of the picture, another in the last.
-bool isTorn(const tn &triangle, size_t pair)
+// The one corner at a pole of a sphere; -1: none, or several
+int poleOf(const tn &triangle, const Projection &projection, size_t pair)
 {
+    constexpr float rounding = 2e-4f;
+    if (!projection.texture || projection.texture->method != VN_T2D_SPHERICAL)
+        return -1;
+    int pole = -1, count = 0;
+    for (int i = 0; i < 3; ++i) {
+        const float v = triangle.vertex[i]->tcoords[pair].v;
+        if (v < rounding || v > 1 - rounding) {
+            pole = i;
+            ++count;
+        }
+    }
+    return count == 1 ? pole : -1;
+}
+
+// One corner in the first quarter of the picture, another in the last.
+bool isTorn(const tn &triangle, const Projection &projection, size_t pair)
+{
+    const int pole = poleOf(triangle, projection, pair);
     int bits = 0;
-    for (const VN_RVertex *vertex : triangle.vertex)
-        bits |= vn_txtSeamBits(vertex->tcoords[pair].u);
+    for (int i = 0; i < 3; ++i)
+        if (i != pole)
+            bits |= vn_txtSeamBits(triangle.vertex[i]->tcoords[pair].u);
     return bits == 3;
 }
 
@@ -242,7 +262,8 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
         for (int64_t i = first; i < last; ++i) {
             const Look &look = maker.looks[maker.lookOf(i)];
             for (size_t pair = 0; pair < look.size(); ++pair)
-                if (look[pair].isRound && isTorn(model->renTri[i], pair)) {
+                if (look[pair].isRound && (isTorn(model->renTri[i], look[pair], pair) ||
+                                           poleOf(model->renTri[i], look[pair], pair) >= 0)) {
                     found[size_t(first / piece)].push_back(int(i));
                     break;
                 }
@@ -259,8 +280,11 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
 void mendTriangle(const tn &triangle, const Look &look, __VN_Tcoord *pairs)
 {
     std::vector<bool> torn(look.size());
-    for (size_t pair = 0; pair < look.size(); ++pair)
-        torn[pair] = look[pair].isRound && isTorn(triangle, pair);
+    std::vector<int> poles(look.size());
+    for (size_t pair = 0; pair < look.size(); ++pair) {
+        torn[pair] = look[pair].isRound && isTorn(triangle, look[pair], pair);
+        poles[pair] = poleOf(triangle, look[pair], pair);
+    }
 
     for (VN_RVertex *vertex : triangle.vertex) {
         std::copy_n(vertex->tcoords, look.size(), pairs);
@@ -270,6 +294,12 @@ void mendTriangle(const tn &triangle, const Look &look, __VN_Tcoord *pairs)
                 pairs[pair].u += 1;
         pairs += look.size();
     }
+
+    for (size_t pair = 0; pair < look.size(); ++pair)
+        if (const int pole = poles[pair]; pole >= 0) {
+            const auto u = [&](int corner) -> float & { return triangle.vertex[corner]->tcoords[pair].u; };
+            u(pole) = (u((pole + 1) % 3) + u((pole + 2) % 3)) / 2;
+        }
 }
 
 bool mendSeams(PairMaker *maker)

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <memory>
 #include <numeric>
+#include <unordered_map>
 
 #include "core/construction/model_mesh.h"
 #include "core/geometry/boolean.h"
@@ -99,7 +100,7 @@ static VN_Mesh *clip(VN_Mesh *mesh, const Matrix &m)
                             z * m[3][2] - m[3][3]};
     };
     const VN_PlaneCoef planes[] = {plane(1), plane(-1)};
-    return VN_meshClipPlanes(mesh, 2, planes);
+    return vn_meshClip(mesh, 2, planes, VN_EDGE_HARD);
 }
 
 // ---- Triangles
@@ -140,8 +141,15 @@ struct Cut {
     bool operator<(const Cut &other) const { return from != other.from ? from < other.from : to < other.to; }
 };
 
+// A triangle of a polygon that has no area at all, and that polygon's longest edges, signed as there
+struct Sliver {
+    int32_t triangle;
+    std::array<int, 2> edges;
+};
+
 struct PolygonPiece {
     std::vector<vn_LineTriangle> triangles;
+    std::vector<Sliver> slivers;   // their triangles are numbers within this piece, too
     std::vector<vn_LineEdge> cuts; // sides are numbers within this piece
 };
 
@@ -172,6 +180,15 @@ class PolygonReader
             }
         }
         findStandIns(out->triangles, before);
+        const auto isSliver = [&](int32_t i) {
+            return out->triangles[size_t(i)].facing == vn_Facing::DEGENERATE;
+        };
+        if (std::any_of(standIns.begin(), standIns.end(), isSliver)) {
+            const std::array<int, 2> edges = longestEdges(polygon);
+            for (const int32_t i : standIns)
+                if (isSliver(i))
+                    out->slivers.push_back({i, edges});
+        }
 
         for (size_t i = 0; i < cutter.triangles.size(); ++i)
             for (const int corner : {cutter.triangles[i].a, cutter.triangles[i].b, cutter.triangles[i].c})
@@ -187,6 +204,23 @@ class PolygonReader
     }
 
   private:
+    // The second one is 0 unless it is about as long
+    std::array<int, 2> longestEdges(const VN_Polygon &polygon) const
+    {
+        std::array<std::pair<float, int>, 2> longest = {};
+        for (int i = 0; i < polygon.nbNodes; ++i)
+            if (polygon.nodes[i].vertex >= 0) {
+                const VN_Vector way = mesh->vertices[polygon.nodes[next[size_t(i)]].vertex].position -
+                                      mesh->vertices[polygon.nodes[i].vertex].position;
+                const std::pair<float, int> edge = {length(way), polygon.nodes[i].edge};
+                if (edge.first > longest[0].first)
+                    longest = {edge, longest[0]};
+                else if (edge.first > longest[1].first)
+                    longest[1] = edge;
+            }
+        return {longest[0].second, longest[1].first > 0.9f * longest[0].first ? longest[1].second : 0};
+    }
+
     // From this corner runs an edge of the polygon.
     bool isOwnSide(const VN_Itriangle &triangle, int corner) const
     {
@@ -270,6 +304,49 @@ class PolygonReader
     std::vector<Cut> cuts;
     int32_t start = 0;             // of the polygon's triangles
     std::vector<int32_t> standIns; // for each of them
+};
+
+// What lies beside a sliver stands at its other edges, as if it went on there.
+class SliverNeighbours
+{
+  public:
+    SliverNeighbours(const std::vector<vn_LineTriangle> &triangles, const std::vector<PolygonPiece> &pieces,
+                     const std::vector<int32_t> &offsets, const EdgeSides &sides)
+    {
+        // Several may lie beside each other.
+        constexpr int mostRounds = 4;
+        bool isSettled = false;
+        for (int round = 0; round < mostRounds && !isSettled; ++round) {
+            const size_t before = neighbours.size();
+            for (size_t i = 0; i < pieces.size(); ++i)
+                for (const Sliver &sliver : pieces[i].slivers)
+                    for (const int edge : sliver.edges) {
+                        if (edge == 0)
+                            continue;
+                        const int32_t next = behind(sides.trianglesAt(abs(edge), offsets)[edge > 0]);
+                        if (next < 0 || triangles[size_t(next)].facing != vn_Facing::DEGENERATE)
+                            neighbours.emplace(offsets[i] + sliver.triangle, next);
+                    }
+            isSettled = neighbours.size() == before;
+        }
+    }
+
+    std::array<int32_t, 2> behind(const std::array<int32_t, 2> &both) const
+    {
+        if (neighbours.empty())
+            return both;
+        const std::array<int32_t, 2> found = {behind(both[0]), behind(both[1])};
+        return found[0] < 0 && found[1] < 0 ? both : found; // all of the surface may be slivers
+    }
+
+  private:
+    int32_t behind(int32_t triangle) const
+    {
+        const auto found = neighbours.find(triangle);
+        return found == neighbours.end() ? triangle : found->second;
+    }
+
+    std::unordered_map<int32_t, int32_t> neighbours;
 };
 
 // ---- Edges
@@ -381,6 +458,8 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
     });
     const std::vector<int32_t> offsets = append(&triangles, polygons, &PolygonPiece::triangles);
 
+    const SliverNeighbours slivers(triangles, polygons, offsets, sides);
+
     // What may be seen: the mesh's own edges, and behind them those that cut its polygons
     const EdgeChooser chooser(triangles, showsAllEdges);
     const std::vector<vn_Seam> seams = vn_findSeams(mesh);
@@ -397,7 +476,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
             const VN_Edge &edge = vn_meshEdge(mesh, e);
             if (edge.vertex1 >= 0 && edge.vertex2 >= 0 && (seams.empty() || !isInSeam[size_t(e)]))
                 chooser.choose({firstPoint + edge.vertex1, firstPoint + edge.vertex2,
-                                sides.trianglesAt(e, offsets), false},
+                                slivers.behind(sides.trianglesAt(e, offsets)), false},
                                marksOf(mesh, edge), &out);
         }
     });
@@ -412,7 +491,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
     for (const vn_Seam &seam : seams) {
         const VN_Edge &edge = vn_meshEdge(mesh, seam.edge), &other = vn_meshEdge(mesh, seam.other);
         const auto triangleOf = [&](int e) {
-            const std::array<int32_t, 2> both = sides.trianglesAt(e, offsets);
+            const std::array<int32_t, 2> both = slivers.behind(sides.trianglesAt(e, offsets));
             return std::max(both[0], both[1]);
         };
         const bool isHidden =

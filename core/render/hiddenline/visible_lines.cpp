@@ -40,9 +40,16 @@ struct Part {
 
 using Crossing = std::pair<int32_t, int32_t>; // two triangles, the lower one first
 
+// Where a surface goes through another one just at an edge of its own
+struct Contact {
+    vn_LinePoint from, to;
+    std::array<int32_t, 2> side;
+};
+
 struct Found {
     std::vector<vn_VisibleLine> lines;
     std::vector<Crossing> crossings;
+    std::vector<Contact> contacts;
 };
 
 // How much nearer the triangle's plane is than the line, at its two ends
@@ -59,6 +66,7 @@ struct Lead {
     {
         return (atStart > least && atEnd < -least) || (atStart < -least && atEnd > least);
     }
+    bool isInPlane() const { return fabs(atStart) < least / 2 && fabs(atEnd) < least / 2; }
     double where() const { return atStart / (atStart - atEnd); }
 };
 
@@ -92,15 +100,21 @@ class EdgeHider
         b = end;
 
         hidden.clear();
-        const double farthest = std::min(a.near, b.near);
+        contacts.clear();
+        const bool wantsContacts = wantsCrossings && !edge.isDrawn;
+        const double farthest =
+            std::min(a.near, b.near) - touching * (scene.isPerspective ? std::max(a.near, b.near) : 1);
         grid.walk(a, b, [&](const vn_Cover &cover, double from, double to) {
             if (cover.nearest <= farthest)
                 return;
             const Lead lead(cover, a, b, scene.isPerspective);
             const bool hides = edge.isDrawn && (lead.atStart > lead.least || lead.atEnd > lead.least);
             const bool crosses = wantsCrossings && lead.changesSide();
-            if (!hides && !crosses)
+            if (!hides && !crosses) {
+                if (wantsContacts && lead.isInPlane() && !haveCommonPoint(edge, cover))
+                    addContact(edge, cover, partInside(cover, a, b, {from, to}));
                 return;
+            }
             Part behind = partInside(cover, a, b, {from, to});
             if (behind.to < behind.from)
                 return;
@@ -112,17 +126,69 @@ class EdgeHider
         });
         if (edge.isDrawn)
             addVisible(a, b, &found->lines);
+        if (!contacts.empty())
+            joinContacts(edge, a, b, &found->contacts);
     }
 
   private:
+    static bool haveCommonPoint(const vn_LineEdge &edge, const vn_Cover &cover)
+    {
+        return std::any_of(std::begin(cover.corner), std::end(cover.corner),
+                           [&](int32_t corner) { return corner == edge.from || corner == edge.to; });
+    }
+
     static void addCrossings(const vn_LineEdge &edge, const vn_Cover &cover, std::vector<Crossing> *crossings)
     {
-        for (const int32_t corner : cover.corner)
-            if (corner == edge.from || corner == edge.to)
-                return;
+        if (haveCommonPoint(edge, cover))
+            return;
         for (const int32_t side : edge.side)
             if (side >= 0 && side != cover.triangle)
                 crossings->push_back(std::minmax(side, cover.triangle));
+    }
+
+    // For an edge in the triangle's plane: what is on one side of it lies in front, what is on the other behind
+    bool goesThrough(const vn_LineEdge &edge, const vn_Cover &cover) const
+    {
+        bool isInFront = false, isBehind = false;
+        for (const int32_t side : edge.side) {
+            if (side < 0 || side == cover.triangle)
+                return false;
+            for (const int32_t corner : scene.triangles[size_t(side)].corner)
+                if (corner != edge.from && corner != edge.to) {
+                    const vn_LinePoint &p = scene.points[size_t(corner)];
+                    const Lead lead(cover, p, p, scene.isPerspective);
+                    isInFront |= lead.atStart < -lead.least;
+                    isBehind |= lead.atStart > lead.least;
+                }
+        }
+        return isInFront && isBehind;
+    }
+
+    void addContact(const vn_LineEdge &edge, const vn_Cover &cover, const Part &part)
+    {
+        if (!part.isEmpty() && goesThrough(edge, cover))
+            contacts.push_back(part);
+    }
+
+    // As a part of the line
+    static double crackIn(const vn_LinePoint &a, const vn_LinePoint &b)
+    {
+        return shortest / std::max({fabs(b.x - a.x), fabs(b.y - a.y), shortest});
+    }
+
+    // Those that continue each other are one.
+    void joinContacts(const vn_LineEdge &edge, const vn_LinePoint &a, const vn_LinePoint &b,
+                      std::vector<Contact> *found)
+    {
+        const double crack = crackIn(a, b);
+        std::sort(contacts.begin(), contacts.end());
+        for (size_t i = 0, next; i < contacts.size(); i = next) {
+            Part whole = contacts[i];
+            for (next = i + 1; next < contacts.size() && contacts[next].from <= whole.to; ++next)
+                whole.to = std::max(whole.to, contacts[next].to);
+            if (whole.to > whole.from + crack) // else they meet in a point
+                found->push_back({between(a, b, whole.from), between(a, b, whole.to), edge.side});
+        }
     }
 
     void addVisible(const vn_LinePoint &a, const vn_LinePoint &b, std::vector<vn_VisibleLine> *lines)
@@ -134,7 +200,7 @@ class EdgeHider
         if (hidden.empty())
             return add(0, 1);
 
-        const double crack = shortest / std::max({fabs(b.x - a.x), fabs(b.y - a.y), shortest});
+        const double crack = crackIn(a, b);
         std::sort(hidden.begin(), hidden.end());
         double reached = 0;
         for (const Part &part : hidden) {
@@ -148,7 +214,7 @@ class EdgeHider
 
     const vn_LineScene &scene;
     const vn_ScreenGrid &grid;
-    std::vector<Part> hidden;
+    std::vector<Part> hidden, contacts;
 };
 
 // ---- Where surfaces go through each other
@@ -208,6 +274,7 @@ static Found findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size
     for (const Found &some : pieces) {
         std::copy(some.lines.begin(), some.lines.end(), std::back_inserter(all.lines));
         std::copy(some.crossings.begin(), some.crossings.end(), std::back_inserter(all.crossings));
+        std::copy(some.contacts.begin(), some.contacts.end(), std::back_inserter(all.contacts));
     }
     return all;
 }
@@ -223,6 +290,12 @@ std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
     const size_t firstNew = scene->edges.size();
     for (const Crossing &crossing : crossings)
         addCrossing(scene, grid, crossing);
+    for (const Contact &contact : found.contacts) {
+        const auto number = int32_t(scene->points.size());
+        scene->points.push_back(contact.from);
+        scene->points.push_back(contact.to);
+        scene->edges.push_back({number, number + 1, contact.side, true});
+    }
 
     const Found more = findFrom(*scene, grid, firstNew, false);
     found.lines.insert(found.lines.end(), more.lines.begin(), more.lines.end());

@@ -281,6 +281,43 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
         addBox("floor", {0, -2, 0}, {40, 0.5f, 40}, {});
         addBox("crate", {0, -0.5f, 0}, {1, 1, 1}, {0, 0.5f, 0});
     }
+    // Two polygons in one plane, each with points of its own
+    void looseFloorBehindTheEye()
+    {
+        const float y = -2, half = 40;
+        addSurface("floor", paint("red", 1, 0, 0),
+                   {{-half, y, half},
+                    {0, y, half},
+                    {0, y, -half},
+                    {-half, y, -half},
+                    {0, y, half},
+                    {half, y, half},
+                    {half, y, -half},
+                    {0, y, -half}},
+                   {{0, 1, 2, 3}, {4, 5, 6, 7}});
+    }
+    // Its widest ring lies in the floor's plane.
+    void ballInFloor()
+    {
+        addBox("floor", {0, -3.5f, 0}, {6, 0.5f, 4}, {});
+        addSphere("ball", paint("red", 1, 0, 0), {0, -3, 0}, 2);
+    }
+    // A tube and its borders, with polygons between the others that have no width
+    void doubledPoints()
+    {
+        constexpr int columns = 24, rows = 4;
+        std::vector<VN_Vector> points;
+        std::vector<std::vector<int>> polygons;
+        for (int i = 0; i < columns; ++i)
+            for (int k = 0; k < rows; ++k) {
+                const double turn = 2 * M_PI * (i / 2) / (columns / 2);
+                points.push_back({float(1.5 * cos(turn)), k / 2 * 2 - 1.0f, float(-1.5 * sin(turn))});
+                const int at = i * rows + k, next = (i + 1) % columns * rows + k;
+                if (k + 1 < rows)
+                    polygons.push_back({at, next, next + 1, at + 1});
+            }
+        addSurface("tube", paint("red", 1, 0, 0), points, polygons);
+    }
     void farPlane()
     {
         camera.farPlane = 10;
@@ -347,6 +384,10 @@ TEST_P(HiddenLinesOf, AreWhereTheShadedPictureHasEdges)
 INSTANTIATE_TEST_SUITE_P(OddScenes, HiddenLinesOf,
                          testing::Values(OddScene{"BallInWall", &HiddenLinesOf::ballInWall},
                                          OddScene{"FloorBehindTheEye", &HiddenLinesOf::floorBehindTheEye},
+                                         OddScene{"LooseFloorBehindTheEye",
+                                                  &HiddenLinesOf::looseFloorBehindTheEye},
+                                         OddScene{"BallInFloor", &HiddenLinesOf::ballInFloor},
+                                         OddScene{"DoubledPoints", &HiddenLinesOf::doubledPoints},
                                          OddScene{"FarPlane", &HiddenLinesOf::farPlane},
                                          OddScene{"Instance", &HiddenLinesOf::instance},
                                          OddScene{"WidePixels", &HiddenLinesOf::widePixels},
