@@ -241,6 +241,19 @@ static void renderPicture(float time, int64_t refusals)
         VN_dtime("after render");
 }
 
+// The second field lies half a frame later, also for formulas.
+class FieldTime
+{
+  public:
+    explicit FieldTime(int pass) : part(VN_framePart) { VN_framePart += 0.5f * float(pass); }
+    ~FieldTime() { VN_framePart = part; }
+    FieldTime(const FieldTime &) = delete;
+    FieldTime &operator=(const FieldTime &) = delete;
+
+  private:
+    const float part;
+};
+
 struct Sequence {
     int64_t refusals;     // of memory, while nothing is missing
     bool hasIcon = false; // the first picture gets one
@@ -250,6 +263,7 @@ struct Sequence {
     void renderPass(int frame, int index, int pass)
     {
         const vn_FrameMemory memory;
+        const FieldTime moment(pass);
         if (VN_ren.onfields)
             VN_ren.curfield = int16_t(pass == 0 ? VN_ren.firstfld : VN_ren.firstfld ^ 1);
         vn_beginPicture();
@@ -261,7 +275,7 @@ struct Sequence {
         runScript(VN_ren.prescrpt, index, pass);
         if (showsLabels)
             vn_showFrameNumber(frame, VN_ren.onfields ? pass + 1 : 0);
-        const float time = (float(frame) + VN_framePart + 0.5f * float(pass)) / VN_frameRate;
+        const float time = vn_shownTime(frame);
         if (!VN_ren.resume || VN_ren.resmline >= 0)
             renderPicture(time, refusals);
         vn_finishPicture(time);

@@ -1,3 +1,4 @@
+#include "core/database/shown_moment.h"
 #include "tests/anim/expression_fixture.h"
 
 #include <math.h>
@@ -315,6 +316,15 @@ TEST_F(ExpressionValue, ReadsElementsAndTheirCurves)
     };
     for (const auto &c : cases)
         EXPECT_NEAR(c.value, value(c.formula), 1e-4) << c.formula;
+}
+
+TEST_F(ExpressionValue, OfAnEarlierFrameGoesOnBetweenFrames)
+{
+    animate(wheel, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
+    VN_framePart = 0.25f;
+    EXPECT_NEAR(60.75f, value("at_frame(20.25, wheel.rotz)"), 1e-3);
+    EXPECT_NEAR(60, value("at_frame(20, wheel.rotz)"), 1e-3) << "always the same frame";
+    VN_framePart = 0;
 }
 
 TEST_F(ExpressionValue, ADifferenceNeedsNoBlanks)

@@ -124,6 +124,33 @@ TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
     VN_glbManip = settings;
 }
 
+TEST(InverseKinematics, APlantedFootStandsStillUnderMovingHips)
+{
+    for (const bool spatial : {false, true}) {
+        Chain leg({20, 20, 20}, spatial);
+        leg.bend({{0, 0, -1}, {0, 0, -0.6f}, {0, 0, 0.5f}});
+        const VN_Vector foot = leg.end();
+        for (int i = 0; i < 100; ++i) {
+            leg.root()->trans.x += 0.1f;
+            VN_modelUpdateSonState(nullptr, leg.root(), 1);
+            ASSERT_LT(leg.reach(foot), 0.001) << "step " << i;
+        }
+    }
+}
+
+TEST(InverseKinematics, TheKneeOfAStretchedLegIsStill)
+{
+    Chain leg({0.5f, 0.5f}, false);
+    leg.bend({{0, 0, 0.3f}, {0, 0, -0.4f}});
+    leg.reach({1.2f, 0, 0});
+    const float knee = leg.joint(1)->vrot.z;
+    for (int i = 0; i < 60; ++i) {
+        const float angle = 0.03f * float(i);
+        leg.reach({1.2f * std::cos(angle), 1.2f * std::sin(angle), 0});
+        ASSERT_NEAR(knee, leg.joint(1)->vrot.z, 1e-3) << "step " << i;
+    }
+}
+
 // A render may begin with any frame.
 TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
 {

@@ -249,13 +249,75 @@ TEST_F(Simulation, AChainThatFallsLiesOnTheFloor)
 
     simulate(120);
     std::vector<float> heights;
-    at(60);
-    for (const __VN_Model *joint : joints)
-        heights.push_back(joint->gtrs.y);
-    at(120);
+    std::vector<VN_Vector> places(joints.size());
+    for (int frame = 60; frame <= 120; ++frame) {
+        at(frame);
+        for (size_t i = 0; i < joints.size(); ++i) {
+            if (frame == 60)
+                heights.push_back(joints[i]->gtrs.y);
+            else
+                EXPECT_TRUE(near(places[i], joints[i]->gtrs, 0.003f)) << i << " trembles in frame " << frame;
+            places[i] = joints[i]->gtrs;
+        }
+    }
     for (size_t i = 0; i < joints.size(); ++i) {
         EXPECT_NEAR(0.5f, joints[i]->gtrs.y, 0.1f) << i; // half of a bone's thickness
         EXPECT_NEAR(heights[i], joints[i]->gtrs.y, 0.02f) << i;
+    }
+}
+
+// Each of its bodies is braked as a box would be.
+TEST_F(Simulation, AChainThatIsPushedStops)
+{
+    __VN_Model *root = chain({0, 0.5f, 0}, 5, 6, 0, 3);
+    root->chnVars->posLock = 0;
+    __VN_Model *ground = floor();
+    for (__VN_Model *joint = root->son; joint; joint = joint->nextJnt) {
+        joint->phyProps->contactKind = VN_CONTACTKIND_BOX;
+        stopBy(joint, ground, VN_OBSTACLE_PLANE);
+    }
+    approach(root, VN_FCV_MODEL_TRANSLATION_Z, 0, 60);
+
+    simulate(60);
+    at(30);
+    const VN_Vector place = root->lastJnt->gtrs;
+    EXPECT_NEAR(6, place.z, 1);
+    at(60);
+    EXPECT_TRUE(near(place, root->lastJnt->gtrs));
+}
+
+TEST_F(Simulation, ChainsThatHangInEachOtherAreNotThrownApart)
+{
+    const float down = float(-M_PI / 2);
+    __VN_Model *one = chain({0, 50, 0}, 2, 10, down, 0.5f), *other = chain({0.2f, 50, 0}, 2, 10, down, 0.5f);
+    const auto stop = [](__VN_Model *chain, __VN_Model *by) {
+        for (__VN_Model *joint = chain->son; joint; joint = joint->nextJnt) {
+            joint->phyProps->contactKind = VN_CONTACTKIND_BOX;
+            for (__VN_Model *obstacle = by->son; obstacle; obstacle = obstacle->nextJnt)
+                stopBy(joint, obstacle, VN_OBSTACLE_BOX);
+        }
+    };
+    stop(one, other);
+    stop(other, one);
+    simulate(1);
+    at(1);
+    EXPECT_TRUE(near({0, 30, 0}, vn_pointOutOf(one->lastJnt, {10, 0, 0}), 0.5f));
+}
+
+// The turn between two frames is the middle of theirs, whatever their angles.
+TEST_F(Simulation, BetweenFramesABodyTumblesOn)
+{
+    __VN_Model *box = body(cube("box", {1, 2, 3}, {}));
+    for (int axis = 0; axis < 3; ++axis)
+        approach(box, VN_FCV_MODEL_ROTATION_X + axis, 70.0f * float(axis), 600);
+    simulate(60);
+    const auto axisAt = [&](float frame) {
+        VN_sceneUpdate((5 + frame) / 30);
+        return VN_Vector{box->grot[0][0], box->grot[0][1], box->grot[0][2]};
+    };
+    for (int frame = 0; frame < 60; ++frame) {
+        const VN_Vector sum = axisAt(float(frame)) + axisAt(float(frame) + 1);
+        EXPECT_GT(dot(axisAt(float(frame) + 0.5f), sum), 0.9995f * length(sum)) << frame;
     }
 }
 

@@ -5,6 +5,8 @@
 
 #include <set>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/shown_moment.h"
@@ -256,6 +258,21 @@ TEST_F(RenderedFrame, IsMadeUpOfItsFields)
                 different += at(whole, x, 2 * y + field) != at(lines, x, y);
     }
     EXPECT_LT(different, 5) << "but for rounding";
+}
+
+TEST_F(RenderedFrame, FormulasGoOnInTheSecondField)
+{
+    __VN_Model *square = addSquare("square", paint("red", 1, 0, 0), 0.5f, 0);
+    const std::string text = std::string(square->name) + ".etrnx = 4 * Fc - 4";
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(formula && VN_edElementSetExpression(formula, nullptr, -1));
+    VN_defaultControl.onfields = 1;
+    VN_sequenceRender();
+    const int way = int(2 * 64 / (20 * tan(M_PI / 8)));
+    EXPECT_EQ(255, at(picture(path("shot.1.1")), 32, 16)[0]);
+    EXPECT_EQ(255, at(picture(path("shot.1.2")), 32 + way, 16)[0]);
+    VN_edRemoveElemExpressions(dict, elemOf(square), chapter(VN_CHAP_MODELS), elemOf(square)->index);
 }
 
 TEST_F(RenderedFrame, ShowsWhatReachesBehindTheEye)

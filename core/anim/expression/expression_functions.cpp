@@ -170,7 +170,15 @@ static float atTime(const vn_ExpCall &call)
 static float atFrame(const vn_ExpCall &call)
 {
     fcurve *fcv = call.elements[0].fcv;
-    return fcv ? VN_fcurveFrameValue(fcv, call.whole(0)) : 0.0f;
+    if (!fcv)
+        return 0.0f;
+
+    // What goes along with the frames, some earlier or backwards, does so between them, too.
+    const float frame = call.number(0);
+    const auto isWhole = [](float number) { return std::fabs(std::remainder(number, 1.0f)) < 0.01f; };
+    if (VN_framePart != 0 && (isWhole(frame - VN_framePart) || isWhole(frame + VN_framePart)))
+        return VN_fcurveValue(fcv, frame / VN_frameRate, 0);
+    return VN_fcurveFrameValue(fcv, call.whole(0));
 }
 
 static VN_Vector placeOf(const vn_ExpElement &element)

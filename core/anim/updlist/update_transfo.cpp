@@ -1,5 +1,6 @@
 // A model's place: the values of its curves, then the matrices of the model and of what hangs on it.
 
+#include <array>
 #include <utility>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -9,6 +10,8 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/matrix3.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/transform.h"
 
@@ -31,6 +34,44 @@ void vn_animScalingUpdate(VN_UpdNode *node, float time)
     vn_modelMarkChanged(model, VN_CHANGED_SCALING);
 }
 
+// A simulation leaves a key in each frame, with the speed of the turn about that axis of the body as its slope.
+static bool isSimulated(const VN_Fcvkey &key)
+{
+    return vn_fkeyType(key) == VN_KEY_RAW && key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
+}
+
+// Three angles, each on its own way from frame to frame, lead a body that tumbles far off. It goes the shortest way, unless it
+// spins so fast that this might be backwards.
+static void turnBetweenFrames(const std::array<fcurve *, 3> &curves, float time, VN_Vector *angles)
+{
+    VN_Vector from, to, speed;
+    float start = 0, duration = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const fcurve *fcv = curves[axis];
+        if (!fcv || fcv->held || fcv->segment < 0 || fcv->segment + 1 >= fcv->nbKeys)
+            return;
+        const VN_Fcvkey *keys = fcv->keys + fcv->segment;
+        if (!isSimulated(keys[0]) || !isSimulated(keys[1]) || (axis > 0 && keys[0].time != start))
+            return;
+        vn_axis(from, axis) = vn_radians(keys[0].value);
+        vn_axis(to, axis) = vn_radians(keys[1].value);
+        vn_axis(speed, axis) = keys[0].rightSlope;
+        start = keys[0].time;
+        duration = keys[1].time - start;
+    }
+    const float share = (time - start) / duration;
+    if (!(share > 0.001f && share < 0.999f) || length(speed) * duration > 3)
+        return;
+
+    float first[4][4], last[4][4], rows[3][3], between[4][4] = {};
+    VN_matrixXyzRotation(&from, first);
+    VN_matrixXyzRotation(&to, last);
+    vn_matrixTo<3>(vn_matrixFrom<4>(first), rows);
+    const VN_Dvector turning = toDouble(vn_turnBetween(rows, last));
+    vn_matrixTo<4>(vn_turnBy(turning * -share) * vn_matrixFrom<4>(first), between);
+    VN_matrixExtractXyzRotation(between, angles);
+}
+
 void vn_animRotationUpdate(VN_UpdNode *node, float time)
 {
     __VN_Model *model = animatedModel(node);
@@ -38,14 +79,20 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
         return;
 
     const bool preferred = vn_isChainJoint(model) && node->relation == VN_ATTR_MODEL_ROTATION;
-    vn_eachTarget(node, [=](fcurve *fcv, const vn_CurveTarget &target) {
-        const int axis = target.component;
+    std::array<fcurve *, 3> curves = {};
+    vn_eachTarget(node, [&](fcurve *fcv, const vn_CurveTarget &target) {
         vn_curveStore(target, model, vn_drivenValue(fcv, time));
+        curves[target.component] = fcv;
+    });
+    turnBetweenFrames(curves, time, &model->vrot);
+    for (int axis = 0; axis < 3; ++axis) {
+        if (!curves[axis])
+            continue;
         if (axis < 2) // the turns that direction constraints leave to the model
             model->pathParam[axis] = vn_axis(model->vrot, axis);
         if (preferred)
             VN_invKinResetPrefAngle(model, axis + 1, model->vrot);
-    });
+    }
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
 }
 

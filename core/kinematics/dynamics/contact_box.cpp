@@ -50,6 +50,9 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
 
     const __VN_Model *axes = vn_axesOfChain(chain);
     const float height = vn_ScaledBox(obstacle).max.y;
+    // The parts of a chain that lies there shake each other: by less than gravity brings back, they don't leave the ground.
+    const __VN_DynaChnVars *vars = vn_isRootOfJoints(chain) ? chain->chnVars : nullptr;
+    const float shaking = vars ? 0.3f * length(vars->gravity) * vars->deltat : 0;
     int count = 0;
     VN_Vector sum = {};
     record->depth = 0;
@@ -62,7 +65,7 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
         vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
         // What rests or slides on it moves up and down a little by rounding; the more, the faster it is and the farther
         // its origin swings about.
-        const float rounding = 1e-3f + 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v);
+        const float rounding = 1e-3f + 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v) + shaking;
         const VN_Vector ground = vn_motionOf(obstacle, vn_pointOutOf(obstacle, place)).v;
         if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed) - ground).y <= rounding))
             continue;

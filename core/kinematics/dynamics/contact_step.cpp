@@ -69,7 +69,8 @@ static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
             point += toDouble(record.points[i]) * (1.0 / record.nbPoints);
         const VN_Dvector lever = body.turn * point;
         const double speed = dot(normal, vn_speedAt(body, body.place + lever));
-        const double missing = way / step - speed;
+        // A push stays as speed: hard ones throw about two bodies that are caught in each other.
+        const double missing = (entry.partner ? 0.07 : 1) * way / step - speed;
         if (missing > 0 && speed > -10 * length(load) * step / body.mass) // an impact is answered already
             push(body, lever, normal * (body.mass * missing / step));
     });
@@ -81,7 +82,7 @@ void vn_meetObstacles(vn_Chain &chain, double step)
     if (!chain.vars->collisionActive)
         return;
 
-    vn_firstStepOfDynamicFrame = !chain.wasHeld;
+    const bool wasHeld = chain.wasHeld;
     vn_dynaCollisionFlag = chain.wasHit;
     for (const vn_Body &body : chain.bodies)
         tell(body, chain.model);
@@ -97,6 +98,7 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         const VN_Vector force = vn_directionInto(axes, toFloat(load)),
                         torque = toFloat(transposed(body.turn) * (body.torque - cross(origin, load)));
         const VN_Vector v = model->kineInfo->v, w = model->kineInfo->w;
+        vn_firstStepOfDynamicFrame = !wasHeld; // for each body, or a rope would slide on and on
         vn_dynaDetectCollision(chain.model, model);
         vn_dynaFindCollisionState(chain.model, model, force);
         vn_dynaCollisionStep(chain.model, model, float(step), &force, &torque);
@@ -124,7 +126,7 @@ void vn_meetObstacles(vn_Chain &chain, double step)
                 push(body, body.turn * body.centre, (allowed - body.v) * (body.mass / step));
         }
         model->kineInfo->v = toFloat(speedOfOrigin(body)); // others ask for it in the world
+        chain.wasHeld |= !vn_firstStepOfDynamicFrame;
     }
-    chain.wasHeld = !vn_firstStepOfDynamicFrame;
     chain.wasHit = vn_dynaCollisionFlag;
 }

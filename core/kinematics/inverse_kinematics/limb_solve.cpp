@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "core/kinematics/inverse_kinematics/limb.h"
@@ -145,7 +146,8 @@ static void solveTriangle(double first, double second, double distance, bool pos
                           double *between)
 {
     *atRoot = *between = 0;
-    if (first + second < distance + SHORTEST)
+    // A goal out of reach was brought SHORTEST inside: halfway, no rounding can make the limb twitch.
+    if (first + second < distance + 0.5 * SHORTEST)
         return;
     if (distance - SHORTEST < std::fabs(first - second)) {
         *between = pi;
@@ -198,6 +200,7 @@ class Stepper
     Stepper(Limb &moved, double precision) : limb(moved), tolerance(precision) {}
 
     bool approach(VN_Dvector target, double nearEnough, double share);
+    void settle(VN_Dvector target, double precision);
 
   private:
     bool moveTo(VN_Dvector target, double precision, int depth);
@@ -281,6 +284,18 @@ bool Stepper::approach(VN_Dvector target, double nearEnough, double share)
     return length(target - place) == 0 || moveTo(target, tolerance, 0);
 }
 
+// The rest of the way. What stops anywhere within the tolerance trembles while its goal or its root moves.
+void Stepper::settle(VN_Dvector target, double precision)
+{
+    double distance = length(target - limb.end);
+    for (int i = 0; i < 8 && distance > precision; ++i) {
+        turnJoints(target - limb.end);
+        const double former = std::exchange(distance, length(target - limb.end));
+        if (distance >= former)
+            return takeBack();
+    }
+}
+
 // ---- Long limbs
 
 static float keptBent(float angle)
@@ -337,10 +352,11 @@ static void takeTurns(Limb &limb)
 
 static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
 {
-    const double total = limbLength(limb), tolerance = 0.0008 * total;
+    const double total = limbLength(limb), tolerance = 0.0008 * total,
+                 closest = 1e-6 * (total + length(limb.origin)); // as places in the world are told apart
     const bool hasStub = std::any_of(limb.joints.begin(), limb.joints.end(),
                                      [](const LimbJoint &joint) { return joint.length < SHORTEST; });
-    if (limb.held == VN_IKCNS_NONE && (hasStub || length(goal - limb.end) < tolerance))
+    if (limb.held == VN_IKCNS_NONE && (hasStub || length(goal - limb.end) < closest))
         return true;
 
     VN_Dvector target;
@@ -362,8 +378,11 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
 
         const LimbAxes frame = aimFrame(limb, target, !limb.spatial);
         takeStartPose(limb, startsPreferred);
-        if (!Stepper(limb, tolerance).approach({length(target), 0, 0}, nearEnough, share) && limb.spatial)
+        Stepper stepper(limb, tolerance);
+        const VN_Dvector place = {length(target), 0, 0};
+        if (!stepper.approach(place, nearEnough, share) && limb.spatial)
             return false;
+        stepper.settle(place, closest);
         limb.joints[0].turn = limb.joints[0].turn * frame;
     }
 
