@@ -52,7 +52,7 @@ int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem,
     node.chapter = chapter;
     node.group = group;
     node.element = index;
-    node.visit = -1;
+    node.visit = node.carrier = -1;
     node.object = elem->data;
     node.relation = relation;
     node.nbInputs = nbInputs;
@@ -117,6 +117,10 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
     makeModels(list, index);
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
+        if (vn_isPlane(node))
+            index->planes.push_back(i);
+        if (node.carrier >= 0)
+            index->carried[node.carrier].push_back(i);
         if (!isOfModel(node))
             continue;
         VN_UpdModel *model = index->model(node.element);

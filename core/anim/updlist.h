@@ -21,7 +21,8 @@ struct VN_Vector;
 
 // A scene at a time. What depends on what stands in the relations of the elements: a model on its curves, on its
 // father, on whatever constrains it. The sort turns them into an update list, in which each element comes after all
-// that it reads; to evaluate the scene is to run through that list once.
+// that it reads; to evaluate the scene is to run through that list once. Only parts of what rests on a plane may have their
+// turn again: see updlist/resting.h.
 //
 //     VN_sceneUpdateItems(seconds, 1, nullptr, 0);    // sorts if relations have changed, then evaluates
 //     VN_modelUpdate(model, seconds, nullptr);        // one model and what it needs
@@ -49,6 +50,7 @@ struct VN_UpdNode {
     int32_t nbInputs;
     VN_UpdElem *inputs;          // in relation order; a model linked in two groups stands there twice
     int32_t active;              // = 1; or that of the relation with data
+    int32_t carrier;             // private: the model on a plane whose rest it has to see; -1 none
     void *data;                  // link: the relation's data
     VN_AnimPivotData *pivotData; // owned
 };

@@ -63,7 +63,6 @@ class vn_KnownValues
     void noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem);
 
     void beginCommand(const VN_ElemDict &dict);
-    void noteOtherTime() { time = -1; } // values were given as they were then
 
     // For undo, which gives back what time had given as well as what the user had
     std::vector<vn_MovedNumbers> movedInCommand(const VN_ElemDict &dict) const;

@@ -2,13 +2,21 @@
 
 #include <optional>
 #include <string>
+#include <unordered_map>
 
 #include "core/database/known_files.h"
 #include "core/database/known_values.h"
 #include "core/database/scenefile/scene_digest.h"
 #include "core/database/scenefile/unread_parts.h"
+#include "core/system/vector.h"
 
 struct VN_ElemDict;
+struct __VN_Model;
+
+// Translations of a model that rests on a plane: where each evaluation begins, and where the last one has left it
+struct vn_Rest {
+    VN_Vector own, left;
+};
 
 // What the files of a scene say, as it was loaded or saved last, and how it may have left that.
 
@@ -27,6 +35,7 @@ struct vn_SavedState {
     vn_UnreadParts unread;
 
     std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
+    std::unordered_map<const __VN_Model *, vn_Rest> rests;
 };
 
 vn_SavedState &vn_savedState(VN_ElemDict *dict);             // made when it is first asked for

@@ -123,7 +123,7 @@ TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
                 relate(behind, model);
             }
 
-        const std::string atRest = "113 leg/etrnx, -100 leg, 118 table/floor, -100 table",
+        const std::string atRest = "-100 table, 113 leg/etrnx, -100 leg, 118 table/floor, -100 table",
                           expected = atRest + ", 111 before/" + part + ", -100 before, 111 behind/" + part +
                                      ", -100 behind";
         for (const auto &[model, own] : {std::pair(foot, ""), {before, ", 111 before/"}}) {

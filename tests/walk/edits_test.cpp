@@ -10,12 +10,20 @@
 #include <map>
 #include <string>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/construction/extrusion.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/geometry/patch.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
@@ -104,10 +112,19 @@ void expectKept(const Edit &edit, std::ostream &text)
         text << (asks ? "\"Exit\" asks" : "\"Exit\" doesn't ask") << ", changed:" << difference(after, before)
              << "\n";
     if (vn_historySteps() > 0)
-        for (const int redo : {0, 1, 0, 1}) {
-            VN_historyUndoRedo(redo);
-            expect(redo ? "redone" : "undone", redo ? after : before, redo && edit.changes);
-        }
+        for (const int frame : {1, 18}) // seen() leaves the scene at 1
+            for (const int redo : {0, 1}) {
+                showFrame(frame);
+                VN_historyUndoRedo(redo);
+                const Seen atOnce = shownScene();
+                showFrame(19 - frame);
+                showFrame(frame);
+                if (const std::string names = difference(atOnce, shownScene()); !names.empty())
+                    text << "seen at once at " << frame << (redo ? ", redone:" : ", undone:") << names
+                         << "\n";
+                expect(((redo ? "redone at " : "undone at ") + std::to_string(frame)).c_str(),
+                       redo ? after : before, redo && edit.changes);
+            }
     else if (edit.changes)
         text << "there is no step\n";
 
@@ -129,7 +146,7 @@ static __VN_GrafNode *nodeOf(__VN_Model *model)
 static void movePoint(const char *name, int point, VN_Vector by)
 {
     __VN_Model *model = findModel(name);
-    VN_modelSaveHistoryGeometry(nodeOf(model), VN_GEOTARGET_GEOMETRY);
+    vn_modelSaveHistoryPoints(nodeOf(model));
     vn_PointRun points;
     vn_pointRun(model->data[0], model->type, 0, &points);
     vn_writePosition(points, point, vn_readPosition(points, point) + by);
@@ -230,6 +247,30 @@ static void addWoods()
     }
 }
 
+// A surface whose outline turns, and a light on its way
+static void addSail()
+{
+    __VN_Model *mast = show(newModel("mast", VN_MODELTYPE_SPLINE,
+                                     splineThrough({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}}), {})),
+               *sail = show(newModel("sail", VN_MODELTYPE_NULL, nullptr, {}));
+    animate(mast, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {20, 80}});
+    VN_edModelSetExtrusion(sail, mast, nullptr, VN_extrusionDataAllocate());
+
+    int index;
+    light *lamp = VN_newLight(VN_LIGHT_POINT);
+    __VN_Elem *elem = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], lamp, &index);
+    VN_edFcvAdd(newCurve(VN_FCV_LIGHT_POSITION_X, lamp, VN_INTERP_LINEAR, {{1, 3}, {20, 9}}), elem,
+                VN_cid.id[VN_CHAP_LIGHTS], index);
+}
+
+static VN_RelPosLimData *limitOf(__VN_Model *model)
+{
+    return static_cast<VN_RelPosLimData *>(
+        VN_elemdictGetRelation(vn_currentDict(), VN_edGetElemFromModel(model, nullptr), VN_REL_POSITION_LIMIT,
+                               VN_cid.id[VN_CHAP_MODELS], 0)
+            ->data);
+}
+
 static int merge(std::initializer_list<const char *> names)
 {
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
@@ -309,6 +350,40 @@ static const Edit edits[] = {
      }},
     {"an effect's colour", addWash, [] { washCurve("tint", 2)->keys[1].value = 0.9f; }},
     {"an effect's curve goes on and on", addWash, [] { washCurve("warm")->postExtrap = VN_EXTRAP_CYCLE; }},
+
+    {"a point of a surface that moves", addSail,
+     [] {
+         movePoint("sail1", 2, {0, 0.25f, 0});
+     }},
+    {"the outline of a surface goes", addSail,
+     [] { VN_graflistDeleteNode(vn_currentGrafList(), nodeOf(findModel("mast1")), 1); }},
+    {"a light loses its keys", addSail,
+     [] {
+         for (__VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[VN_cid.id[VN_CHAP_LIGHTS]])) {
+             VN_setFcvTableEntriesFromChap(VN_cid.id[VN_CHAP_LIGHTS]);
+             VN_elemdictResetElemAnim(vn_currentDict(), elem, VN_cid.id[VN_CHAP_LIGHTS], elem->index, 1);
+         }
+     }},
+
+    {"a place whose key goes along",
+     [] {
+         VN_glbAnim.confirmKeyEdit = 0;
+         animate(findModel("crate"), VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, {{1, 0}, {18, 5}});
+     },
+     [] {
+         nodeOf(findModel("crate"))->selected = VN_SELECTED_NODE;
+         place("crate", {0, 2, 0});
+         VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, VN_frameCurrent, 1);
+     }},
+
+    {"a limit of a model with keys",
+     [] {
+         __VN_Model *crate = findModel("crate");
+         animate(crate, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {20, 40}});
+         VN_itemSetConstraint(crate, VN_GRAF_MODEL, crate, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT);
+         *limitOf(crate) = {.maxLimit = {30}, .maxActive = {1}, .isRefWorld = 1, .isAreaBox = 1};
+     },
+     [] { limitOf(findModel("crate"))->maxLimit[0] = 12; }},
 
     {"materials whose textures move otherwise are merged", addWoods,
      [] {

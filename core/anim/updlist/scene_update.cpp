@@ -9,6 +9,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/in_sequence.h"
 #include "core/anim/plot.h"
+#include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/anim/updlist/waiting_goals.h"
@@ -68,13 +69,22 @@ static void runNodes(VN_UpdList *list, float time)
 
     // A handler may change the list.
     vn_WaitingGoals goals(list, time);
-    for (int i = 0; i < list->count; ++i) {
-        if (goals.take(i))
-            continue;
+    const auto run = [&](int i) {
+        if (i >= list->count || goals.take(i))
+            return;
         VN_UpdNode *node = &list->nodes[i];
         vn_updNodeUpdate(node, time,
                          isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
                                                   : nullptr);
+    };
+    for (int i = 0; i < list->count; ++i) {
+        if (!vn_isPlane(list->nodes[i])) {
+            run(i);
+            continue;
+        }
+        vn_Resting resting(list, i);
+        for (run(i); resting.hasMoved(); run(i))
+            std::ranges::for_each(resting.parts(), run);
     }
     goals.solve();
 }
@@ -158,6 +168,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     if (isOutermost) {
         vn_endEditedRelations(list);
         vn_exprTakeBack(list);
+        vn_restTakeBack(list);
         passing.emplace(time);
     }
     evaluate(list, time);
@@ -280,8 +291,10 @@ static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = fal
         (!isEdited && followsTheLast(*list, time)))
         return VN_updListUpdate(list, time);
 
-    if (!RunningList::isRunning())
+    if (!RunningList::isRunning()) {
         vn_exprTakeBack(list);
+        vn_restTakeBack(list);
+    }
     const vn_PassingTime passing(time); // nobody has gone to the frames before
     forgetMotion(*list);
     const int32_t frame = VN_frameCurrent;

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/database/relation_types.h"
 
 struct VN_RelList;
 struct VN_UpdNeeds;
@@ -32,6 +34,8 @@ struct VN_UpdIndex {
     int32_t firstModel = 0; // element of MODELS that stands first in `models`
     std::vector<VN_UpdModel> models;
     std::vector<char> fatherMoved; // by node: the model's father has moved and left it to this node
+    std::vector<int32_t> planes;   // nodes of models that rest on one
+    std::unordered_map<int32_t, std::vector<int32_t>> carried; // by such a model: VN_UpdNode::carrier
 
     std::vector<int32_t> byObject;      // nodes in order of their objects; filled by VN_edFindUpdateNode
     VN_UpdVisits visits;                // of a whole scene's sort
@@ -44,6 +48,12 @@ struct VN_UpdIndex {
         return place >= 0 && place < int64_t(models.size()) ? &models[place] : nullptr;
     }
 };
+
+// By which a model rests on one
+inline bool vn_isPlane(const VN_UpdNode &node)
+{
+    return (node.relation == VN_REL_BOUND_PLANE || node.relation == VN_REL_PIVOT_PLANE) && node.object;
+}
 
 VN_UpdIndex *vn_updlistIndex(VN_UpdList *list); // made when missing
 void vn_updlistDropIndex(VN_UpdList *list);

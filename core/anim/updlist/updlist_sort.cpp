@@ -12,6 +12,7 @@
 #include "core/anim/expression/expression_update.h"
 #include "core/anim/updlist/many_followers.h"
 #include "core/anim/updlist/symmetry_order.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -129,6 +130,7 @@ class Sort
         int turners = -1; // the first run that turns the model towards something, which waits for its place
         int turnersEnd = -1;
         int nodes = 0;
+        int parts = -1; // of a head that rests on a plane: the first node of what it rests by
     };
 
     void clearMarks()
@@ -228,6 +230,9 @@ class Sort
             return true;
         }
 
+        if (leadsToParts(rel) && !walkOnly && visit.parts < 0 && !beginParts(visit))
+            return false;
+
         __builtin_prefetch(target->data); // the type of a curve is asked for soon, and is far away
         const bool self = target == visit.elem;
         const bool model = visit.chapter == VN_cid.id[VN_CHAP_MODELS];
@@ -269,6 +274,81 @@ class Sort
     static bool leadsToParts(const VN_ARelation *rel)
     {
         return rel->id == VN_REL_ORDER_ROOT_LEAF || rel->id == VN_REL_ORDER_ROOT_SHAPE;
+    }
+
+    // They stand where the head's own animation has it.
+    bool beginParts(Visit &visit)
+    {
+        if (!addTurners(visit) || !addStep(visit, VN_UPD_MODEL_MATRICES))
+            return false;
+        visit.parts = list->count;
+        return true;
+    }
+
+    // The plane carries all parts along. Where something holds one of them elsewhere, they are due again, with whatever
+    // follows them in between.
+    void repeatParts(const Visit &head)
+    {
+        const int end = list->count;
+        const auto isOfHead = [&](const VN_UpdNode &node) {
+            return node.chapter == head.chapter && rootOf(node.chapter, node.element) == head.elem;
+        };
+        const auto isHeld = [&](const VN_UpdNode &node) {
+            return isOfHead(node) && node.element != head.elem->index && !goesAlong(node, head.elem);
+        };
+        if (std::none_of(list->nodes + head.parts, list->nodes + end, isHeld))
+            return;
+
+        std::unordered_set<const __VN_Elem *> moved = {head.elem};
+        for (int i = head.parts; i < end; ++i) {
+            VN_UpdNode &node = list->nodes[i];
+            if (node.element == head.elem->index && node.chapter == head.chapter && node.group == head.group)
+                continue;
+            const __VN_Elem *root = rootOf(node.chapter, node.element);
+            const auto follows = [&](const VN_UpdElem &input) {
+                return moved.contains(rootOf(input.chapter, input.element));
+            };
+            if (moved.contains(root) || std::any_of(node.inputs, node.inputs + node.nbInputs, follows)) {
+                node.carrier = head.elem->index;
+                moved.insert(root);
+            }
+        }
+    }
+
+    const __VN_Elem *rootOf(int chapter, int index) const
+    {
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+        const __VN_Elem *root = elem && chapter == VN_cid.id[VN_CHAP_MODELS]
+                                    ? VN_elemdictGetElem(dict, chapter, elem->hierRoot)
+                                    : nullptr;
+        return root ? root : elem;
+    }
+
+    static bool hasPlace(int chapter)
+    {
+        return chapter == VN_cid.id[VN_CHAP_MODELS] || chapter == VN_cid.id[VN_CHAP_CAMERAS] ||
+               chapter == VN_cid.id[VN_CHAP_LIGHTS] || chapter == VN_cid.id[VN_CHAP_WAVES];
+    }
+
+    // Whether a part of the hierarchy needs only what moves with it. Chains reach for places in the world.
+    bool goesAlong(const VN_UpdNode &node, const __VN_Elem *head) const
+    {
+        switch (node.relation) {
+        case VN_ATTR_MODEL_TRANSLATION:
+            return !vn_movesByGoal(static_cast<const __VN_Model *>(node.object));
+        case VN_REL_IK_GOAL:
+        case VN_REL_UP_VECTOR_CONSTRAINT:
+        case VN_REL_PREFERRED_AXIS:
+        case VN_REL_POSITION_LIMIT:
+        case VN_REL_ROTATION_LIMIT:
+        case VN_REL_CUSTOM_EFFECT:
+        case VN_REL_EXPRESSION_LINK:
+            return false;
+        default:
+            return std::none_of(node.inputs, node.inputs + node.nbInputs, [&](const VN_UpdElem &input) {
+                return hasPlace(input.chapter) && rootOf(input.chapter, input.element) != head;
+            });
+        }
     }
 
     bool addNode(const Visit &visit, int relation, const VN_ARelation *withData, int group, int nbInputs,
@@ -369,6 +449,8 @@ class Sort
         const Visit visit = done;
         visits.pop_back();
         visit.relations->visit = DONE;
+        if (visit.parts >= 0)
+            repeatParts(visit);
 
         const bool wave = visit.chapter == VN_cid.id[VN_CHAP_WAVES];
         if (visit.nodes == 0 || (!wave && visit.chapter != VN_cid.id[VN_CHAP_MODELS]))

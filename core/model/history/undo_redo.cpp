@@ -9,16 +9,13 @@
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/expression.h"
-#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
-#include "core/database/settings.h"
 #include "core/editor_calls.h"
-#include "core/kinematics/constraint.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/made.h"
@@ -28,24 +25,31 @@
 
 using namespace history;
 
+// The scene as it is there, with what the user has given it. Nobody sees it
+static void evaluateAt(int frame, const std::optional<HandValues> &given)
+{
+    VN_frameCurrent = frame;
+    std::optional<HandValues::Held> held;
+    if (given)
+        held.emplace(*given);
+    VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
+    if (held && held->releaseMoved())
+        VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
+}
+
 static void showChanges(const Changes &changes, const std::optional<HandValues> &given)
 {
     std::optional<HandValues::Held> held;
     if (given)
         held.emplace(*given);
     VN_fastSetDirty(nullptr, -1, 1);
-    if (changes.placement) {
+    if (changes.placement)
         VN_refreshCounter();
-        if (!VN_glbAnim.confirmKeyEdit)
-            for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
-                VN_sceneKeyEdit(transfo, VN_frameCurrent, 1);
-    }
     if (changes.values || changes.placement)
         VN_sprdRefreshSprdView(nullptr);
 
     // What follows a place is only brought up to date by the whole scene.
-    const bool updated = changes.geometry && VN_updateGeometryRelation();
-    if (!updated || changes.placement)
+    if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())
         VN_sceneRefresh();
     if (held && held->releaseMoved())
         VN_sceneRefresh();
@@ -70,46 +74,63 @@ static bool replay(const Step &step, bool forward, Changes &changes)
     return end == states.end();
 }
 
+// With all that belongs to the step; false: nothing has changed
+static bool exchange(Step &step, bool redo, Changes &changes)
+{
+    vn_SchematicPlaces places = vn_schematicPlaces();
+    const int32_t slides = std::exchange(VN_schemSlideItem, 0); // all boxes get their places together, below
+    bool replayed;
+    {
+        const vn_UsersValues values(vn_currentDict());
+        replayed = replay(step, redo, changes);
+        if (changes.hasTakenAway) // as deleting does
+            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
+        if (replayed && step.net)
+            step.net->restore(redo, changes);
+    }
+    if (replayed) {
+        if (VN_ElemDict *dict = vn_currentDict())
+            vn_savedState(dict).values.noteGivenBack(*dict, step.movedByTime, redo);
+        std::swap(places, step.places);
+    }
+    vn_schematicSetPlaces(places);
+    VN_schemSlideItem = slides;
+    if (replayed) {
+        if (const std::optional<Selection> &selected = redo ? step.selectedAfter : step.selectedBefore)
+            selected->restore();
+        countReplayed(redo);
+    }
+    return replayed;
+}
+
+// What a step holds is of its own frame. So it meets the scene there, wherever the user has gone meanwhile.
 static int replayNext(int redo)
 {
     Step *step = records() ? stepToReplay(redo) : nullptr;
     if (!step)
         return 0;
 
-    Changes changes;
     VN_historyActive = 1;
-    vn_SchematicPlaces places = vn_schematicPlaces();
-    const int32_t slides = std::exchange(VN_schemSlideItem, 0); // all boxes get their places together, below
-    bool replayed;
-    {
-        const vn_UsersValues values(vn_currentDict());
-        replayed = replay(*step, redo, changes);
-        if (changes.hasTakenAway) // as deleting does
-            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
-        if (replayed && step->net)
-            step->net->restore(redo, changes);
-    }
-    if (replayed) {
-        if (VN_ElemDict *dict = vn_currentDict())
-            vn_savedState(dict).values.noteGivenBack(*dict, step->movedByTime, redo);
-        std::swap(places, step->places);
-    }
-    vn_schematicSetPlaces(places);
-    VN_schemSlideItem = slides;
-    if (replayed) {
-        if (const std::optional<Selection> &selected = redo ? step->selectedAfter : step->selectedBefore)
-            selected->restore();
-        const std::optional<int> &frame = redo ? step->frameAfter : step->frameBefore;
-        std::optional<vn_DopeZoneAside> wholeScene;
-        if (frame && *frame != VN_frameCurrent) { // all that the step holds comes from there
-            vn_savedState(vn_currentDict()).values.noteOtherTime();
-            wholeScene.emplace();
-        }
-        if (frame && step->frameBefore != step->frameAfter)
-            VN_frameCurrent = std::clamp(*frame, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
-        countReplayed(redo);
+    const int shown = VN_frameCurrent;
+    const std::optional<int> &from = redo ? step->frameBefore : step->frameAfter,
+                             &to = redo ? step->frameAfter : step->frameBefore;
+    const bool isElsewhere =
+        from && vn_getRefreshObj() && vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
+    std::optional<vn_DopeZoneAside> wholeScene;
+    if (isElsewhere || from != to)
+        wholeScene.emplace();
+    if (isElsewhere)
+        evaluateAt(*from, redo ? step->givenBefore : step->givenAfter);
+
+    Changes changes;
+    const bool replayed = exchange(*step, redo, changes);
+    const bool leads = replayed && from != to; // the step itself went to another frame
+    if (isElsewhere || leads)
+        VN_frameCurrent =
+            std::clamp(leads ? *to : shown, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
+    changes.placement |= isElsewhere;
+    if (replayed || isElsewhere)
         showChanges(changes, redo ? step->givenAfter : step->givenBefore);
-    }
     VN_historyActive = 0;
     vn_checkScene();
     return replayed;

@@ -11,10 +11,12 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/model/history.h"
+#include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
@@ -411,6 +413,59 @@ TEST_F(Constraints, ModelsRestOnAPlane)
         at(0);
         at(0);
         EXPECT_TRUE(settled.x == box->trans.x && settled.y == box->trans.y && settled.z == box->trans.z) << i;
+    }
+}
+
+TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    constrain(box, VN_REL_POSITION_LIMIT);
+    auto *limit = dataOf<VN_RelPosLimData>(box, VN_REL_POSITION_LIMIT);
+    limit->isRefWorld = limit->isAreaBox = limit->minActive[1] = 1;
+    limit->minLimit[1] = 5;
+    at(0);
+    EXPECT_TRUE(near({0, 5, 0}, box->gtrs));
+    VN_Expression *formula = nullptr;
+    const std::string text = box->name + std::string(".etrny += 3");
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    for (const float time : {0.0f, 1.0f, 0.0f}) {
+        at(time);
+        EXPECT_TRUE(near({0, 8, 0}, box->gtrs)) << time;
+    }
+}
+
+// Pieces of a film may be rendered on several machines, each of which begins elsewhere.
+TEST_F(Constraints, WhatHangsOnAModelOnAPlaneIsTheSameFromAnyFrame)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
+               *rail = show("rail"), *stone = show("stone"), *hand = show("hand"),
+               *hip = VN_chainCreate({}, {}), *knee = VN_chainAddJoint(hip, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1}, 4, VN_IKCNS_NONE);
+    std::erase(models, hand);
+    for (__VN_Model *part : {hand, hip})
+        VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
+                             VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+    animate(body, VN_FCV_MODEL_TRANSLATION_X, 10);
+    animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
+    place(body, {0, 9, 0});
+    place(rail, {4, 12, 1});
+    place(stone, {5, 6, 2});
+    constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
+    constrain(foot, VN_REL_POSITION_CONSTRAINT, stone);
+    constrain(body, VN_REL_BOUND_PLANE, floor);
+
+    at(0); // a new chain has no pose yet
+    at(0.5f);
+    const VN_Vector rests = body->gtrs, bends = knee->gtrs;
+    for (const float before : {0.0f, 1.0f, 0.5f}) {
+        at(before);
+        at(0.5f);
+        EXPECT_TRUE(near(rests, body->gtrs)) << before;
+        EXPECT_TRUE(near(bends, knee->gtrs)) << before;
+        EXPECT_TRUE(near(rail->gtrs, hand->gtrs)) << before;
+        EXPECT_TRUE(near(stone->gtrs, foot->gtrs)) << before;
     }
 }
 
