@@ -11,7 +11,7 @@
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
-vn_RowWork::Room vn_RowWork::kept;
+std::vector<vn_RowWork::Samples> vn_RowWork::kept;
 std::mutex vn_RowWork::keeping;
 
 static int floorDivide(int a, int b)
@@ -31,29 +31,19 @@ vn_RowWork::vn_RowWork(std::vector<vn_SampleRows> &steps, int lowestLine, int hi
     for (vn_SampleRows &step : steps)
         step.rows.resize(step.high - step.low + 1);
 
-    size_t all = 0;
-    for (int step = 0; step < int(steps.size()); ++step)
-        for (int band = 0; band < int(bands.size()); ++band)
-            all += countSamples(step, band);
-    {
-        const std::lock_guard guard(keeping);
-        room = std::exchange(kept, {});
-    }
-    if (room.size < all) {
-        room = {};
-        room.items.reset(static_cast<VN_RGBAZO *>(VN_malloc(all * sizeof(VN_RGBAZO))));
-        if (!room.items)
-            throw std::bad_alloc();
-        room.size = all;
-    }
+    const std::lock_guard guard(keeping);
+    spares = std::exchange(kept, {});
 }
 
 vn_RowWork::~vn_RowWork()
 {
     constexpr size_t mostKept = (128 << 20) / sizeof(VN_RGBAZO);
+    size_t all = 0;
+    for (const Samples &samples : spares)
+        all += samples.count;
     const std::lock_guard guard(keeping);
-    if (room.size <= mostKept)
-        kept = std::move(room);
+    if (all <= mostKept)
+        kept = std::move(spares);
 }
 
 // Bands lie the same way whatever part of the picture is made, so that all their samples come out alike. Rows beyond the
@@ -102,17 +92,30 @@ size_t vn_RowWork::countSamples(int step, int band) const
     return high < low ? 0 : (size_t(steps[step].right - steps[step].left) + 1) * size_t(high - low + 1);
 }
 
-// Fresh memory costs more than to fill it.
+// Fresh memory costs more than to fill it, so a band takes over that of others, which are done: the smallest that is large
+// enough.
 vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
 {
-    const std::lock_guard guard(lock);
-    for (size_t i = spares.size(); i-- > 0;) // what was given back last may still be in the cache
-        if (spares[i].count >= count) {
-            const Samples taken = spares[i];
-            spares.erase(spares.begin() + ptrdiff_t(i));
+    if (count == 0)
+        return {};
+    {
+        const std::lock_guard guard(lock);
+        auto best = spares.end();
+        for (auto i = spares.begin(); i != spares.end(); ++i)
+            if (i->count >= count && (best == spares.end() || i->count <= best->count))
+                best = i; // of several the last: it may still be in the cache
+        if (best != spares.end()) {
+            Samples taken = std::move(*best);
+            spares.erase(best);
             return taken;
         }
-    return {room.items.get() + std::exchange(used, used + count), count};
+    }
+    Samples fresh;
+    fresh.items.reset(static_cast<VN_RGBAZO *>(VN_malloc(count * sizeof(VN_RGBAZO))));
+    if (!fresh.items)
+        throw std::bad_alloc();
+    fresh.count = count;
+    return fresh;
 }
 
 void vn_RowWork::giveBack(int step, int band)
@@ -144,9 +147,10 @@ void vn_RowWork::make(int step, int band)
     int low, high;
     rowsOf(rows, band, low, high);
     const size_t width = size_t(rows.right) - size_t(rows.left) + 1;
-    const Samples samples = bands[band].memory[step] = takeMemory(countSamples(step, band));
+    bands[band].memory[step] = takeMemory(countSamples(step, band));
+    VN_RGBAZO *samples = bands[band].memory[step].items.get();
     for (int row = low; row <= high; ++row)
-        rows.rows[row - rows.low] = samples.items + width * size_t(row - low);
+        rows.rows[row - rows.low] = samples + width * size_t(row - low);
     rows.make(low, high);
 
     std::vector<int> next;

@@ -53,20 +53,16 @@ class vn_RowWork
 
     static constexpr int bandHeight = 8; // lines
 
+    struct Free {
+        void operator()(void *block) const { free(block); }
+    };
     struct Samples {
-        VN_RGBAZO *items = nullptr;
+        std::unique_ptr<VN_RGBAZO, Free> items;
         size_t count = 0;
     };
     struct Band {
         std::vector<Samples> memory; // for each step
         std::vector<char> begun, done;
-    };
-    struct Free {
-        void operator()(void *block) const { free(block); }
-    };
-    struct Room {
-        std::unique_ptr<VN_RGBAZO, Free> items;
-        size_t size = 0;
     };
 
     int bandOf(const vn_SampleRows &step, int row) const;
@@ -84,9 +80,6 @@ class vn_RowWork
     std::vector<vn_SampleRows> &steps;
     int lowest, highest;
     std::vector<Band> bands; // from the top
-    // Room for all samples, most of which is never touched: bands take over that of others, which are done
-    Room room;
-    size_t used = 0;
     std::vector<Samples> spares;
     size_t made = 0; // bands, counted in each step
     std::thread::id caller;
@@ -95,6 +88,6 @@ class vn_RowWork
     std::mutex lock;
 
     // Of the last picture, for the next one: to touch fresh memory takes as long as to fill it
-    static Room kept;
+    static std::vector<Samples> kept;
     static std::mutex keeping;
 };
