@@ -17,3 +17,16 @@ inline float vn_shownTime(int frame)
 {
     return (float(frame) + VN_framePart) / VN_frameRate;
 }
+
+// While one lives, the scene is shown half a frame later in the second field (1), also to formulas.
+class vn_FieldMoment
+{
+  public:
+    explicit vn_FieldMoment(int field) : part(VN_framePart) { VN_framePart += 0.5f * float(field); }
+    ~vn_FieldMoment() { VN_framePart = part; }
+    vn_FieldMoment(const vn_FieldMoment &) = delete;
+    vn_FieldMoment &operator=(const vn_FieldMoment &) = delete;
+
+  private:
+    const float part;
+};

@@ -241,19 +241,6 @@ static void renderPicture(float time, int64_t refusals)
         VN_dtime("after render");
 }
 
-// The second field lies half a frame later, also for formulas.
-class FieldTime
-{
-  public:
-    explicit FieldTime(int pass) : part(VN_framePart) { VN_framePart += 0.5f * float(pass); }
-    ~FieldTime() { VN_framePart = part; }
-    FieldTime(const FieldTime &) = delete;
-    FieldTime &operator=(const FieldTime &) = delete;
-
-  private:
-    const float part;
-};
-
 struct Sequence {
     int64_t refusals;     // of memory, while nothing is missing
     bool hasIcon = false; // the first picture gets one
@@ -263,7 +250,7 @@ struct Sequence {
     void renderPass(int frame, int index, int pass)
     {
         const vn_FrameMemory memory;
-        const FieldTime moment(pass);
+        const vn_FieldMoment moment(pass);
         if (VN_ren.onfields)
             VN_ren.curfield = int16_t(pass == 0 ? VN_ren.firstfld : VN_ren.firstfld ^ 1);
         vn_beginPicture();

@@ -1,7 +1,10 @@
 // Whole runs, with the stand-in for the external ray tracer and with programs that misbehave.
 
 #include <chrono>
+#include <set>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/dbdir.h"
 #include "core/database/sceneelem.h"
@@ -107,6 +110,35 @@ TEST_F(TracerRun, TheSceneStandsAtThePresentFrame)
     EXPECT_EQ(3, VN_frameCurrent);
     EXPECT_NEAR(3, runner->trans.x, 1e-3);
     VN_frameCurrent = 1;
+}
+
+// Both show the second one half a frame later, where a formula puts the model then.
+TEST_F(TracerRun, FieldsAreThoseOfTheOtherRenderer)
+{
+    __VN_Model *runner = addSquare("runner", paint("green", 0, 1, 0), 0.5f, 1);
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree((std::string(runner->name) + ".etrnx = 4 * Fc - 4").c_str(), nullptr, 0,
+                             &formula, 1, nullptr);
+    ASSERT_TRUE(formula && VN_edElementSetExpression(formula, nullptr, -1));
+    VN_defaultControl.onfields = 1;
+
+    const auto greenColumns = [&](const char *field) {
+        VN_Picture shot = {};
+        EXPECT_EQ(1, VN_pictureRead(path(field).c_str(), &shot)) << field;
+        std::set<int> columns;
+        for (int i = 0; i < shot.width * shot.height; ++i)
+            if (shot.green[i] > 128)
+                columns.insert(i % shot.width);
+        VN_pictureDispose(&shot);
+        return columns;
+    };
+    run();
+    const std::set<int> first = greenColumns("shot.1.1"), second = greenColumns("shot.1.2");
+    VN_sequenceRender();
+    EXPECT_EQ(greenColumns("shot.1.1"), first);
+    EXPECT_EQ(greenColumns("shot.1.2"), second);
+    EXPECT_NE(first, second);
+    VN_edRemoveElemExpressions(dict, elemOf(runner), chapter(VN_CHAP_MODELS), elemOf(runner)->index);
 }
 
 // A host must go on, and know why it has no picture.

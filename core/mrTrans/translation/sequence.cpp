@@ -96,7 +96,8 @@ class Sequence
 
     static float timeOf(const Place &place)
     {
-        return (float(place.frame) + VN_framePart + float(place.field) * 0.5f) / VN_frameRate;
+        const vn_FieldMoment moment(place.field);
+        return vn_shownTime(place.frame);
     }
     int nbFields() const { return VN_ren.onfields ? 2 : 1; }
     int fieldNumber(const Place &place) const { return VN_ren.onfields ? place.field + 1 : -1; }
@@ -223,7 +224,8 @@ void Sequence::evaluate(const Place &place)
         return;
 
     hasMoved = true;
-    bringTo(timeOf(place));
+    const vn_FieldMoment moment(place.field);
+    bringTo(vn_shownTime(place.frame));
 }
 
 void Sequence::bringTo(float time) const
@@ -273,6 +275,7 @@ void Sequence::writeFrame(const Place &place)
 
     writeScript(VN_ren.prescrpt, place);
     VN_mrpipeFPRINTF("frame %d %f\n\n", place.frame, vn_shownTime(place.frame));
+    const vn_FieldMoment moment(place.field); // values of shaders go on, too
     VN_udfGenerateTextureDefs(place.frame, nullptr);
     {
         const vn_RunLock locked(parms);
