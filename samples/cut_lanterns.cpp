@@ -163,7 +163,6 @@ static void makeScene(int database, const fs::path &)
     const QLN_Scene scene = newScene();
     setFrames(48);
     setSize(960, 540);
-    VN_defaultControl.dobkcull = 0; // one looks into the lamps
 
     const auto floor = [](double x, double y) { return vector(100 * x - 50, -0.2, 50 - 100 * y); };
     show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, floor), {}),

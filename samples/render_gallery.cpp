@@ -424,7 +424,6 @@ int main(int count, char **arguments)
                       [&](int database, const fs::path &folder) {
                           for (const Scene &each : scenes) {
                               const QLN_Scene scene = newScene();
-                              VN_defaultControl.dobkcull = 0;
                               VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
                               VN_frameStart = VN_frameEnd = VN_frameCurrent = 1;
                               setSize(960, 720);

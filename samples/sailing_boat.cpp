@@ -143,7 +143,6 @@ static void makeScene(int database, const fs::path &)
     const QLN_Scene scene = newScene();
     setFrames(frames);
     setSize(960, 540);
-    VN_defaultControl.dobkcull = 0; // hull and sail are seen from both sides
 
     const auto sea = [](double x, double y) { return vector(300 * x - 150, 0, 150 - 300 * y); };
     show(newModel("sea", VN_MODELTYPE_MESH, meshOver(1, 1, false, sea), {}),

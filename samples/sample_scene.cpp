@@ -228,7 +228,6 @@ static void makeStillLife(int database, const fs::path &folder)
     const QLN_Scene scene = newScene();
     setFrames(48);
     setSize(960, 540);
-    VN_defaultControl.dobkcull = 0; // the bowl is open
     addRoom(folder / "PICTURES");
     addVessels();
     addBalls(folder / "PICTURES");

@@ -245,6 +245,7 @@ inline QLN_Scene newScene()
     QLN_Scene scene;
     check(QLN_sceneCreate(&scene), "making a scene");
     check(QLN_sceneSetCurrent(&scene), "making a scene");
+    VN_defaultControl.dobkcull = 0; // surfaces are seen from behind, too: tubes, bowls, cards that turn
     return scene;
 }
 

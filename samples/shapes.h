@@ -30,7 +30,7 @@ inline VN_Vector onSphere(double round, double up, double radius)
     return turned(round, radius * sin(M_PI * up), -radius * cos(M_PI * up));
 }
 
-// Squares in columns and rows; round: the last column joins the first one.
+// Squares in columns and rows; round: the last column joins the first one. VN_T2D_UV lays a picture over all of it.
 template <class At>
 VN_Mesh *meshOver(int columns, int rows, bool round, At at)
 {
@@ -45,8 +45,12 @@ VN_Mesh *meshOver(int columns, int rows, bool round, At at)
     mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const int row = i / columns * across, left = i % columns, right = (left + 1) % across;
-        VN_polygonInitialize(&mesh->polygons[i], 4, row + left, row + right, row + across + right,
-                             row + across + left);
+        VN_Polygon &polygon = mesh->polygons[i];
+        VN_polygonInitialize(&polygon, 4, row + left, row + right, row + across + right, row + across + left);
+        for (int k = 0; k < 4; ++k) { // in a round mesh the last column ends at 1, too
+            polygon.nodes[k].u = float(left + (k == 1 || k == 2)) / float(columns);
+            polygon.nodes[k].v = float(i / columns + (k >= 2)) / float(rows);
+        }
     }
     VN_meshUpdate(mesh);
     return mesh;

@@ -15,7 +15,7 @@ static Thing hang(const char *name, VN_Vector place, float string, VN_Mesh *mesh
                   __VN_Material *material, __VN_Material *thread)
 {
     const std::vector<__VN_Model *> joints = newChain(place, -90, {string, length});
-    const auto line = [=](double round, double up) { return turned(round, 0.05, -string * up); };
+    const auto line = [=](double round, double up) { return turned(round, 0.05, -string * (1 - up)); };
     __VN_Model *cord = show(newModel("cord", VN_MODELTYPE_MESH, meshOver(6, 1, true, line), {}), thread);
     attach(cord, joints[0], {}, vector(0, 0, 90));
     __VN_Model *solid =
@@ -35,7 +35,7 @@ static std::vector<Thing> hangAll()
     std::vector<Thing> things;
     for (int i = 0; i < tubes; ++i) {
         const float length = float(7 + i);
-        const auto tube = [=](double round, double up) { return turned(round, 0.45, -length * up); };
+        const auto tube = [=](double round, double up) { return turned(round, 0.45, -length * (1 - up)); };
         things.push_back(hang(("tube" + std::to_string(i)).c_str(), turned(double(i) / tubes, ring, top),
                               2.5f, meshOver(24, 1, true, tube), length, brass, thread));
     }

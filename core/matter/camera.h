@@ -58,7 +58,8 @@ struct VN_Camera {
 
 enum VN_CameraMode : int32_t { VN_CAMERA_ORTHOGRAPHIC, VN_CAMERA_PERSPECTIVE };
 
-// Nothing blurs, as a lens would do it, or by the distances that the user gives: any other number
+// Nothing blurs, as a lens would do it, or by the distances that the user gives: any other number. That blur counts in
+// pixels, so a small test is more blurred than the final frame.
 enum VN_DepthOfField : int32_t { VN_DOF_NONE, VN_DOF_LENS, VN_DOF_EXPLICIT };
 
 // Kinds of views. Their indexes, as VN_camIdConvert gives them: front 0, top 1, right 2, perspective 3, orthographic 4,

@@ -363,7 +363,8 @@ TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
             if (keyword == "usemtl")
                 used.insert(name);
         }
-        EXPECT_EQ(keywords, (std::set<std::string>{"f", "g", "l", "mtllib", "o", "s", "usemtl", "v", "vn"}));
+        EXPECT_EQ(keywords,
+                  (std::set<std::string>{"f", "g", "l", "mtllib", "o", "s", "usemtl", "v", "vn", "vt"}));
         EXPECT_LT(3u, objects.size());
         for (const std::string &material : used)
             EXPECT_NE(materials.find("newmtl " + material + "\n"), std::string::npos) << material;

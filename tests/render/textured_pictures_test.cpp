@@ -12,6 +12,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
+#include "samples/shapes.h"
 
 class TexturedPictures : public WorkedOut
 {
@@ -262,6 +263,36 @@ TEST_F(TexturedPictures, CloseRoundAColumn)
                 return colourOf(int(x), int(y));
             },
             shifted ? "shifted" : "plain");
+    }
+}
+
+// By their own coordinates. Of the tube the camera sees the seam, with the picture's start on the right of it.
+TEST_F(TexturedPictures, CoverTheMeshesOfPrograms)
+{
+    const struct {
+        const char *what;
+        bool isRound;
+        std::function<VN_Vector(double u, double v)> at;
+        int left, right, far; // the first and the last column of pixels, as rows below and above the middle
+    } cases[] = {
+        {"board", false, [](double u, double v) { return vector(4 * u - 2, 4 * v - 2, 0); }, 18, 45, 13},
+        {"tube", true, [](double u, double v) { return turned(u - 0.25, 2, 4 * v - 2); }, 37, 27, 16}};
+    for (const auto &[what, isRound, at_, left, right, far] : cases) {
+        __VN_Material *material = paint(what, 1, 1, 1);
+        addColours(material, "tiles", VN_T2D_UV);
+        __VN_Model *model = newModel(what);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(24, 3, isRound, at_));
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(model, material, 1, 0, 0);
+        const VN_Picture &frame = render();
+        for (const int row : {0, 7})
+            for (const int column : {0, 7}) {
+                const auto [red, green, blue] = tile(column, row);
+                EXPECT_EQ((std::vector<int>{red, green, blue, 255}),
+                          at(frame, column ? right : left, row ? 32 + far : 31 - far))
+                    << what << column << row;
+            }
+        hide(model);
     }
 }
 
