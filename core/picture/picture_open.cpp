@@ -129,7 +129,7 @@ static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *
 
     VN_FileChunk head;
     if (VN_FileChunk_fread(&head, sizeof head, 1, file) != 1)
-        return refuse(tooShort);
+        return name ? refuse(tooShort) : 0;
     if (head.magic != VN_PICTURE_MAGIC)
         return name ? refuse("The file %s is not a Lumacast file.\n") : 0;
     *version = head.version;

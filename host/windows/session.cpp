@@ -45,6 +45,7 @@ static bool isButtonDown()
 
 static std::mutex heardGuard;
 static std::vector<std::string> heard; // the errors since it was asked last
+static std::string heardWarning;       // the last one since then
 static bool isRendering;
 static VN_MessageHandler othersHandler;
 
@@ -55,6 +56,9 @@ static void hear(int kind, const char *text)
     if (kind == VN_SEVERITY_ERROR) {
         const std::lock_guard lock(heardGuard);
         heard.push_back(VN_utf8FromLatin(text));
+    } else if (kind == VN_SEVERITY_WARNING) {
+        const std::lock_guard lock(heardGuard);
+        heardWarning = VN_utf8FromLatin(text);
     }
     if (othersHandler)
         othersHandler(kind, text);
@@ -64,6 +68,12 @@ static std::vector<std::string> takeHeard()
 {
     const std::lock_guard lock(heardGuard);
     return std::exchange(heard, {});
+}
+
+std::string Session::takeWarning()
+{
+    const std::lock_guard lock(heardGuard);
+    return std::exchange(heardWarning, {});
 }
 
 // ---- Windows

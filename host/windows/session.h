@@ -106,6 +106,7 @@ class Session
     std::shared_ptr<const Rendered> inFullSize();
     void connectPictures();
     void choosePicture(size_t input);
+    static std::string takeWarning(); // the last one that was told since; empty: none
     void addInputs();     // for all textures that the scene has
     void forgetInputs();  // that the tool no longer has
     void connectInputs(); // that have a picture from here

@@ -155,6 +155,7 @@ void Session::choosePicture(size_t input)
         return;
 
     const std::string path = inputPictureDialog.path(), name = tool.legName(static_cast<unsigned>(input));
+    takeWarning();
     try {
         readPicture(anyPictureOf(path)); // tells at once when it can't
     } catch (const std::exception &failure) {
@@ -165,6 +166,8 @@ void Session::choosePicture(size_t input)
     inputs.push_back({name, path});
     inputDialog.getComponent()->display(inputLines(), input);
     endComplaint();
+    if (const std::string warning = takeWarning(); !warning.empty()) // of what is left out of it
+        complain(warning);
 }
 
 // ---- What is saved

@@ -353,10 +353,13 @@ static void leaveOutControls(Widget, XtPointer, XtPointer call)
 
 void addKeys(Widget field)
 {
-    static const XtTranslations keys = XtParseTranslationTable("Ctrl<Key>a: select-all()\n"
-                                                               "Ctrl<Key>c: copy-clipboard()\n"
-                                                               "Ctrl<Key>v: paste-clipboard()\n"
-                                                               "Ctrl<Key>x: cut-clipboard()\n");
+    static const XtTranslations keys =
+        XtParseTranslationTable("Ctrl<Key>a: select-all()\n"
+                                "Ctrl<Key>c: copy-clipboard()\n"
+                                "Ctrl<Key>v: paste-clipboard()\n"
+                                "Ctrl<Key>x: cut-clipboard()\n"
+                                "~Shift<Key>osfBeginLine: beginning-of-line()\n"
+                                "~Shift<Key>osfEndLine: end-of-line()\n");
     XtOverrideTranslations(field, keys);
     XtVaSetValues(field, XmNverifyBell, False, nullptr);
     XtAddCallback(field, XmNmodifyVerifyCallback, leaveOutControls, nullptr);

@@ -297,7 +297,7 @@ TEST_F(HostProgram, ConvertsPictures)
     for (const auto &[suffix, isTold] : {std::pair("tif", true), {"sgi", false}}) {
         const Outcome run = lumahost("--convert " + first + "png " + second + suffix);
         EXPECT_EQ(0, run.status);
-        EXPECT_EQ(isTold, run.output.find("has no alpha") != std::string::npos) << run.output;
+        EXPECT_EQ(isTold, run.output.find("is written without alpha") != std::string::npos) << run.output;
     }
     const uint32_t grey = 0xFF808080;
     ASSERT_EQ(lumahost("--convert " + second + "tif " + second + "png").status, 0);

@@ -7,6 +7,7 @@
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/wait.h>
+#include <tiffio.h>
 #include <unistd.h>
 
 #include <array>
@@ -497,6 +498,42 @@ TEST_F(SessionTest, EachInputGetsThePictureThatIsChosenForIt)
     act({click("saveProject"), enter("projectFile*Text", path), click("projectFile*OK")});
     EXPECT_EQ(contentOf(path),
               "Lumacast\ninput ball=" + tiles + "\ninput tiles=" + ball + "\n" + written(*tool));
+}
+
+TEST_F(SessionTest, WhatAnInputLosesOfItsPictureIsToldInTheWindow)
+{
+    const std::string cut = folder + "/cut.tif";
+    TIFF *const tiff = TIFFOpen(cut.c_str(), "w");
+    for (const auto &[which, value] : {std::pair{TIFFTAG_IMAGEWIDTH, 1},
+                                       {TIFFTAG_IMAGELENGTH, 1},
+                                       {TIFFTAG_BITSPERSAMPLE, 8},
+                                       {TIFFTAG_SAMPLESPERPIXEL, 4},
+                                       {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
+                                       {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}})
+        TIFFSetField(tiff, uint32_t(which), value);
+    const uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+    TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &alpha);
+    char pixel[] = "abc\x80";
+    TIFFWriteScanline(tiff, pixel, 0, 0);
+    TIFFClose(tiff);
+
+    ASSERT_TRUE(tool->set("input", "tiles"));
+    std::string told;
+    act({click("inputPictures"), click("choosePicture"), enter("inputFile*Text", cut), click("inputFile*OK"),
+         [&] { told = labelOf(XmMessageBoxGetChild(find("inputs"), XmDIALOG_MESSAGE_LABEL)); },
+         click("inputs*OK")});
+    EXPECT_TRUE(told.starts_with("The alpha of cut.tif is left out")) << told;
+}
+
+// The list above it takes other keys to go through its files.
+TEST_F(SessionTest, HomeAndEndMoveInATypedFileName)
+{
+    ASSERT_TRUE(tool->set("input", "tiles"));
+    std::string typed;
+    act({click("inputPictures"), click("choosePicture"), enter("inputFile*Text", "bc"), key(XK_Home),
+         key(XK_a), key(XK_End), key(XK_d), [&] { typed = vk::text(find("inputFile*Text")); },
+         click("inputFile*Cancel"), click("inputs*OK")});
+    EXPECT_EQ("abcd", typed);
 }
 
 TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
