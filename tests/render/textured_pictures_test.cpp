@@ -161,6 +161,10 @@ TEST_F(TexturedPictures, LieOnAFloor)
          [](double u, double v) {
              return VN_Dvector{8 * (1 - u), 8 * v, 0};
          }},
+        {"to be read from above", [](__VN_LclMap &t) { t.vScale = -1, t.vOffset = 1; },
+         [](double u, double v) {
+             return VN_Dvector{8 * u, 8 * (1 - v), 0};
+         }},
         {"cropped",
          [](__VN_LclMap &t) { t.cropOn = 1, t.cropU[0] = 2, t.cropU[1] = 5, t.cropV[0] = 1, t.cropV[1] = 7; },
          [](double u, double v) {
