@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <span>
+
 #include "core/system/vector.h"
 
 struct __VN_Elem;
@@ -277,7 +279,10 @@ VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre); // by
 // sides: 1 in the first quarter, 2 in the last
 int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
                         const VN_Vector *size, const VN_Vector *centre);
-int vn_txtSeamBits(float u); // the same bits of a coordinate that there is already
+
+// The coordinates of a polygon's corners, where a picture goes round the model: behind its ends they run on past 1, and a
+// corner at a pole of a sphere, which has all columns of the picture, takes the one between the others. True: they changed
+bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners);
 
 // For a pair that becomes the surface's own: these are placed again, so that the placement has to come out before
 void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);

@@ -168,6 +168,36 @@ TEST_F(TexturedTube, NoTriangleCrossesTheSeam)
         EXPECT_LE(model->renVrt[i].tcoords->u, 1) << "the neighbours' vertices stay";
 }
 
+// Whoever gives a polygon coordinates of its own, as a merge of models or the external ray tracer, shows what a render does.
+TEST(TextureProjection, GoesOnOverSeamAndPoles)
+{
+    const struct {
+        const char *what;
+        int method;
+        std::vector<__VN_Tcoord> corners;
+        std::vector<float> u;
+    } cases[] = {
+        {"beside the seam", VN_T2D_SPHERICAL, {{0.8f, 0.5f}, {0.9f, 0.5f}, {0.9f, 0.4f}}, {0.8f, 0.9f, 0.9f}},
+        {"over the seam", VN_T2D_SPHERICAL, {{0.9f, 0.5f}, {0.1f, 0.5f}, {0.1f, 0.4f}}, {0.9f, 1.1f, 1.1f}},
+        {"over a tube's seam", VN_T2D_CYLINDRICAL, {{0.9f, 0}, {0.1f, 0}, {0.1f, 1}}, {0.9f, 1.1f, 1.1f}},
+        {"at a pole", VN_T2D_SPHERICAL, {{0.6f, 0.1f}, {0.8f, 0.1f}, {0, 0}}, {0.6f, 0.8f, 0.7f}},
+        {"at a pole, over the seam", VN_T2D_SPHERICAL, {{0.9f, 0.9f}, {0.1f, 0.9f}, {0, 1}}, {0.9f, 1.1f, 1}},
+        {"with two corners at a pole",
+         VN_T2D_SPHERICAL,
+         {{0.6f, 0.1f}, {0.8f, 0.1f}, {0, 0}, {0, 0}},
+         {0.6f, 0.8f, 0.7f, 0.7f}},
+        {"flat", VN_T2D_XY, {{0.9f, 0}, {0.1f, 0}, {0, 1}}, {0.9f, 0.1f, 0}},
+    };
+    for (const auto &test : cases) {
+        __VN_LclMap texture = VN_defaultMap;
+        texture.method = int16_t(test.method);
+        std::vector<__VN_Tcoord> corners = test.corners;
+        vn_txtJoinEnds(texture, corners);
+        for (size_t i = 0; i < corners.size(); ++i)
+            EXPECT_NEAR(test.u[i], corners[i].u, 1e-6) << test.what << " " << i;
+    }
+}
+
 // Two pyramids, base to base: their tops have all columns of the picture, each triangle its own.
 TEST_F(TexturedTube, PicturesRunStraightToThePolesOfASphere)
 {

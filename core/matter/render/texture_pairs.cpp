@@ -10,6 +10,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <unordered_map>
 #include <vector>
@@ -226,32 +227,15 @@ void computePairs(PairMaker *maker)
     });
 }
 
-// The one corner at a pole of a sphere; -1: none, or several
-int poleOf(const tn &triangle, const Projection &projection, size_t pair)
+// As they have to be for the triangle; false: as they are
+bool joinEnds(const tn &triangle, const Projection &projection, size_t pair,
+              std::array<__VN_Tcoord, 3> *corners)
 {
-    constexpr float rounding = 2e-4f;
-    if (!projection.texture || projection.texture->method != VN_T2D_SPHERICAL)
-        return -1;
-    int pole = -1, count = 0;
-    for (int i = 0; i < 3; ++i) {
-        const float v = triangle.vertex[i]->tcoords[pair].v;
-        if (v < rounding || v > 1 - rounding) {
-            pole = i;
-            ++count;
-        }
-    }
-    return count == 1 ? pole : -1;
-}
-
-// One corner in the first quarter of the picture, another in the last.
-bool isTorn(const tn &triangle, const Projection &projection, size_t pair)
-{
-    const int pole = poleOf(triangle, projection, pair);
-    int bits = 0;
-    for (int i = 0; i < 3; ++i)
-        if (i != pole)
-            bits |= vn_txtSeamBits(triangle.vertex[i]->tcoords[pair].u);
-    return bits == 3;
+    if (!projection.isRound)
+        return false;
+    for (size_t i = 0; i < 3; ++i)
+        (*corners)[i] = triangle.vertex[i]->tcoords[pair];
+    return vn_txtJoinEnds(*projection.texture, *corners);
 }
 
 std::vector<int> findTornTriangles(const PairMaker &maker)
@@ -261,9 +245,9 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
     VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const Look &look = maker.looks[maker.lookOf(i)];
+            std::array<__VN_Tcoord, 3> corners;
             for (size_t pair = 0; pair < look.size(); ++pair)
-                if (look[pair].isRound && (isTorn(model->renTri[i], look[pair], pair) ||
-                                           poleOf(model->renTri[i], look[pair], pair) >= 0)) {
+                if (joinEnds(model->renTri[i], look[pair], pair, &corners)) {
                     found[size_t(first / piece)].push_back(int(i));
                     break;
                 }
@@ -279,27 +263,16 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
 // The triangle's corners, which are new vertices, take over the coordinates and run on past 1.
 void mendTriangle(const tn &triangle, const Look &look, __VN_Tcoord *pairs)
 {
-    std::vector<bool> torn(look.size());
-    std::vector<int> poles(look.size());
-    for (size_t pair = 0; pair < look.size(); ++pair) {
-        torn[pair] = look[pair].isRound && isTorn(triangle, look[pair], pair);
-        poles[pair] = poleOf(triangle, look[pair], pair);
-    }
-
     for (VN_RVertex *vertex : triangle.vertex) {
         std::copy_n(vertex->tcoords, look.size(), pairs);
         vertex->tcoords = pairs;
-        for (size_t pair = 0; pair < look.size(); ++pair)
-            if (torn[pair] && pairs[pair].u <= 0.5f)
-                pairs[pair].u += 1;
         pairs += look.size();
     }
-
+    std::array<__VN_Tcoord, 3> corners;
     for (size_t pair = 0; pair < look.size(); ++pair)
-        if (const int pole = poles[pair]; pole >= 0) {
-            const auto u = [&](int corner) -> float & { return triangle.vertex[corner]->tcoords[pair].u; };
-            u(pole) = (u((pole + 1) % 3) + u((pole + 2) % 3)) / 2;
-        }
+        if (joinEnds(triangle, look[pair], pair, &corners))
+            for (size_t i = 0; i < 3; ++i)
+                triangle.vertex[i]->tcoords[pair] = corners[i];
 }
 
 bool mendSeams(PairMaker *maker)

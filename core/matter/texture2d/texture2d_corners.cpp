@@ -161,19 +161,16 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
         if (material != -1 && polygon.material != material)
             continue;
         pairs.clear();
-        int sides = 0;
         for (const VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
             if (vn_meshHasVertex(rest, corner.vertex)) {
                 VN_Vector point = rest->vertices[corner.vertex].position;
                 if (into)
                     VN_vectorMultiplyMatrix(&point, into, &point, 1);
-                sides |= VN_mapTcoordCompute(texture, point, &pairs.emplace_back(), &bound, &size, &centre);
+                VN_mapTcoordCompute(texture, point, &pairs.emplace_back(), &bound, &size, &centre);
             }
         if (pairs.empty())
             continue;
-        for (__VN_Tcoord &pair : pairs)
-            if (sides == 3 && pair.u <= 0.5f) // it goes on behind the seam
-                pair.u += 1;
+        vn_txtJoinEnds(*texture, pairs);
         const float round = isRound ? roundOf(picture, pairs.data(), pairs.data() + pairs.size()) : 0;
         auto pair = pairs.begin();
         for (VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))

@@ -176,9 +176,45 @@ static float angleShare(float x, float z)
     return float((atan2(double(z), -double(x)) + M_PI) / M_PI * 0.5);
 }
 
-int vn_txtSeamBits(float u)
+static int seamBits(float u)
 {
     return (u <= 0.25f ? 1 : 0) | (u >= 0.75f ? 2 : 0);
+}
+
+static bool isAtPole(float v)
+{
+    constexpr float rounding = 2e-4f;
+    return v < rounding || v > 1 - rounding;
+}
+
+bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners)
+{
+    const bool isSphere = texture.method == VN_T2D_SPHERICAL;
+    if (!isSphere && texture.method != VN_T2D_CYLINDRICAL)
+        return false;
+
+    int sides = 0;
+    size_t others = 0;
+    for (const __VN_Tcoord &corner : corners)
+        if (!isSphere || !isAtPole(corner.v)) {
+            sides |= seamBits(corner.u);
+            ++others;
+        }
+    const bool isTorn = sides == 3;
+    if (others == 0 || (!isTorn && others == corners.size()))
+        return false;
+
+    float sum = 0;
+    for (__VN_Tcoord &corner : corners)
+        if (!isSphere || !isAtPole(corner.v)) {
+            if (isTorn && corner.u <= 0.5f)
+                corner.u += 1;
+            sum += corner.u;
+        }
+    for (__VN_Tcoord &corner : corners)
+        if (isSphere && isAtPole(corner.v))
+            corner.u = sum / float(others);
+    return true;
 }
 
 int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
@@ -211,7 +247,7 @@ int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out,
         out->v = downwards(share(p.y - bound->yMin, size->y));
     else
         out->v = float(acos(std::clamp(double(d.y), -1.0, 1.0)) / M_PI);
-    return vn_txtSeamBits(out->u);
+    return seamBits(out->u);
 }
 
 void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair)

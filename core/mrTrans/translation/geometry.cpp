@@ -102,17 +102,14 @@ void vn_TracedProjection::place(const std::vector<Corner> &corners, std::vector<
     for (size_t k = 0; k < pictures.size(); ++k) {
         const Picture &picture = pictures[k];
         VN_Vector *const pairs = vectors->data() + hasSolid + k;
-        const int method = picture.texture->method;
-        int sides = 0;
-        for (size_t i = 0; i < corners.size(); ++i) {
-            VN_Vector &to = pairs[i * each];
-            to = method == VN_T2D_UV ? VN_Vector{corners[i].u, corners[i].v, 0}
-                                     : pair(picture, corners[i].rest);
-            sides |= vn_txtSeamBits(to.x);
+        std::vector<__VN_Tcoord> places;
+        for (const Corner &corner : corners) {
+            const VN_Vector place = picture.texture->method == VN_T2D_UV ? VN_Vector{corner.u, corner.v, 0}
+                                                                         : pair(picture, corner.rest);
+            places.push_back({place.x, place.y});
         }
-        const bool isRound = method == VN_T2D_CYLINDRICAL || method == VN_T2D_SPHERICAL;
-        for (size_t i = 0; isRound && sides == 3 && i < corners.size(); ++i)
-            if (pairs[i * each].x <= 0.5f)
-                pairs[i * each].x += 1;
+        vn_txtJoinEnds(*picture.texture, places);
+        for (size_t i = 0; i < corners.size(); ++i)
+            pairs[i * each] = {places[i].u, places[i].v, 0};
     }
 }
