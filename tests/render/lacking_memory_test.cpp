@@ -75,6 +75,24 @@ TEST_F(LackingMemory, GivesTheWholePictureOrNone)
     EXPECT_NE(blue, green);
 }
 
+// All samples of this picture would take 290 MB.
+TEST_F(LackingMemory, LargePicturesAskForTheSamplesInHandAlone)
+{
+    addSquare("wall", paint("red", 1, 0, 0), 8, 0);
+    VN_defaultControl.xres = 800;
+    VN_defaultControl.yres = 600;
+    VN_defaultControl.sampling = 5;
+    leastRefused = 64 << 20;
+    refusesAllAfter = true;
+    untilRefusal = 0;
+    const int isDone = VN_sequenceRender();
+    refusesAllAfter = false;
+    untilRefusal = -1;
+    leastRefused = 64;
+    ASSERT_TRUE(isDone);
+    EXPECT_EQ(255, at(picture(pictureName()), 400, 300)[0]);
+}
+
 // What cleans up gets nothing any more, either.
 TEST_F(LackingMemory, EndsInOrderWhenNothingIsLeft)
 {
