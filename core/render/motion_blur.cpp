@@ -43,11 +43,20 @@ namespace
 class OpenShutter
 {
   public:
-    explicit OpenShutter(float time) : opens(time), framePart(VN_framePart) {}
+    explicit OpenShutter(float time) : opens(time), framePart(VN_framePart)
+    {
+        if (isAdaptive) { // what moves is sampled evenly
+            VN_ren.antalias = VN_ANTIALIAS_FIXED;
+            VN_ren.sampling = int16_t(std::clamp<int>(VN_ren.maxlevel, 2, 5));
+        }
+    }
     ~OpenShutter()
     {
         VN_framePart = framePart;
         VN_database.moment = {};
+        if (isAdaptive)
+            VN_ren.antalias = VN_ANTIALIAS_ADAPTIVE;
+        VN_ren.sampling = sampling;
     }
     OpenShutter(const OpenShutter &) = delete;
     OpenShutter &operator=(const OpenShutter &) = delete;
@@ -58,6 +67,7 @@ class OpenShutter
         const float framesLater = VN_ren.wshtspd * part;
         VN_framePart = framePart + framesLater;
         VN_database.moment = moment;
+        VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
         VN_update(opens + framesLater / VN_frameRate);
         if (vn_memoryRefusals() != refusals) // something isn't as it should be
             throw std::bad_alloc();
@@ -66,6 +76,8 @@ class OpenShutter
   private:
     const vn_KeepShadowMaps shadowMaps;
     const float opens, framePart;
+    const bool isAdaptive = VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE;
+    const int16_t sampling = VN_ren.sampling;
     const int64_t refusals = vn_memoryRefusals();
 };
 } // namespace
@@ -89,7 +101,7 @@ class Movement
         const int step = apart * VN_ren.sampling;
         for (int i = 0; i < looks; ++i) {
             const vn_FrameMemory memory;
-            shutter.standAt((float(i) + 0.5f) / looks,
+            shutter.standAt(end * float(i) / (looks - 1),
                             {1, 1 << 20, step, step / 2, step / 2}); // hardly any progress
             nbTriangles = 0;
             largestUnseen = 0;
@@ -107,6 +119,7 @@ class Movement
     using Places = std::vector<VN_Vector>; // column, row and depth
 
     static constexpr int looks = 5;
+    static constexpr float end = 0.99f; // the next frame may be another shot
     static constexpr int apart = 4; // pixels from sample to sample
 
     void lookAt(__VN_Model *root)
@@ -210,7 +223,8 @@ class Movement
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
             const bool hasPlace = isBefore(from) && isBefore(to);
-            const float own = hasPlace ? looks * apart * hypotf(to.x - from.x, to.y - from.y) : INFINITY;
+            const float own =
+                hasPlace ? (looks - 1) * apart * hypotf(to.x - from.x, to.y - from.y) : INFINITY;
             if (hasPlace && (isSeen(from) || isSeen(to)))
                 way = std::max(way, own);
             else if (movesItself)
@@ -301,19 +315,31 @@ static std::vector<Place> spreadPlaces(int side)
 
 // ---- The picture
 
-static void expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
+// Returns how many times all samples are taken, as far as the progress goes. The last time is that of the sharp picture.
+static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
 {
+    const int passes = 1 + plan.first + plan.more + 1;
+
+    // The sharp picture is no measure for what stands still where its samples lie elsewhere, or spread by a finer blur.
+    if (VN_database.moment.divided > 1 || VN_database.camera.dofType != VN_DOF_NONE) {
+        const int side = VN_ren.sampling;
+        for (int i = 0; i < side * side; ++i) {
+            const vn_FrameMemory memory;
+            shutter.standAt(0, {i, side * side * passes, side, i % side, i / side});
+            exposure.add();
+        }
+        exposure.beginMovement();
+    }
+
     const int step = VN_ren.sampling * plan.apart;
     const std::vector<Place> places = spreadPlaces(step);
-    const int each = int(places.size()), count = each * (plan.first + plan.more);
-    int number = 0;
-    int64_t visible = 0;
+    const int each = int(places.size()), count = each * passes;
+    int number = each;
     const auto exposeRounds = [&](int rounds, int start) {
         for (int i = 0; i < each * rounds; ++i) {
             const vn_FrameMemory memory;
             const auto [column, row] = places[size_t((start + i) % each)];
             shutter.standAt((float(i) + 0.5f) / float(each * rounds), {number++, count, step, column, row});
-            visible += VN_stats.visible;
             exposure.add();
             if (VN_pictureProgress)
                 VN_pictureProgress(float(number) / float(count));
@@ -322,39 +348,23 @@ static void expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &ex
     exposeRounds(plan.first, 0);
     if (plan.more > 0 && exposure.goOnWhereItVaries())
         exposeRounds(plan.more, each / 2); // each sample at another moment than before
-    VN_stats.visible = visible;
+    exposure.end(plan.first, plan.more);
+    return passes;
 }
 
-// All of it is put out, whatever was seen at the last moment.
-static void setWholeBounds()
+std::unique_ptr<vn_Exposure> vn_exposePicture(float time)
 {
-    vn_initViewport();
-    VN_FrameState &frame = VN_database;
-    const vn_PictureArea area = vn_sampledArea();
-    frame.colMin = area.left;
-    frame.colMax = area.right();
-    frame.lineMin = area.low;
-    frame.lineMax = area.high();
-}
-
-std::function<void()> vn_exposePicture(float time)
-{
-    setWholeBounds();
-    const auto exposure = std::make_shared<vn_Exposure>();
-    int first, more;
+    VN_database.moment = {};
+    vn_setWholeBounds();
+    auto exposure = std::make_unique<vn_Exposure>();
+    int passes;
     {
         const OpenShutter shutter(time);
         const Movement movement(shutter, *exposure);
         if (!(movement.largest > leastStreak()))
             return nullptr;
-        const Plan plan(movement);
-        expose(shutter, plan, *exposure);
-        first = plan.first;
-        more = plan.more;
+        passes = expose(shutter, Plan(movement), *exposure);
     }
-    if (VN_stats.visible == 0)
-        return nullptr;
-    vn_evaluateScene(time); // the frame's own time again
-    setWholeBounds();
-    return [=] { exposure->write(first, more); };
+    VN_database.moment = {passes - 1, passes};
+    return exposure;
 }

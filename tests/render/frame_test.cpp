@@ -41,6 +41,15 @@ class RenderedFrame : public RenderedScene
         addLight(VN_LIGHT_POINT, {5, 8, 6})->shadowType = VN_SHADOW_TRACED;
     }
 
+    // Above the rest
+    void addMovingSquare()
+    {
+        __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.3f, 0);
+        animate(moving, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3.5f}});
+        animate(moving, VN_FCV_MODEL_TRANSLATION_X,
+                {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, -2}});
+    }
+
     // The ways to take samples that pictures in parts must agree in
     struct Way {
         const char *what;
@@ -824,14 +833,12 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
     }
 }
 
-// What stands still looks as it does without blur, with shadows and mirrors, also in fields; and a part of the picture as in the
-// whole.
+// What stands still looks as it does without blur, to the last bit: shadows and mirrors, whatever the way to take samples, also in
+// fields. And a part of the picture looks as in the whole.
 TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
 {
     fillScene();
-    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.3f, 0);
-    animate(moving, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3.5f}});
-    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, -2}});
+    addMovingSquare();
     VN_RenControl &control = VN_defaultControl;
     const auto renderAs = [&](int blur, int part) {
         control.motnblur = int16_t(blur);
@@ -840,19 +847,20 @@ TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
         return picture(control.onfields ? path("shot.1.1") : pictureName());
     };
     control.lftsfo = 0.25f, control.rgtsfo = 0.125f, control.botsfo = 0, control.topsfo = 0.25f;
-    for (const int sampling : {1, 3})
+    for (const Way &way : ways)
         for (const int fields : {0, 1}) {
-            control.sampling = int16_t(sampling);
+            sampleBy(way);
             control.onfields = int16_t(fields);
             const VN_Picture sharp = renderAs(0, 0), whole = renderAs(1, 0), part = renderAs(1, 1);
             int different = 0;
             for (int y = whole.height / 4; y < whole.height; ++y)
                 for (int x = 0; x < 64; ++x)
-                    different += abs(at(sharp, x, y)[0] - at(whole, x, y)[0]) > 1;
-            EXPECT_LE(different, 2) << sampling << " " << fields; // the mirror shows what moves
+                    different += at(sharp, x, y) != at(whole, x, y);
+            EXPECT_LE(different, 2) << way.what << " " << fields; // the mirror shows what moves
             for (int y = 0; y < part.height; ++y)
                 for (int x = 0; x < part.width; ++x)
-                    ASSERT_EQ(at(whole, x + 16, y + whole.height / 4), at(part, x, y)) << x << " " << y;
+                    ASSERT_EQ(at(whole, x + 16, y + whole.height / 4), at(part, x, y))
+                        << x << " " << y << " " << way.what << " " << fields;
         }
 }
 

@@ -66,7 +66,7 @@ vn_PictureArea vn_sampledArea()
     vn_PictureArea area = vn_renderedArea();
     if (VN_ren.resume)
         area.height = VN_ren.resmline - area.low + 1;
-    const auto [number, count, step, column, row] = VN_database.moment;
+    const auto [number, count, step, column, row, divided] = VN_database.moment;
     if (step == 1)
         return area;
 

@@ -21,6 +21,7 @@ struct vn_TriangleRun;
 struct vn_Moment {
     int32_t number = 0, count = 1;
     int32_t step = 1, column = 0, row = 0;
+    int32_t divided = 1; // with adaptive sampling: parts of a pixel each way, on whose corners samples lie
 };
 
 // The frame being rendered. Filled once a render (VN_initialize) and once a frame (VN_update); a shadow map is a small
@@ -64,7 +65,8 @@ struct VN_FrameState {
     tree *outside;
     VN_Bound tracedBound, emptyBound; // of the cells; empty = minima 100000, maxima -100000
 
-    // Eye rays go through (gridOrigin.x + column x gridStep[0], gridOrigin.y + row x gridStep[1], gridOrigin.z)
+    // Eye rays go through (gridOrigin.x + column x gridStep[0], gridOrigin.y + row x gridStep[1], gridOrigin.z), at each moment
+    // by column and row of the whole grid
     VN_Vector gridOrigin;
     float gridStep[2];
     int32_t filterSize;  // 2 x sampling - 1
