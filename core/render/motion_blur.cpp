@@ -67,6 +67,7 @@ class OpenShutter
         const float framesLater = VN_ren.wshtspd * part;
         VN_framePart = framePart + framesLater;
         VN_database.moment = moment;
+        VN_database.moment.around = vn_Exposure::margin;
         VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
         VN_update(opens + framesLater / VN_frameRate);
         if (vn_memoryRefusals() != refusals) // something isn't as it should be

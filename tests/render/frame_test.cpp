@@ -151,23 +151,27 @@ TEST_F(RenderedFrame, IsTheSameOnOneCoreAndOnAll)
 TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
 {
     fillScene();
+    addMovingSquare();
     VN_defaultControl.finframe = 1;
-    for (const Way &way : ways) {
-        sampleBy(way);
-        std::filesystem::remove(path("shot.1.pic"));
-        VN_sequenceRender();
-        const std::string whole = bytes("shot.1.pic");
-        for (const int lines : {0, 20, 64}) {
-            leaveUnfinished("shot.1.pic", lines);
+    for (const Way &way : ways)
+        for (const int isMotionBlurred : {0, 1}) {
+            sampleBy(way);
+            VN_defaultControl.motnblur = int16_t(isMotionBlurred);
+            std::filesystem::remove(path("shot.1.pic"));
             VN_sequenceRender();
-            EXPECT_EQ(whole, bytes("shot.1.pic")) << lines << " lines, " << way.what;
-        }
+            const std::string whole = bytes("shot.1.pic");
+            for (const int lines : {0, 5, 20, 64}) { // the fifth goes through what moves
+                leaveUnfinished("shot.1.pic", lines);
+                VN_sequenceRender();
+                EXPECT_EQ(whole, bytes("shot.1.pic"))
+                    << lines << " lines, " << way.what << " " << isMotionBlurred;
+            }
 
-        const auto written = std::filesystem::last_write_time(path("shot.1.pic"));
-        VN_sequenceRender();
-        EXPECT_EQ(written, std::filesystem::last_write_time(path("shot.1.pic")))
-            << "a complete picture stays";
-    }
+            const auto written = std::filesystem::last_write_time(path("shot.1.pic"));
+            VN_sequenceRender();
+            EXPECT_EQ(written, std::filesystem::last_write_time(path("shot.1.pic")))
+                << "a complete picture stays";
+        }
 }
 
 TEST_F(RenderedFrame, KeepsItsLinesWhenTheDiskIsFull)
@@ -834,7 +838,7 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
 }
 
 // What stands still looks as it does without blur, to the last bit: shadows and mirrors, whatever the way to take samples, also in
-// fields. And a part of the picture looks as in the whole.
+// fields. And a part of the picture, whose border cuts what moves, looks as in the whole.
 TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
 {
     fillScene();
@@ -846,7 +850,8 @@ TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
         VN_sequenceRender();
         return picture(control.onfields ? path("shot.1.1") : pictureName());
     };
-    control.lftsfo = 0.25f, control.rgtsfo = 0.125f, control.botsfo = 0, control.topsfo = 0.25f;
+    const int left = 17; // where blocks of the picture that get more samples end
+    control.lftsfo = left / 64.0f, control.rgtsfo = 0.125f, control.botsfo = 0.5f, control.topsfo = 0;
     for (const Way &way : ways)
         for (const int fields : {0, 1}) {
             sampleBy(way);
@@ -859,7 +864,7 @@ TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
             EXPECT_LE(different, 2) << way.what << " " << fields; // the mirror shows what moves
             for (int y = 0; y < part.height; ++y)
                 for (int x = 0; x < part.width; ++x)
-                    ASSERT_EQ(at(whole, x + 16, y + whole.height / 4), at(part, x, y))
+                    ASSERT_EQ(at(whole, x + left, y), at(part, x, y))
                         << x << " " << y << " " << way.what << " " << fields;
         }
 }

@@ -21,6 +21,7 @@ struct vn_TriangleRun;
 struct vn_Moment {
     int32_t number = 0, count = 1;
     int32_t step = 1, column = 0, row = 0;
+    int32_t around = 0;  // pixels that are looked at beyond the borders of a part
     int32_t divided = 1; // with adaptive sampling: parts of a pixel each way, on whose corners samples lie
 };
 
@@ -115,6 +116,9 @@ struct vn_PictureArea {
 };
 vn_PictureArea vn_renderedArea();
 
-// Without the lines that are there already. At one moment of several: the samples that are taken then
+// Without the lines that are there already, and with so many pixels around them as the picture has
+vn_PictureArea vn_areaAround(int margin);
+
+// The same; at one moment of several: the samples that are taken then
 vn_PictureArea vn_sampledArea();
 int vn_samplesAPixel(); // each way

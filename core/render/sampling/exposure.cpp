@@ -54,7 +54,7 @@ void vn_Exposure::Blocks::set(int firstColumn, int lastColumn, int firstLine, in
 // ---- Samples
 
 vn_Exposure::vn_Exposure()
-    : area(vn_sampledArea()), pixels(size_t(area.width) * area.height), moving(area), wanted(area)
+    : area(vn_areaAround(margin)), pixels(size_t(area.width) * area.height), moving(area), wanted(area)
 {
     std::fill(wanted.has.begin(), wanted.has.end(), true);
 }

@@ -13,6 +13,9 @@
 class vn_Exposure
 {
   public:
+    // Around a part, so that its blocks get what they get in the whole picture
+    static constexpr int margin = 24;
+
     vn_Exposure(); // of the area that is rendered
 
     // Of a frame that is ready to be sampled, what the moment in VN_database takes
