@@ -108,6 +108,7 @@ class Movement
             largestUnseen = 0;
             lookAt(VN_database.root);
             lookAtLights();
+            lookAtView();
             if (exposure.findMovement()) // a shadow may be seen, or a mirror shows it
                 largest = std::max(largest, std::min(largestUnseen, 5 * unknown()));
         }
@@ -115,6 +116,7 @@ class Movement
 
     float largest = 0; // on the picture, in pixels
     int64_t nbTriangles = 0;
+    bool isOfAll = false; // the camera moves
 
   private:
     using Places = std::vector<VN_Vector>; // column, row and depth
@@ -172,6 +174,16 @@ class Movement
         if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame))
             largestUnseen = std::max(largestUnseen, unknown());
         lights = std::move(now);
+    }
+
+    void lookAtView()
+    {
+        std::vector<float> now;
+        for (const auto &matrix : {VN_database.viewMatrix, VN_database.projMatrix})
+            now.insert(now.end(), &matrix[0][0], &matrix[0][0] + 16);
+        const auto isSame = [](float a, float b) { return fabsf(a - b) <= 1e-5f * std::max(fabsf(a), 1.0f); };
+        isOfAll |= !view.empty() && !std::equal(now.begin(), now.end(), view.begin(), isSame);
+        view = std::move(now);
     }
 
     // Of surfaces that are cut anew each time, and of light
@@ -255,6 +267,7 @@ class Movement
     float largestUnseen = 0; // since the last look: of what isn't on the picture itself
     std::unordered_map<const __VN_Model *, std::pair<Places, uint64_t>> seen;
     Places lights;
+    std::vector<float> view;
 };
 } // namespace
 
@@ -322,7 +335,7 @@ static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exp
     const int passes = 1 + plan.first + plan.more + 1;
 
     // The sharp picture is no measure for what stands still where its samples lie elsewhere, or spread by a finer blur.
-    if (VN_database.moment.divided > 1 || VN_database.camera.dofType != VN_DOF_NONE) {
+    if (!exposure.isOfAll && (VN_database.moment.divided > 1 || VN_database.camera.dofType != VN_DOF_NONE)) {
         const int side = VN_ren.sampling;
         for (int i = 0; i < side * side; ++i) {
             const vn_FrameMemory memory;
@@ -364,6 +377,7 @@ std::unique_ptr<vn_Exposure> vn_exposePicture(float time)
         const Movement movement(shutter, *exposure);
         if (!(movement.largest > leastStreak()))
             return nullptr;
+        exposure->isOfAll = movement.isOfAll;
         passes = expose(shutter, Plan(movement), *exposure);
     }
     VN_database.moment = {passes - 1, passes};

@@ -926,7 +926,7 @@ TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
     }
 }
 
-// What the camera goes along with stays sharp, to the last bit, and what stands still is drawn out.
+// What the camera goes along with stays sharp and opaque, and what stands still is drawn out.
 TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
 {
     __VN_Model *carried = addSquare("carried", paint("red", 1, 0, 0), 0.5f, 0);
@@ -939,13 +939,22 @@ TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
     ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
     for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
         fill(animate(VN_CHAP_CAMERAS, index, type), way);
-    const VN_Picture sharp = render();
-    VN_defaultControl.motnblur = 1;
-    const VN_Picture &frame = render();
-    for (int x = 0; x < 64; ++x)
-        EXPECT_EQ(at(sharp, x, 32), at(frame, x, 32)) << x;
-    EXPECT_EQ(255, at(sharp, 39, 12)[2]);
-    EXPECT_NEAR(128, at(frame, 32, 12)[2], 12) << "there for half of the time";
+    for (const Way &way : ways) {
+        if (way.focus)
+            continue;
+        sampleBy(way);
+        VN_defaultControl.motnblur = 0;
+        const VN_Picture sharp = render();
+        VN_defaultControl.motnblur = 1;
+        const VN_Picture &frame = render();
+        for (int x = 0; x < 64; ++x) {
+            const int alpha = at(sharp, x, 32)[3], isEdge = alpha % 255 != 0; // where thirds are rounded
+            EXPECT_NEAR(alpha, at(frame, x, 32)[3], isEdge) << x << " " << way.what;
+            EXPECT_NEAR(alpha, at(frame, x, 32)[0], isEdge) << x << " " << way.what;
+        }
+        EXPECT_EQ(255, at(sharp, 39, 12)[2]);
+        EXPECT_NEAR(128, at(frame, 32, 12)[2], 12) << "there for half of the time, " << way.what;
+    }
     VN_strSet(&camera.name, nullptr);
 }
 

@@ -40,6 +40,7 @@ class vn_Exposure
     void beginPicture();
     void addMovement(VN_RGBAZO *samples, int line) const; // to a line of it, from VN_database.colMin on
 
+    bool isOfAll = false; // nothing stands still: no sharp picture is needed, and background will do
     vn_TagRows tags;
 
   private:

@@ -263,20 +263,27 @@ void render(bool adaptive, vn_Exposure *exposure)
     const auto finish = [&](const VN_RGBAZO *samples, int line) {
         vn_finishLine(line, frame.colMin, samples, frame.colMax - frame.colMin + 1);
     };
-    if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax)
-        picture.render(
-            [&](VN_RGBAZO *samples, int line) {
-                if (exposure)
-                    exposure->addMovement(samples, line);
-                if (!VN_ren.dither)
-                    finish(samples, line);
-            },
-            [&](VN_RGBAZO *samples, int line) {
-                writeOthers(line + 1);
-                if (VN_ren.dither)
-                    finish(samples, line);
-                write();
-            });
+    const auto finishNow = [&](VN_RGBAZO *samples, int line) {
+        if (exposure)
+            exposure->addMovement(samples, line);
+        if (!VN_ren.dither)
+            finish(samples, line);
+    };
+    const auto writeNow = [&](VN_RGBAZO *samples, int line) {
+        writeOthers(line + 1);
+        if (VN_ren.dither)
+            finish(samples, line);
+        write();
+    };
+    if (exposure && exposure->isOfAll) {
+        for (int line = frame.lineMax; line >= frame.lineMin; --line) {
+            std::vector<VN_RGBAZO> row(size_t(frame.colMax - frame.colMin) + 1, vn_background());
+            finishNow(row.data(), line);
+            writeNow(row.data(), line);
+        }
+    } else if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax) {
+        picture.render(finishNow, writeNow);
+    }
     writeOthers(area.low);
 
     if (depths && !depths->keep())
