@@ -45,9 +45,9 @@ class OpenShutter
   public:
     explicit OpenShutter(float time) : opens(time), framePart(VN_framePart)
     {
-        if (isAdaptive) { // what moves is sampled evenly
+        if (isAdaptive) { // what moves is sampled evenly, and shows no finer steps
             VN_ren.antalias = VN_ANTIALIAS_FIXED;
-            VN_ren.sampling = int16_t(std::clamp<int>(VN_ren.maxlevel, 2, 5));
+            VN_ren.sampling = int16_t(std::clamp<int>(VN_ren.maxlevel, 2, 3));
         }
     }
     ~OpenShutter()
