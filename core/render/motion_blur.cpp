@@ -28,6 +28,7 @@
 #include "core/render/frame_memory.h"
 #include "core/render/sampling/exposure.h"
 #include "core/render/shading/shadow_map.h"
+#include "core/render/still_picture.h"
 #include "core/system/memory_refusals.h"
 #include "core/system/vector_operators.h"
 
@@ -95,6 +96,7 @@ class Movement
             largestUnseen = 0;
             lookAt(VN_database.root);
             lookAtLights();
+            lookAtColours();
             if (exposure.findMovement()) // a shadow may be seen, or a mirror shows it
                 largest = std::max(largest, std::min(largestUnseen, 5 * unknown()));
         }
@@ -160,7 +162,15 @@ class Movement
         lights = std::move(now);
     }
 
-    // Of surfaces that are cut anew each time, and of light
+    void lookAtColours()
+    {
+        const uint64_t now = vn_stateOfColours();
+        if (colours && now != colours)
+            largestUnseen = std::max(largestUnseen, unknown());
+        colours = now;
+    }
+
+    // Of surfaces that are cut anew each time, of light and colours
     static float unknown() { return 2 * VN_ren.rwminmov; }
 
     // All corners; of large triangles also points between them, since their corners may lie far outside
@@ -240,6 +250,7 @@ class Movement
     float largestUnseen = 0; // since the last look: of what isn't on the picture itself
     std::unordered_map<const __VN_Model *, std::pair<Places, uint64_t>> seen;
     Places lights;
+    uint64_t colours = 0;
 };
 } // namespace
 
