@@ -92,7 +92,8 @@ class Movement
             const vn_FrameMemory memory;
             shutter.standAt((float(i) + 0.5f) / looks,
                             {1, 1 << 20, step, step / 2, step / 2}); // hardly any progress
-            nbTriangles = 0;
+            effort = 0;
+            areMapsRemade = false;
             largestUnseen = 0;
             lookAt(VN_database.root);
             lookAtLights();
@@ -102,11 +103,15 @@ class Movement
         }
     }
 
-    float largest = 0; // on the picture, in pixels
-    int64_t nbTriangles = 0;
+    float largest = 0;  // on the picture, in pixels
+    int64_t effort = 0; // what a moment takes before it is sampled, in triangles that keep their shape
 
   private:
     using Places = std::vector<VN_Vector>; // column, row and depth
+    struct Seen {
+        Places places;
+        uint64_t state = 0, shape = 0;
+    };
 
     static constexpr int looks = 5;
     static constexpr int apart = 4; // pixels from sample to sample
@@ -122,11 +127,13 @@ class Movement
 
     void lookAtSurface(__VN_Model &model)
     {
-        nbTriangles += model.nbRenTri;
         Places now = placesOf(model);
         const uint64_t state = stateOf(model);
         const auto [entry, isNew] = seen.try_emplace(&model);
-        auto &[before, stateBefore] = entry->second;
+        auto &[before, stateBefore, shape] = entry->second;
+        const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
+        effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
+        areMapsRemade |= state != stateBefore;
         if (isNew)
             model.blurMove = 0;
         else if (const float way = wayOf(before, now, state != stateBefore); way > 0.1f) {
@@ -137,6 +144,7 @@ class Movement
         model.blurred = model.blurMove > leastStreak();
         before = std::move(now);
         stateBefore = state;
+        shape = model.renSource;
     }
 
     // Of its shape and its place in the scene, wherever the camera is
@@ -151,14 +159,20 @@ class Movement
     void lookAtLights()
     {
         Places now;
+        int64_t maps = 0;
         for (const light *source = VN_database.lights; source; source = source->next) {
+            if (source->visible && vn_hasShadowMap(*source))
+                maps += effort + int64_t{source->mapSize} * source->mapSize / 8;
             const VN_RGBA &colour = source->colour;
             now.insert(now.end(),
                        {source->position, source->interest, {colour.red, colour.green, colour.blue}});
         }
         const auto isSame = [](const VN_Vector &a, const VN_Vector &b) { return length(a - b) == 0; };
-        if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame))
+        if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame)) {
             largestUnseen = std::max(largestUnseen, unknown());
+            areMapsRemade = true;
+        }
+        effort += areMapsRemade ? maps : 0;
         lights = std::move(now);
     }
 
@@ -248,9 +262,10 @@ class Movement
 
     vn_Exposure &exposure;
     float largestUnseen = 0; // since the last look: of what isn't on the picture itself
-    std::unordered_map<const __VN_Model *, std::pair<Places, uint64_t>> seen;
+    std::unordered_map<const __VN_Model *, Seen> seen;
     Places lights;
     uint64_t colours = 0;
+    bool areMapsRemade = false;
 };
 } // namespace
 
@@ -272,12 +287,13 @@ struct Plan {
         first = sampling == 1 ? 2 : 1;
         more = rounds - first;
 
-        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. Each
-        // moment takes its time in large scenes, and with depth of field a sample spreads over its neighbours
-        constexpr int64_t mostTriangles = 50'000'000;
-        const int nbMoments = rounds * each;
-        const bool isFast = 5 * movement.largest / least > float(nbMoments);
-        if (isFast && 4 * nbMoments * movement.nbTriangles <= mostTriangles &&
+        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. To
+        // make these moments ready may take about as long as to sample them, and no longer. With depth of field a sample
+        // spreads over its neighbours
+        const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * each,
+                      mostEffort = 4 * std::max(nbSamples, int64_t{1'000'000});
+        const bool isFast = 5 * movement.largest / least > float(enough);
+        if (isFast && 4 * rounds * each * movement.effort <= mostEffort &&
             VN_database.camera.dofType == VN_DOF_NONE)
             apart = 2;
     }

@@ -28,6 +28,7 @@
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/sampling/picture_effects.h"
+#include "core/render/shading/shadow_map.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
@@ -52,8 +53,7 @@ static bool isBlurred(const VN_Jitter &jitter)
 
 static bool addLight(vn_Digest *digest, const light &source)
 {
-    const bool hasMap = source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP;
-    if (source.selective || isBlurred(source.jitter) || (hasMap && source.visible))
+    if (source.selective || isBlurred(source.jitter) || (vn_hasShadowMap(source) && source.visible))
         return false;
     addRecord<light>(digest, source, [](light &copy) {
         copy.next = nullptr;
