@@ -23,6 +23,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/render/driver.h"
 #include "core/render/frame.h"
 #include "core/render/frame_memory.h"
@@ -53,18 +54,32 @@ class OpenShutter
     OpenShutter(const OpenShutter &) = delete;
     OpenShutter &operator=(const OpenShutter &) = delete;
 
-    // Makes a frame of it: 0 when the shutter opens, 1 when it closes. Formulas see it as the frame, too
+    // Programs of effects are asked for both ends, and for nothing in between (vn_CusKeptAnswers)
+    void askPrograms() const
+    {
+        if (vn_cusAsking() != VN_CUS_ASKS_NOBODY)
+            for (const float part : {0.0f, 1.0f})
+                vn_evaluateScene(goTo(part));
+    }
+
+    // Makes a frame of it: 0 when the shutter opens, 1 when it closes
     void standAt(float part, const vn_Moment &moment) const
     {
-        const float framesLater = VN_ren.wshtspd * part;
-        VN_framePart = framePart + framesLater;
         VN_database.moment = moment;
-        VN_update(opens + framesLater / VN_frameRate);
+        VN_update(goTo(part));
         if (vn_memoryRefusals() != refusals) // something isn't as it should be
             throw std::bad_alloc();
     }
 
   private:
+    // Answers the time. Formulas see it as the frame, too
+    float goTo(float part) const
+    {
+        const float framesLater = VN_ren.wshtspd * part;
+        VN_framePart = framePart + framesLater;
+        return opens + framesLater / VN_frameRate;
+    }
+
     const vn_KeepShadowMaps shadowMaps;
     const float opens, framePart;
     const int64_t refusals = vn_memoryRefusals();
@@ -294,7 +309,7 @@ struct Plan {
                       mostEffort = 4 * std::max(nbSamples, int64_t{1'000'000});
         const bool isFast = 5 * movement.largest / least > float(enough);
         if (isFast && 4 * rounds * each * movement.effort <= mostEffort &&
-            VN_database.camera.dofType == VN_DOF_NONE)
+            VN_database.camera.dofType == VN_DOF_NONE && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
             apart = 2;
     }
 };
@@ -371,6 +386,7 @@ std::function<void()> vn_exposePicture(float time)
     int first, more;
     {
         const OpenShutter shutter(time);
+        shutter.askPrograms();
         const Movement movement(shutter, *exposure);
         if (!(movement.largest > leastStreak()))
             return nullptr;
