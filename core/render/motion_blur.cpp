@@ -298,18 +298,22 @@ struct Plan {
         // For each pixel as many samples as leave little grain; the user may want it finer or coarser
         const float least = VN_ren.rwminmov;
         const int enough = std::clamp(int(80 / least), 8, 64);
-        const int sampling = VN_ren.sampling, each = sampling * sampling, rounds = (enough + each - 1) / each;
+        const int sampling = VN_ren.sampling, each = sampling * sampling;
+        int rounds = (enough + each - 1) / each;
+
+        // To make moments ready may take about as long as to sample them, and no longer
+        const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * each;
+        const bool isDear = rounds * each * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
+                            vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
+        const bool isFast = 5 * movement.largest / least > float(enough);
+        if (isDear && !isFast)
+            rounds = (rounds + 1) / 2;
         first = sampling == 1 ? 2 : 1;
         more = rounds - first;
 
-        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. To
-        // make these moments ready may take about as long as to sample them, and no longer. With depth of field a sample
-        // spreads over its neighbours
-        const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * each,
-                      mostEffort = 4 * std::max(nbSamples, int64_t{1'000'000});
-        const bool isFast = 5 * movement.largest / least > float(enough);
-        if (isFast && 4 * rounds * each * movement.effort <= mostEffort &&
-            VN_database.camera.dofType == VN_DOF_NONE && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
+        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. With
+        // depth of field a sample spreads over its neighbours
+        if (isFast && !isDear && VN_database.camera.dofType == VN_DOF_NONE)
             apart = 2;
     }
 };
