@@ -22,6 +22,7 @@
 #include "core/matter/render/render_choice.h"
 #include "core/matter/tag_image.h"
 #include "core/model/named_selection.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/picture/dither.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
@@ -358,6 +359,8 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
     bool isWhole = false;
 
     const VN_KeepThreads threads;
+    const bool isBlurred = VN_ren.renmode == 2 && VN_ren.motnblur;
+    const vn_CusKeptAnswers answers(isBlurred ? VN_ren.rwshtspd / VN_frameRate : 0);
     VN_ren.abortenv = 1;
     try {
         if (VN_ren.timestat)

@@ -901,6 +901,57 @@ TEST_F(RenderedFrame, LeavesNoCracksInWhatTurns)
             ASSERT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, x, y)) << x << " " << y;
 }
 
+// What changes its colour is seen as the mean of it, whether or not something moves elsewhere: else films would jump.
+TEST_F(RenderedFrame, BlursChangingColours)
+{
+    __VN_Material *blue = paint("blue", 0, 0, 1);
+    addSquare("wall", blue, 10, 0);
+    __VN_Model *other = addSquare("other", paint("red", 1, 0, 0), 0.3f, 1);
+    writePicture("bricks", 8, 8); // its blue is 100
+    __VN_LclMap *bricks = addTexture(blue, "bricks");
+    VN_RenControl &control = VN_defaultControl;
+    control.fog.fogactiv = 1;
+    control.fog.fobase = -20, control.fog.fothick = 40;
+    control.fog.fostrt = 1;
+
+    int material = -1, texture = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromMaterial(blue, &material));
+    ASSERT_NE(nullptr, VN_edGetElemFromTexture2D(bricks, &texture));
+    const struct {
+        const char *what;
+        VN_ChapKind kind;
+        int index, type, channel;
+    } cases[] = {{"material", VN_CHAP_MATERIALS, material, VN_FCV_MATERIAL_DIFFUSE_GREEN, 1},
+                 {"texture", VN_CHAP_TEXTURES2D, texture, VN_FCV_TEXTURE2D_BLENDING, 2},
+                 {"fog", VN_CHAP_SCENES, 0, VN_FCV_FOG_COLOUR_RED, 0}};
+    int frame = 0;
+    for (const auto &[what, kind, index, type, channel] : cases) { // one after the other
+        frame += 3;
+        fill(animate(kind, index, type), {{float(frame) / VN_frameRate, 0},
+                                          {float(frame + 1) / VN_frameRate, 1},
+                                          {float(frame + 2) / VN_frameRate, 0}});
+    }
+
+    const auto colourAt = [&](int number, int channel) {
+        control.rstrtfrm = control.rendfrm = int16_t(number);
+        VN_sequenceRender();
+        return at(picture(pictureName(number)), 10, 10)[size_t(channel)];
+    };
+    for (const bool hasOther : {false, true}) {
+        if (hasOther)
+            animate(other, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {20 / VN_frameRate, 18}});
+        frame = 0;
+        for (const auto &[what, kind, index, type, channel] : cases) {
+            frame += 3;
+            control.motnblur = 0;
+            const int before = colourAt(frame, channel), after = colourAt(frame + 1, channel);
+            EXPECT_LT(40, abs(after - before)) << what;
+            control.motnblur = 1;
+            EXPECT_NEAR((before + after) / 2, colourAt(frame, channel), 5) << what << " " << hasOther;
+        }
+    }
+}
+
 // The camera doesn't see what passes the lamp behind it, only its shadow.
 TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
 {
