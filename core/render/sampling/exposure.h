@@ -6,6 +6,7 @@
 
 #include "core/matter/render/framestate.h"
 #include "core/render/sampling/tag_rows.h"
+#include "core/system/alloc.h"
 
 // A picture that gathers the samples of several moments (vn_Moment). Each pixel is the mean of the samples around it, as in
 // other pictures, whenever they were taken.
@@ -56,8 +57,8 @@ class vn_Exposure
     Pixel *rowOf(int line) { return &pixels[size_t(line - area.low) * area.width]; }
 
     const vn_PictureArea area;
-    std::vector<Pixel> pixels;
+    std::vector<Pixel, VN_LargeAllocator<Pixel>> pixels;
     Blocks moving, wanted;
-    std::vector<VN_RGBAZO> taken; // at this moment
+    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // at this moment
     vn_TagRows tags;
 };
