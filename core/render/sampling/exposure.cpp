@@ -170,7 +170,7 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
 bool vn_Exposure::findMovement()
 {
     bool isAny = false;
-    const std::vector<VN_RGBAZO> before = std::move(taken);
+    const auto before = std::move(taken);
     sample();
     const vn_PictureArea grid = vn_sampledArea();
     const auto differs = [](float a, float b) { return fabsf(a - b) > 0.002f; };

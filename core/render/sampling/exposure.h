@@ -6,6 +6,7 @@
 
 #include "core/matter/render/framestate.h"
 #include "core/render/sampling/tag_rows.h"
+#include "core/system/alloc.h"
 
 // Gathers the samples of several moments (vn_Moment). Each pixel is the mean of the samples around it, as in other pictures,
 // whenever they were taken. What comes of it is laid over the sharp picture, and only where the two differ: so all that stands
@@ -71,10 +72,10 @@ class vn_Exposure
     Pixel *rowOf(int line) { return &pixels[size_t(line - area.low) * area.width]; }
 
     const vn_PictureArea area;
-    std::vector<Pixel> pixels;
+    std::vector<Pixel, VN_LargeAllocator<Pixel>> pixels;
     std::vector<Colour> still; // pixels when the shutter opens; empty: as in the sharp picture
     Blocks moving, wanted;
-    std::vector<VN_RGBAZO> taken; // at this moment
-    float weights[2];             // in a pixel's sum: without more samples and with them
-    vn_PictureArea seen;          // of the sharp picture: background around it
+    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // at this moment
+    float weights[2];    // in a pixel's sum: without more samples and with them
+    vn_PictureArea seen; // of the sharp picture: background around it
 };
