@@ -272,6 +272,20 @@ void VN_cusPreSceneTransfer();      // before an update list is evaluated
 bool vn_cusHaveFailed();            // since the last question: the list must be evaluated again, without them
 void VN_cusSceneUpdate(float time); // after it
 
+// While one lives, programs are asked once for each time: they may be slow, or count how often they are asked. For a time between
+// two that they were asked for, which lie at most `longest` seconds apart, models go evenly from the one answer to the other.
+// Nobody may change the scene meanwhile. 0: they are always asked, as are those that change more than places and points
+class vn_CusKeptAnswers
+{
+  public:
+    explicit vn_CusKeptAnswers(float longest);
+    ~vn_CusKeptAnswers();
+    vn_CusKeptAnswers(const vn_CusKeptAnswers &) = delete;
+    vn_CusKeptAnswers &operator=(const vn_CusKeptAnswers &) = delete;
+};
+enum vn_CusAsking : int32_t { VN_CUS_ASKS_NOBODY, VN_CUS_ASKS_ONCE, VN_CUS_ASKS_ALWAYS };
+vn_CusAsking vn_cusAsking(); // what the current scene does while one lives
+
 // Effects of the current scene may change finished pictures, in place
 bool vn_cusWorksOnPictures(); // there are some
 void vn_cusWorkOnPicture(const vn_CusPicture &picture, float time);

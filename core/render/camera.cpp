@@ -40,7 +40,14 @@ static float fieldShift()
 {
     if (!VN_ren.onfields)
         return 0;
-    return VN_ren.curfield == 0 ? 0.25f : -0.25f;
+    const auto samples = float(VN_database.moment.divided);
+    return VN_ren.curfield == 0 ? 0.25f * samples : -0.25f * samples;
+}
+
+// Adaptive samples lie on the corners of pixels.
+static float cornerShift()
+{
+    return 0.5f * float(VN_database.moment.divided - 1);
 }
 
 static void setSampleGrid(const Window &window, float columns, float rows)
@@ -50,13 +57,8 @@ static void setSampleGrid(const Window &window, float columns, float rows)
     frame.gridStep[1] = window.halfHeight / rows;
     frame.gridOrigin = {(window.x - window.halfWidth + frame.gridStep[0]) * 0.5f,
                         (window.y - window.halfHeight + frame.gridStep[1]) * 0.5f, -0.5f};
-    frame.gridOrigin.y += fieldShift() * frame.gridStep[1];
-
-    const vn_Moment &moment = frame.moment;
-    frame.gridOrigin.x += float(moment.column) * frame.gridStep[0];
-    frame.gridOrigin.y += float(moment.row) * frame.gridStep[1];
-    for (float &step : frame.gridStep)
-        step *= float(moment.step);
+    frame.gridOrigin.x += cornerShift() * frame.gridStep[0];
+    frame.gridOrigin.y += (cornerShift() + fieldShift()) * frame.gridStep[1];
 }
 
 static void setProjection(const Window &window, float columns, float rows)
@@ -84,8 +86,8 @@ static void setProjection(const Window &window, float columns, float rows)
     const auto step = float(moment.step);
     viewport[0][0] = columns / 2 / step;
     viewport[1][1] = rows / 2 / step;
-    viewport[3][0] = (columns / 2 - 0.5f - float(moment.column)) / step + margin;
-    viewport[3][1] = (rows / 2 - 0.5f - fieldShift() - float(moment.row)) / step + margin;
+    viewport[3][0] = (columns / 2 - 0.5f - cornerShift() - float(moment.column)) / step + margin;
+    viewport[3][1] = (rows / 2 - 0.5f - cornerShift() - fieldShift() - float(moment.row)) / step + margin;
     VN_mmul(projection, viewport, VN_database.projMatrix);
 }
 

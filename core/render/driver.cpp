@@ -22,12 +22,14 @@
 #include "core/matter/render/render_choice.h"
 #include "core/matter/tag_image.h"
 #include "core/model/named_selection.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/picture/dither.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
 #include "core/render/frame_memory.h"
 #include "core/render/motion_blur.h"
 #include "core/render/render_scene.h"
+#include "core/render/sampling/exposure.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/render/sampling/sampling.h"
@@ -95,10 +97,6 @@ int VN_initialize(VN_ElemDict *dict)
     snprintf(VN_ren.rname, sizeof VN_ren.rname, "unspecified");
     VN_ren.statfile = nullptr;
     VN_ren.wshtspd = VN_ren.rwshtspd;
-    if (vn_isShutterOpen() && VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE) { // what moves is sampled evenly
-        VN_ren.antalias = VN_ANTIALIAS_FIXED;
-        VN_ren.sampling = std::max<int16_t>(VN_ren.maxlevel, 2);
-    }
     VN_ren.sampling = int16_t(VN_ren.antalias ? 1 : std::clamp<int>(VN_ren.sampling, 1, 5));
     VN_ren.maxlevel = std::max<int16_t>(VN_ren.maxlevel, 1);
     VN_ren.wminmov = VN_ren.rwminmov * VN_ren.sampling;
@@ -217,26 +215,25 @@ static bool openPicture()
 static void renderPicture(float time, int64_t refusals)
 {
     const vn_KeepStillPixels keeper;
-    const std::function<void()> writeExposed = vn_isShutterOpen() ? vn_exposePicture(time) : nullptr;
-    if (!writeExposed)
-        VN_update(time);
+    const std::unique_ptr<vn_Exposure> exposure = vn_isShutterOpen() ? vn_exposePicture(time) : nullptr;
+    VN_update(time);
     if (vn_memoryRefusals() != refusals) // many go on without what they didn't get
         throw std::bad_alloc();
     vn_leaveOutStillPixels();
+    if (exposure)
+        exposure->beginPicture();
     setSunText();
     if (VN_ren.dither)
         VN_fsDitherInit(VN_ren.noise ? VN_ren.noiseamt : 0, VN_database.xMax + 1);
     if (VN_ren.timestat)
         VN_dtime("after update");
 
-    if (VN_stats.visible == 0)
+    if (VN_stats.visible == 0 && !exposure)
         writeEmptyPicture();
-    else if (writeExposed)
-        writeExposed();
     else if (VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE)
-        VN_supersample();
+        VN_supersample(exposure.get());
     else
-        VN_sample();
+        VN_sample(exposure.get());
     if (VN_ren.timestat)
         VN_dtime("after render");
 }
@@ -349,6 +346,8 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
     bool isWhole = false;
 
     const VN_KeepThreads threads;
+    const bool isBlurred = VN_ren.renmode == 2 && VN_ren.motnblur;
+    const vn_CusKeptAnswers answers(isBlurred ? VN_ren.rwshtspd / VN_frameRate : 0);
     VN_ren.abortenv = 1;
     try {
         if (VN_ren.timestat)

@@ -42,6 +42,7 @@ void vn_traverse(__VN_Model *root);
 
 // after it. With depth of field the blur spreads what is visible by dofRadius to all sides
 void vn_setBounds();
+void vn_setWholeBounds(); // of all that is rendered, whether it shows anything or not
 
 // ---- Between the spaces of a frame
 

@@ -23,11 +23,13 @@
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/render/driver.h"
 #include "core/render/frame.h"
 #include "core/render/frame_memory.h"
 #include "core/render/sampling/exposure.h"
 #include "core/render/shading/shadow_map.h"
+#include "core/render/still_picture.h"
 #include "core/system/memory_refusals.h"
 #include "core/system/vector_operators.h"
 
@@ -43,29 +45,56 @@ namespace
 class OpenShutter
 {
   public:
-    explicit OpenShutter(float time) : opens(time), framePart(VN_framePart) {}
+    explicit OpenShutter(float time) : opens(time), framePart(VN_framePart)
+    {
+        if (isAdaptive) { // what moves is sampled evenly, and shows no finer steps
+            VN_ren.antalias = VN_ANTIALIAS_FIXED;
+            VN_ren.sampling = int16_t(std::clamp<int>(VN_ren.maxlevel, 2, 3));
+        }
+    }
     ~OpenShutter()
     {
         VN_framePart = framePart;
         VN_database.moment = {};
+        if (isAdaptive)
+            VN_ren.antalias = VN_ANTIALIAS_ADAPTIVE;
+        VN_ren.sampling = sampling;
     }
     OpenShutter(const OpenShutter &) = delete;
     OpenShutter &operator=(const OpenShutter &) = delete;
 
-    // Makes a frame of it: 0 when the shutter opens, 1 when it closes. Formulas see it as the frame, too
+    // Programs of effects are asked for both ends, and for nothing in between (vn_CusKeptAnswers)
+    void askPrograms() const
+    {
+        if (vn_cusAsking() != VN_CUS_ASKS_NOBODY)
+            for (const float part : {0.0f, 1.0f})
+                vn_evaluateScene(goTo(part));
+    }
+
+    // Makes a frame of it: 0 when the shutter opens, 1 when it closes
     void standAt(float part, const vn_Moment &moment) const
     {
-        const float framesLater = VN_ren.wshtspd * part;
-        VN_framePart = framePart + framesLater;
         VN_database.moment = moment;
-        VN_update(opens + framesLater / VN_frameRate);
+        VN_database.moment.around = vn_Exposure::margin;
+        VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
+        VN_update(goTo(part));
         if (vn_memoryRefusals() != refusals) // something isn't as it should be
             throw std::bad_alloc();
     }
 
   private:
+    // Answers the time. Formulas see it as the frame, too
+    float goTo(float part) const
+    {
+        const float framesLater = VN_ren.wshtspd * part;
+        VN_framePart = framePart + framesLater;
+        return opens + framesLater / VN_frameRate;
+    }
+
     const vn_KeepShadowMaps shadowMaps;
     const float opens, framePart;
+    const bool isAdaptive = VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE;
+    const int16_t sampling = VN_ren.sampling;
     const int64_t refusals = vn_memoryRefusals();
 };
 } // namespace
@@ -89,24 +118,33 @@ class Movement
         const int step = apart * VN_ren.sampling;
         for (int i = 0; i < looks; ++i) {
             const vn_FrameMemory memory;
-            shutter.standAt((float(i) + 0.5f) / looks,
+            shutter.standAt(end * float(i) / (looks - 1),
                             {1, 1 << 20, step, step / 2, step / 2}); // hardly any progress
-            nbTriangles = 0;
+            effort = 0;
+            areMapsRemade = false;
             largestUnseen = 0;
             lookAt(VN_database.root);
             lookAtLights();
+            lookAtView();
+            lookAtColours();
             if (exposure.findMovement()) // a shadow may be seen, or a mirror shows it
                 largest = std::max(largest, std::min(largestUnseen, 5 * unknown()));
         }
     }
 
-    float largest = 0; // on the picture, in pixels
-    int64_t nbTriangles = 0;
+    float largest = 0;    // on the picture, in pixels
+    bool isOfAll = false; // the camera moves
+    int64_t effort = 0;   // what a moment takes before it is sampled, in triangles that keep their shape
 
   private:
     using Places = std::vector<VN_Vector>; // column, row and depth
+    struct Seen {
+        Places places;
+        uint64_t state = 0, shape = 0;
+    };
 
     static constexpr int looks = 5;
+    static constexpr float end = 0.99f; // the next frame may be another shot
     static constexpr int apart = 4; // pixels from sample to sample
 
     void lookAt(__VN_Model *root)
@@ -120,11 +158,13 @@ class Movement
 
     void lookAtSurface(__VN_Model &model)
     {
-        nbTriangles += model.nbRenTri;
         Places now = placesOf(model);
         const uint64_t state = stateOf(model);
         const auto [entry, isNew] = seen.try_emplace(&model);
-        auto &[before, stateBefore] = entry->second;
+        auto &[before, stateBefore, shape] = entry->second;
+        const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
+        effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
+        areMapsRemade |= state != stateBefore;
         if (isNew)
             model.blurMove = 0;
         else if (const float way = wayOf(before, now, state != stateBefore); way > 0.1f) {
@@ -135,6 +175,7 @@ class Movement
         model.blurred = model.blurMove > leastStreak();
         before = std::move(now);
         stateBefore = state;
+        shape = model.renSource;
     }
 
     // Of its shape and its place in the scene, wherever the camera is
@@ -149,18 +190,42 @@ class Movement
     void lookAtLights()
     {
         Places now;
+        int64_t maps = 0;
         for (const light *source = VN_database.lights; source; source = source->next) {
+            if (source->visible && vn_hasShadowMap(*source))
+                maps += effort + int64_t{source->mapSize} * source->mapSize / 8;
             const VN_RGBA &colour = source->colour;
             now.insert(now.end(),
                        {source->position, source->interest, {colour.red, colour.green, colour.blue}});
         }
         const auto isSame = [](const VN_Vector &a, const VN_Vector &b) { return length(a - b) == 0; };
-        if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame))
+        if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame)) {
             largestUnseen = std::max(largestUnseen, unknown());
+            areMapsRemade = true;
+        }
+        effort += areMapsRemade ? maps : 0;
         lights = std::move(now);
     }
 
-    // Of surfaces that are cut anew each time, and of light
+    void lookAtView()
+    {
+        std::vector<float> now;
+        for (const auto &matrix : {VN_database.viewMatrix, VN_database.projMatrix})
+            now.insert(now.end(), &matrix[0][0], &matrix[0][0] + 16);
+        const auto isSame = [](float a, float b) { return fabsf(a - b) <= 1e-5f * std::max(fabsf(a), 1.0f); };
+        isOfAll |= !view.empty() && !std::equal(now.begin(), now.end(), view.begin(), isSame);
+        view = std::move(now);
+    }
+
+    void lookAtColours()
+    {
+        const uint64_t now = vn_stateOfColours();
+        if (colours && now != colours)
+            largestUnseen = std::max(largestUnseen, unknown());
+        colours = now;
+    }
+
+    // Of surfaces that are cut anew each time, of light and colours
     static float unknown() { return 2 * VN_ren.rwminmov; }
 
     // All corners; of large triangles also points between them, since their corners may lie far outside
@@ -210,7 +275,8 @@ class Movement
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
             const bool hasPlace = isBefore(from) && isBefore(to);
-            const float own = hasPlace ? looks * apart * hypotf(to.x - from.x, to.y - from.y) : INFINITY;
+            const float own =
+                hasPlace ? (looks - 1) * apart * hypotf(to.x - from.x, to.y - from.y) : INFINITY;
             if (hasPlace && (isSeen(from) || isSeen(to)))
                 way = std::max(way, own);
             else if (movesItself)
@@ -238,8 +304,11 @@ class Movement
 
     vn_Exposure &exposure;
     float largestUnseen = 0; // since the last look: of what isn't on the picture itself
-    std::unordered_map<const __VN_Model *, std::pair<Places, uint64_t>> seen;
+    std::unordered_map<const __VN_Model *, Seen> seen;
     Places lights;
+    std::vector<float> view;
+    uint64_t colours = 0;
+    bool areMapsRemade = false;
 };
 } // namespace
 
@@ -257,17 +326,22 @@ struct Plan {
         // For each pixel as many samples as leave little grain; the user may want it finer or coarser
         const float least = VN_ren.rwminmov;
         const int enough = std::clamp(int(80 / least), 8, 64);
-        const int sampling = VN_ren.sampling, each = sampling * sampling, rounds = (enough + each - 1) / each;
+        const int sampling = VN_ren.sampling, each = sampling * sampling;
+        int rounds = (enough + each - 1) / each;
+
+        // To make moments ready may take about as long as to sample them, and no longer
+        const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * each;
+        const bool isDear = rounds * each * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
+                            vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
+        const bool isFast = 5 * movement.largest / least > float(enough);
+        if (isDear && !isFast)
+            rounds = (rounds + 1) / 2;
         first = sampling == 1 ? 2 : 1;
         more = rounds - first;
 
-        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. Each
-        // moment takes its time in large scenes, and with depth of field a sample spreads over its neighbours
-        constexpr int64_t mostTriangles = 50'000'000;
-        const int nbMoments = rounds * each;
-        const bool isFast = 5 * movement.largest / least > float(nbMoments);
-        if (isFast && 4 * nbMoments * movement.nbTriangles <= mostTriangles &&
-            VN_database.camera.dofType == VN_DOF_NONE)
+        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. With
+        // depth of field a sample spreads over its neighbours
+        if (isFast && !isDear && VN_database.camera.dofType == VN_DOF_NONE)
             apart = 2;
     }
 };
@@ -301,19 +375,31 @@ static std::vector<Place> spreadPlaces(int side)
 
 // ---- The picture
 
-static void expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
+// Returns how many times all samples are taken, as far as the progress goes. The last time is that of the sharp picture.
+static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
 {
+    const int passes = 1 + plan.first + plan.more + 1;
+
+    // The sharp picture is no measure for what stands still where its samples lie elsewhere, or spread by a finer blur.
+    if (!exposure.isOfAll && (VN_database.moment.divided > 1 || VN_database.camera.dofType != VN_DOF_NONE)) {
+        const int side = VN_ren.sampling;
+        for (int i = 0; i < side * side; ++i) {
+            const vn_FrameMemory memory;
+            shutter.standAt(0, {i, side * side * passes, side, i % side, i / side});
+            exposure.add();
+        }
+        exposure.beginMovement();
+    }
+
     const int step = VN_ren.sampling * plan.apart;
     const std::vector<Place> places = spreadPlaces(step);
-    const int each = int(places.size()), count = each * (plan.first + plan.more);
-    int number = 0;
-    int64_t visible = 0;
+    const int each = int(places.size()), count = each * passes;
+    int number = each;
     const auto exposeRounds = [&](int rounds, int start) {
         for (int i = 0; i < each * rounds; ++i) {
             const vn_FrameMemory memory;
             const auto [column, row] = places[size_t((start + i) % each)];
             shutter.standAt((float(i) + 0.5f) / float(each * rounds), {number++, count, step, column, row});
-            visible += VN_stats.visible;
             exposure.add();
             if (VN_pictureProgress)
                 VN_pictureProgress(float(number) / float(count));
@@ -322,39 +408,25 @@ static void expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &ex
     exposeRounds(plan.first, 0);
     if (plan.more > 0 && exposure.goOnWhereItVaries())
         exposeRounds(plan.more, each / 2); // each sample at another moment than before
-    VN_stats.visible = visible;
+    exposure.end(plan.first, plan.more);
+    return passes;
 }
 
-// All of it is put out, whatever was seen at the last moment.
-static void setWholeBounds()
+std::unique_ptr<vn_Exposure> vn_exposePicture(float time)
 {
-    vn_initViewport();
-    VN_FrameState &frame = VN_database;
-    const vn_PictureArea area = vn_sampledArea();
-    frame.colMin = area.left;
-    frame.colMax = area.right();
-    frame.lineMin = area.low;
-    frame.lineMax = area.high();
-}
-
-std::function<void()> vn_exposePicture(float time)
-{
-    setWholeBounds();
-    const auto exposure = std::make_shared<vn_Exposure>();
-    int first, more;
+    VN_database.moment = {};
+    vn_setWholeBounds();
+    auto exposure = std::make_unique<vn_Exposure>();
+    int passes;
     {
         const OpenShutter shutter(time);
+        shutter.askPrograms();
         const Movement movement(shutter, *exposure);
         if (!(movement.largest > leastStreak()))
             return nullptr;
-        const Plan plan(movement);
-        expose(shutter, plan, *exposure);
-        first = plan.first;
-        more = plan.more;
+        exposure->isOfAll = movement.isOfAll;
+        passes = expose(shutter, Plan(movement), *exposure);
     }
-    if (VN_stats.visible == 0)
-        return nullptr;
-    vn_evaluateScene(time); // the frame's own time again
-    setWholeBounds();
-    return [=] { exposure->write(first, more); };
+    VN_database.moment = {passes - 1, passes};
+    return exposure;
 }

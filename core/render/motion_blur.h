@@ -1,12 +1,14 @@
 #pragma once
 
-#include <functional>
+#include <memory>
+
+class vn_Exposure;
 
 // Pictures of what moves while the shutter is open, be it the camera.
 
 // Whether the render under way may have such pictures
 bool vn_isShutterOpen();
 
-// In place of VN_update: takes all samples of a frame whose shutter opens at `time`, in seconds. The result puts the picture out
-// as VN_sample does, and is empty when nothing moves far enough: then the frame is one like any other
-std::function<void()> vn_exposePicture(float time);
+// Before VN_update: what changes in a picture whose shutter opens at `time`, in seconds, and stays open. Null when nothing moves
+// far enough
+std::unique_ptr<vn_Exposure> vn_exposePicture(float time);

@@ -24,9 +24,11 @@
 #include "core/render/frame.h"
 #include "core/render/geometry.h"
 #include "core/render/kept_frame.h"
+#include "core/render/live_elements.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/sampling/picture_effects.h"
+#include "core/render/shading/shadow_map.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
@@ -51,8 +53,7 @@ static bool isBlurred(const VN_Jitter &jitter)
 
 static bool addLight(vn_Digest *digest, const light &source)
 {
-    const bool hasMap = source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP;
-    if (source.selective || isBlurred(source.jitter) || (hasMap && source.visible))
+    if (source.selective || isBlurred(source.jitter) || (vn_hasShadowMap(source) && source.visible))
         return false;
     addRecord<light>(digest, source, [](light &copy) {
         copy.next = nullptr;
@@ -116,6 +117,18 @@ class Looks
         return entry->second;
     }
 
+    // Its tables of powers follow from the exponents before them.
+    void addMaterial(vn_Digest *digest, const __VN_Material &material)
+    {
+        const auto add = [&](size_t from, size_t to) {
+            digest->add(reinterpret_cast<const char *>(&material) + from, to - from);
+        };
+        add(0, offsetof(__VN_Material, specularTable));
+        add(offsetof(__VN_Material, reflect), offsetof(__VN_Material, next));
+        add(offsetof(__VN_Material, work), offsetof(__VN_Material, decayTable));
+        addTextures(digest, material.texture2D, material.texture3D);
+    }
+
     void addTextures(vn_Digest *digest, const __VN_LclMap *first, const __VN_Texture3D *solid)
     {
         for (const __VN_LclMap *texture = first; texture; texture = texture->next) {
@@ -138,15 +151,8 @@ class Looks
     {
         if (material.staticBlur || isBlurred(material.reflectBlur) || isBlurred(material.transpBlur))
             return {};
-        // Its tables of powers follow from the exponents before them.
         vn_Digest digest;
-        const auto add = [&](size_t from, size_t to) {
-            digest.add(reinterpret_cast<const char *>(&material) + from, to - from);
-        };
-        add(0, offsetof(__VN_Material, specularTable));
-        add(offsetof(__VN_Material, reflect), offsetof(__VN_Material, next));
-        add(offsetof(__VN_Material, work), offsetof(__VN_Material, decayTable));
-        addTextures(&digest, material.texture2D, material.texture3D);
+        addMaterial(&digest, material);
         return {digest.value(), (material.renderFlags & VN_RENDER_NEEDS_RAYS) != 0};
     }
 
@@ -176,6 +182,25 @@ class Looks
     std::unordered_map<const glb_map *, uint64_t> texels;
 };
 } // namespace
+
+uint64_t vn_stateOfColours()
+{
+    vn_Digest digest;
+    digest.add(&VN_ren.fog, sizeof VN_ren.fog);
+    digest.add(&VN_ren.fade, sizeof VN_ren.fade);
+
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return digest.value();
+    Looks looks(false);
+    vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [&](__VN_Elem *, __VN_Material *material) {
+        looks.addMaterial(&digest, *material);
+    });
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
+        looks.addTextures(&digest, model->txt, model->txt3D);
+    });
+    return digest.value();
+}
 
 static const float (&placeOf(const __VN_Model *model))[4][4]
 {

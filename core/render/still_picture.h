@@ -26,6 +26,9 @@ class vn_KeepStillPixels
 // none of it needs to be placed and filed
 bool vn_isAsInLastFrame(std::span<__VN_Model *const> models);
 
+// Of all that gives a frame its colours but its lights: changes with materials, textures, fog and fading
+uint64_t vn_stateOfColours();
+
 // From a frame that is ready to be sampled: its columns and lines shrink to what may have changed
 void vn_leaveOutStillPixels();
 

@@ -47,6 +47,16 @@ void vn_setBounds()
         frame.lineMax = area.high();
 }
 
+void vn_setWholeBounds()
+{
+    VN_FrameState &frame = VN_database;
+    const vn_PictureArea area = vn_sampledArea();
+    frame.colMin = area.left;
+    frame.colMax = area.right();
+    frame.lineMin = area.low;
+    frame.lineMax = area.high();
+}
+
 // ---- The steps
 
 void vn_evaluateScene(float time)
@@ -105,7 +115,8 @@ void VN_update(float time)
     fileGeometry();
     vn_setBounds();
 
-    const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm && VN_database.moment.number == 0;
+    const vn_Moment &moment = VN_database.moment;
+    const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm && moment.number + 1 == moment.count;
     if ((VN_ren.rtflags & VN_TRACES_RAYS) && VN_stats.visible > 0) {
         vn_fileTracedTriangles();
         if (VN_ren.treestat && isFirst)

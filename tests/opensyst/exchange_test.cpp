@@ -4,6 +4,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
@@ -133,6 +134,11 @@ TEST_F(Exchange, ShapesFollowTheProgramFromFrameToFrame)
     for (const int frame : {2, 3}) {
         VN_sceneFrameUpdate(frame);
         EXPECT_EQ(former + 1, height()) << frame;
+    }
+    const vn_CusKeptAnswers answers(1 / VN_frameRate);
+    for (const float frame : {4.0f, 5.0f, 4.5f}) {
+        VN_sceneUpdateItems(frame / VN_frameRate, 0, nullptr, 0);
+        EXPECT_NEAR(former + 1, height(), 1e-5) << frame << ", which motion blur looks at";
     }
 }
 

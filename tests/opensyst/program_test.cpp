@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/vector.h"
@@ -53,6 +54,30 @@ TEST_F(Programs, IsAskedInEachFrame)
     VN_graflistDeleteGrafnode(vn_currentGrafList(),
                               VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL));
     EXPECT_EQ(nullptr, firstInstance()) << "without its model";
+}
+
+// A render with motion blur looks at many times between two frames. The program counts how often it is asked.
+TEST_F(Programs, AreAskedOnceForEachTimeOfARender)
+{
+    const std::string count = "n=0; while true; do read frame; read s; read r; read t; n=$((n + 1)); "
+                              "echo 1 1 1; echo 0 0 0; echo $n 0 0; done";
+    ASSERT_NE(nullptr, place("counts", count));
+    VN_sceneFrameUpdate(4);
+    const float before = model->trans.x;
+    const auto placeAt = [this](float frame) {
+        VN_sceneUpdateItems(frame / VN_frameRate, 0, nullptr, 0);
+        return model->trans.x;
+    };
+    {
+        const vn_CusKeptAnswers answers(1 / VN_frameRate);
+        const struct {
+            float frame, asked;
+        } looks[] = {{5, 1}, {6, 2},       {5.25f, 1.25f}, {5.5f, 1.5f}, {5, 1},
+                     {7, 3}, {6.5f, 2.5f}, {9, 4},         {8, 5}}; // the last one lies in too large a gap
+        for (const auto &[frame, asked] : looks)
+            EXPECT_NEAR(before + asked, placeAt(frame), 1e-3) << frame;
+    }
+    EXPECT_EQ(before + 6, placeAt(9));
 }
 
 TEST_F(Programs, ThatFailsIsDetached)

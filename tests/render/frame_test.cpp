@@ -41,6 +41,15 @@ class RenderedFrame : public RenderedScene
         addLight(VN_LIGHT_POINT, {5, 8, 6})->shadowType = VN_SHADOW_TRACED;
     }
 
+    // Above the rest
+    void addMovingSquare()
+    {
+        __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.3f, 0);
+        animate(moving, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3.5f}});
+        animate(moving, VN_FCV_MODEL_TRANSLATION_X,
+                {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, -2}});
+    }
+
     // The ways to take samples that pictures in parts must agree in
     struct Way {
         const char *what;
@@ -142,23 +151,27 @@ TEST_F(RenderedFrame, IsTheSameOnOneCoreAndOnAll)
 TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
 {
     fillScene();
+    addMovingSquare();
     VN_defaultControl.finframe = 1;
-    for (const Way &way : ways) {
-        sampleBy(way);
-        std::filesystem::remove(path("shot.1.pic"));
-        VN_sequenceRender();
-        const std::string whole = bytes("shot.1.pic");
-        for (const int lines : {0, 20, 64}) {
-            leaveUnfinished("shot.1.pic", lines);
+    for (const Way &way : ways)
+        for (const int isMotionBlurred : {0, 1}) {
+            sampleBy(way);
+            VN_defaultControl.motnblur = int16_t(isMotionBlurred);
+            std::filesystem::remove(path("shot.1.pic"));
             VN_sequenceRender();
-            EXPECT_EQ(whole, bytes("shot.1.pic")) << lines << " lines, " << way.what;
-        }
+            const std::string whole = bytes("shot.1.pic");
+            for (const int lines : {0, 5, 20, 64}) { // the fifth goes through what moves
+                leaveUnfinished("shot.1.pic", lines);
+                VN_sequenceRender();
+                EXPECT_EQ(whole, bytes("shot.1.pic"))
+                    << lines << " lines, " << way.what << " " << isMotionBlurred;
+            }
 
-        const auto written = std::filesystem::last_write_time(path("shot.1.pic"));
-        VN_sequenceRender();
-        EXPECT_EQ(written, std::filesystem::last_write_time(path("shot.1.pic")))
-            << "a complete picture stays";
-    }
+            const auto written = std::filesystem::last_write_time(path("shot.1.pic"));
+            VN_sequenceRender();
+            EXPECT_EQ(written, std::filesystem::last_write_time(path("shot.1.pic")))
+                << "a complete picture stays";
+        }
 }
 
 TEST_F(RenderedFrame, KeepsItsLinesWhenTheDiskIsFull)
@@ -824,14 +837,12 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
     }
 }
 
-// What stands still looks as it does without blur, with shadows and mirrors, also in fields; and a part of the picture as in the
-// whole.
+// What stands still looks as it does without blur, to the last bit: shadows and mirrors, whatever the way to take samples, also in
+// fields. And a part of the picture, whose border cuts what moves, looks as in the whole.
 TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
 {
     fillScene();
-    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.3f, 0);
-    animate(moving, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3.5f}});
-    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, -2}});
+    addMovingSquare();
     VN_RenControl &control = VN_defaultControl;
     const auto renderAs = [&](int blur, int part) {
         control.motnblur = int16_t(blur);
@@ -839,20 +850,22 @@ TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
         VN_sequenceRender();
         return picture(control.onfields ? path("shot.1.1") : pictureName());
     };
-    control.lftsfo = 0.25f, control.rgtsfo = 0.125f, control.botsfo = 0, control.topsfo = 0.25f;
-    for (const int sampling : {1, 3})
+    const int left = 17; // where blocks of the picture that get more samples end
+    control.lftsfo = left / 64.0f, control.rgtsfo = 0.125f, control.botsfo = 0.5f, control.topsfo = 0;
+    for (const Way &way : ways)
         for (const int fields : {0, 1}) {
-            control.sampling = int16_t(sampling);
+            sampleBy(way);
             control.onfields = int16_t(fields);
             const VN_Picture sharp = renderAs(0, 0), whole = renderAs(1, 0), part = renderAs(1, 1);
             int different = 0;
             for (int y = whole.height / 4; y < whole.height; ++y)
                 for (int x = 0; x < 64; ++x)
-                    different += abs(at(sharp, x, y)[0] - at(whole, x, y)[0]) > 1;
-            EXPECT_LE(different, 2) << sampling << " " << fields; // the mirror shows what moves
+                    different += at(sharp, x, y) != at(whole, x, y);
+            EXPECT_LE(different, 2) << way.what << " " << fields; // the mirror shows what moves
             for (int y = 0; y < part.height; ++y)
                 for (int x = 0; x < part.width; ++x)
-                    ASSERT_EQ(at(whole, x + 16, y + whole.height / 4), at(part, x, y)) << x << " " << y;
+                    ASSERT_EQ(at(whole, x + left, y), at(part, x, y))
+                        << x << " " << y << " " << way.what << " " << fields;
         }
 }
 
@@ -888,6 +901,57 @@ TEST_F(RenderedFrame, LeavesNoCracksInWhatTurns)
             ASSERT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, x, y)) << x << " " << y;
 }
 
+// What changes its colour is seen as the mean of it, whether or not something moves elsewhere: else films would jump.
+TEST_F(RenderedFrame, BlursChangingColours)
+{
+    __VN_Material *blue = paint("blue", 0, 0, 1);
+    addSquare("wall", blue, 10, 0);
+    __VN_Model *other = addSquare("other", paint("red", 1, 0, 0), 0.3f, 1);
+    writePicture("bricks", 8, 8); // its blue is 100
+    __VN_LclMap *bricks = addTexture(blue, "bricks");
+    VN_RenControl &control = VN_defaultControl;
+    control.fog.fogactiv = 1;
+    control.fog.fobase = -20, control.fog.fothick = 40;
+    control.fog.fostrt = 1;
+
+    int material = -1, texture = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromMaterial(blue, &material));
+    ASSERT_NE(nullptr, VN_edGetElemFromTexture2D(bricks, &texture));
+    const struct {
+        const char *what;
+        VN_ChapKind kind;
+        int index, type, channel;
+    } cases[] = {{"material", VN_CHAP_MATERIALS, material, VN_FCV_MATERIAL_DIFFUSE_GREEN, 1},
+                 {"texture", VN_CHAP_TEXTURES2D, texture, VN_FCV_TEXTURE2D_BLENDING, 2},
+                 {"fog", VN_CHAP_SCENES, 0, VN_FCV_FOG_COLOUR_RED, 0}};
+    int frame = 0;
+    for (const auto &[what, kind, index, type, channel] : cases) { // one after the other
+        frame += 3;
+        fill(animate(kind, index, type), {{float(frame) / VN_frameRate, 0},
+                                          {float(frame + 1) / VN_frameRate, 1},
+                                          {float(frame + 2) / VN_frameRate, 0}});
+    }
+
+    const auto colourAt = [&](int number, int channel) {
+        control.rstrtfrm = control.rendfrm = int16_t(number);
+        VN_sequenceRender();
+        return at(picture(pictureName(number)), 10, 10)[size_t(channel)];
+    };
+    for (const bool hasOther : {false, true}) {
+        if (hasOther)
+            animate(other, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {20 / VN_frameRate, 18}});
+        frame = 0;
+        for (const auto &[what, kind, index, type, channel] : cases) {
+            frame += 3;
+            control.motnblur = 0;
+            const int before = colourAt(frame, channel), after = colourAt(frame + 1, channel);
+            EXPECT_LT(40, abs(after - before)) << what;
+            control.motnblur = 1;
+            EXPECT_NEAR((before + after) / 2, colourAt(frame, channel), 5) << what << " " << hasOther;
+        }
+    }
+}
+
 // The camera doesn't see what passes the lamp behind it, only its shadow.
 TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
 {
@@ -913,7 +977,7 @@ TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
     }
 }
 
-// What the camera goes along with stays sharp, to the last bit, and what stands still is drawn out.
+// What the camera goes along with stays sharp and opaque, and what stands still is drawn out.
 TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
 {
     __VN_Model *carried = addSquare("carried", paint("red", 1, 0, 0), 0.5f, 0);
@@ -926,13 +990,22 @@ TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
     ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
     for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
         fill(animate(VN_CHAP_CAMERAS, index, type), way);
-    const VN_Picture sharp = render();
-    VN_defaultControl.motnblur = 1;
-    const VN_Picture &frame = render();
-    for (int x = 0; x < 64; ++x)
-        EXPECT_EQ(at(sharp, x, 32), at(frame, x, 32)) << x;
-    EXPECT_EQ(255, at(sharp, 39, 12)[2]);
-    EXPECT_NEAR(128, at(frame, 32, 12)[2], 12) << "there for half of the time";
+    for (const Way &way : ways) {
+        if (way.focus)
+            continue;
+        sampleBy(way);
+        VN_defaultControl.motnblur = 0;
+        const VN_Picture sharp = render();
+        VN_defaultControl.motnblur = 1;
+        const VN_Picture &frame = render();
+        for (int x = 0; x < 64; ++x) {
+            const int alpha = at(sharp, x, 32)[3], isEdge = alpha % 255 != 0; // where thirds are rounded
+            EXPECT_NEAR(alpha, at(frame, x, 32)[3], isEdge) << x << " " << way.what;
+            EXPECT_NEAR(alpha, at(frame, x, 32)[0], isEdge) << x << " " << way.what;
+        }
+        EXPECT_EQ(255, at(sharp, 39, 12)[2]);
+        EXPECT_NEAR(128, at(frame, 32, 12)[2], 12) << "there for half of the time, " << way.what;
+    }
     VN_strSet(&camera.name, nullptr);
 }
 

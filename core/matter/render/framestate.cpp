@@ -61,12 +61,19 @@ static int floorDivide(int a, int b)
     return a >= 0 ? a / b : -((b - 1 - a) / b);
 }
 
+vn_PictureArea vn_areaAround(int margin)
+{
+    const vn_PictureArea area = vn_renderedArea();
+    const int left = std::max(area.left - margin, 0), low = std::max(area.low - margin, 0);
+    const int right = std::min(area.right() + margin, std::max<int>(VN_ren.xres, 1) - 1),
+              high = std::min((VN_ren.resume ? VN_ren.resmline : area.high()) + margin, nbLines() - 1);
+    return {left, low, right - left + 1, high - low + 1};
+}
+
 vn_PictureArea vn_sampledArea()
 {
-    vn_PictureArea area = vn_renderedArea();
-    if (VN_ren.resume)
-        area.height = VN_ren.resmline - area.low + 1;
-    const auto [number, count, step, column, row] = VN_database.moment;
+    const auto [number, count, step, column, row, around, divided] = VN_database.moment;
+    const vn_PictureArea area = vn_areaAround(around);
     if (step == 1)
         return area;
 

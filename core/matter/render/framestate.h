@@ -21,6 +21,8 @@ struct vn_TriangleRun;
 struct vn_Moment {
     int32_t number = 0, count = 1;
     int32_t step = 1, column = 0, row = 0;
+    int32_t around = 0;  // pixels that are looked at beyond the borders of a part
+    int32_t divided = 1; // with adaptive sampling: parts of a pixel each way, on whose corners samples lie
 };
 
 // The frame being rendered. Filled once a render (VN_initialize) and once a frame (VN_update); a shadow map is a small
@@ -64,7 +66,8 @@ struct VN_FrameState {
     tree *outside;
     VN_Bound tracedBound, emptyBound; // of the cells; empty = minima 100000, maxima -100000
 
-    // Eye rays go through (gridOrigin.x + column x gridStep[0], gridOrigin.y + row x gridStep[1], gridOrigin.z)
+    // Eye rays go through (gridOrigin.x + column x gridStep[0], gridOrigin.y + row x gridStep[1], gridOrigin.z), at each moment
+    // by column and row of the whole grid
     VN_Vector gridOrigin;
     float gridStep[2];
     int32_t filterSize;  // 2 x sampling - 1
@@ -113,6 +116,9 @@ struct vn_PictureArea {
 };
 vn_PictureArea vn_renderedArea();
 
-// Without the lines that are there already. At one moment of several: the samples that are taken then
+// Without the lines that are there already, and with so many pixels around them as the picture has
+vn_PictureArea vn_areaAround(int margin);
+
+// The same; at one moment of several: the samples that are taken then
 vn_PictureArea vn_sampledArea();
 int vn_samplesAPixel(); // each way

@@ -67,6 +67,10 @@ std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instan
 void vn_cusRelateInputs(
     const custom_effect_list_struct *instance); // so that the scene file tells which they are
 
+// Of a program (vn_CusKeptAnswers). False: it has to be asked
+bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time);
+void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // as the scene is now
+
 // On what is selected; dialog 1 lets the user set its values. The new instance, or null; below 0: refused
 int vn_cusRunNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
                  custom_effect_list_struct **instance);

@@ -70,9 +70,12 @@ void VN_cusSceneUpdate(float time)
             return;
         if (vn_cusIsDso(effect))
             updateByElements(effect, time);
-        else if (effect->kind == VN_CUS_WITH_ICON ||
-                 (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect))
+        else if ((effect->kind == VN_CUS_WITH_ICON ||
+                  (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect)) &&
+                 !vn_cusTakeKeptAnswer(effect, time)) {
             VN_cusEffect(module, effect, time, 1, 0, nullptr);
+            vn_cusKeepAnswer(effect, time);
+        }
     });
 }
 

@@ -5,19 +5,21 @@
 #include <string.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/matter/render/rencontrol.h"
+#include "core/render/frame.h"
 #include "core/render/sampling/sampling.h"
 #include "core/render/shading/shading.h"
 #include "core/system/parallel.h"
 
 // ---- Pixels
 
-inline void vn_Exposure::Pixel::add(const VN_RGBAZO &sample, float share)
+inline void vn_Exposure::Pixel::add(const VN_RGBAZO &sample, float weight)
 {
     Colour colour;
     memcpy(&colour, &sample.r, sizeof colour);
-    sum += share * colour;
+    sum += weight * colour;
     z = std::max(z, sample.z);
     least = std::min(least, sample.o);
     most = std::max(most, sample.o);
@@ -52,7 +54,7 @@ void vn_Exposure::Blocks::set(int firstColumn, int lastColumn, int firstLine, in
 // ---- Samples
 
 vn_Exposure::vn_Exposure()
-    : area(vn_sampledArea()), pixels(size_t(area.width) * area.height), moving(area), wanted(area)
+    : area(vn_areaAround(margin)), pixels(size_t(area.width) * area.height), moving(area), wanted(area)
 {
     std::fill(wanted.has.begin(), wanted.has.end(), true);
 }
@@ -121,7 +123,25 @@ void vn_Exposure::add()
     });
 }
 
-// As in vn_joinSamples: a sample counts for the pixel on which it lies and for those before it.
+// How much a sample counts for a pixel whose first one lies so many before it: as in vn_joinSamples, or as in adaptive pixels
+// of which all parts are divided
+static int weightOf(int place)
+{
+    const int sampling = VN_ren.sampling;
+    if (VN_database.moment.divided > 1)
+        return place > sampling ? 0 : place % sampling == 0 ? 1 : 2;
+    return std::max(sampling - abs(place - sampling + 1), 0);
+}
+
+static float allWeights()
+{
+    int sum = 0;
+    for (int place = 0; place < 2 * VN_ren.sampling; ++place)
+        sum += weightOf(place);
+    return float(sum * sum);
+}
+
+// A sample counts for the pixel on which it lies and for those before it.
 void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
 {
     const vn_Moment &moment = VN_database.moment;
@@ -132,15 +152,16 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
 
     int row = std::max((first - moment.row + moment.step - 1) / moment.step, grid.low);
     for (; row <= grid.high() && row * moment.step + moment.row <= first + reach; ++row) {
-        const int height = sampling - abs(row * moment.step + moment.row - first - sampling + 1);
+        const int height = weightOf(row * moment.step + moment.row - first);
         const auto add = [&, sample = &taken[size_t(row - grid.low) * grid.width]](int pixel, int width) {
             const VN_RGBAZO *own = sample;
-            for (int i = 0; width > 0 && i < grid.width; ++i, ++own, pixel += apart)
+            const int weight = height * width;
+            for (int i = 0; weight > 0 && i < grid.width; ++i, ++own, pixel += apart)
                 if (pixel >= area.left && pixel <= area.right() && isWanted[pixel / blockSize])
-                    pixels[pixel].add(*own, float(height * width));
+                    pixels[pixel].add(*own, float(weight));
         };
-        add(columnOf(grid.left), place + 1);
-        add(columnOf(grid.left) - 1, sampling - 1 - place);
+        add(columnOf(grid.left), weightOf(place));
+        add(columnOf(grid.left) - 1, weightOf(place + sampling));
     }
 }
 
@@ -149,7 +170,7 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
 bool vn_Exposure::findMovement()
 {
     bool isAny = false;
-    const std::vector<VN_RGBAZO> before = std::move(taken);
+    const auto before = std::move(taken);
     sample();
     const vn_PictureArea grid = vn_sampledArea();
     const auto differs = [](float a, float b) { return fabsf(a - b) > 0.002f; };
@@ -199,22 +220,48 @@ bool vn_Exposure::goOnWhereItVaries()
 
 // ---- The result
 
-void vn_Exposure::write(int first, int more)
+void vn_Exposure::beginMovement()
 {
-    const auto shareOf = [whole = powf(VN_ren.sampling, 4)](int times) { return 1 / (whole * float(times)); };
-    const float shares[] = {shareOf(first), shareOf(first + more)};
-    std::vector<VN_RGBAZO> colours(area.width);
-    vn_writePicture(tags, [&](int line) {
-        const Pixel *pixel = rowOf(line);
-        for (int i = 0; i < area.width; ++i, ++pixel) {
-            const float share = shares[int(wanted.rowOf(line)[(area.left + i) / blockSize - wanted.left])];
-            colours[i] = {share * pixel->sum[0],
-                          share * pixel->sum[1],
-                          share * pixel->sum[2],
-                          share * pixel->sum[3],
-                          pixel->z,
-                          0};
+    still.resize(pixels.size());
+    for (size_t i = 0; i < pixels.size(); ++i)
+        still[i] = std::exchange(pixels[i], {}).sum / allWeights();
+}
+
+void vn_Exposure::end(int first, int more)
+{
+    weights[0] = allWeights() * float(first); // whole numbers: what is opaque all the time comes out as 1
+    weights[1] = allWeights() * float(first + more);
+    taken = {};
+}
+
+void vn_Exposure::beginPicture()
+{
+    const VN_FrameState &frame = VN_database;
+    seen = {frame.colMin, frame.lineMin, frame.colMax - frame.colMin + 1, frame.lineMax - frame.lineMin + 1};
+    vn_setWholeBounds();
+}
+
+void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
+{
+    constexpr float leastChange = 0.5f / 255; // rounding is less
+
+    const VN_FrameState &frame = VN_database;
+    const char *const isMore = wanted.rowOf(line) - wanted.left;
+    const size_t row = size_t(line - area.low) * area.width;
+    for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples) {
+        const size_t place = row + size_t(column - area.left);
+        Colour sharp;
+        memcpy(&sharp, &samples->r, sizeof sharp);
+        const Colour before = still.empty() ? sharp : still[place],
+                     blurred = pixels[place].sum / weights[int(isMore[column / blockSize])];
+        float change = 0;
+        for (int i = 0; i < 4; ++i)
+            change = std::max(change, fabsf(blurred[i] - before[i]));
+        if (change >= leastChange) {
+            memcpy(&samples->r, &blurred, sizeof blurred);
+            samples->z = pixels[place].z;
+        } else if (column < seen.left || column > seen.right() || line < seen.low || line > seen.high()) {
+            *samples = vn_background();
         }
-        return colours.data();
-    });
+    }
 }

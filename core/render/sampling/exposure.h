@@ -6,16 +6,25 @@
 
 #include "core/matter/render/framestate.h"
 #include "core/render/sampling/tag_rows.h"
+#include "core/system/alloc.h"
 
-// A picture that gathers the samples of several moments (vn_Moment). Each pixel is the mean of the samples around it, as in
-// other pictures, whenever they were taken.
+// Gathers the samples of several moments (vn_Moment). Each pixel is the mean of the samples around it, as in other pictures,
+// whenever they were taken. What comes of it is laid over the sharp picture, and only where the two differ: so all that stands
+// still looks as it does without blur.
 class vn_Exposure
 {
   public:
+    // Around a part, so that its blocks get what they get in the whole picture
+    static constexpr int margin = 24;
+
     vn_Exposure(); // of the area that is rendered
 
     // Of a frame that is ready to be sampled, what the moment in VN_database takes
     void add();
+
+    // The samples so far, one for each place, are of the moment at which the shutter opens: those that come are compared with
+    // them. Without them, with the sharp picture, whose samples then have to lie in the same places
+    void beginMovement();
 
     // The same without keeping it: all samples lie where those of the last call lay, and where they differ something moves, be it
     // a shadow
@@ -26,7 +35,14 @@ class vn_Exposure
     bool goOnWhereItVaries();
 
     // A share of the samples has come `first` times everywhere, and `more` times where they differed
-    void write(int first, int more);
+    void end(int first, int more);
+
+    // When the sharp picture is ready to be sampled
+    void beginPicture();
+    void addMovement(VN_RGBAZO *samples, int line) const; // to a line of it, from VN_database.colMin on
+
+    bool isOfAll = false; // nothing stands still: no sharp picture is needed, and background will do
+    vn_TagRows tags;
 
   private:
     static constexpr int blockSize = 8; // what is sampled more is chosen by blocks
@@ -38,7 +54,7 @@ class vn_Exposure
         float z = vn_noDistance;
         float least = INFINITY, most = -INFINITY; // of brightness and alpha together
 
-        void add(const VN_RGBAZO &sample, float share);
+        void add(const VN_RGBAZO &sample, float weight);
     };
     struct Blocks {
         int left, low, width, height;
@@ -56,8 +72,10 @@ class vn_Exposure
     Pixel *rowOf(int line) { return &pixels[size_t(line - area.low) * area.width]; }
 
     const vn_PictureArea area;
-    std::vector<Pixel> pixels;
+    std::vector<Pixel, VN_LargeAllocator<Pixel>> pixels;
+    std::vector<Colour> still; // pixels when the shutter opens; empty: as in the sharp picture
     Blocks moving, wanted;
-    std::vector<VN_RGBAZO> taken; // at this moment
-    vn_TagRows tags;
+    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // at this moment
+    float weights[2];    // in a pixel's sum: without more samples and with them
+    vn_PictureArea seen; // of the sharp picture: background around it
 };

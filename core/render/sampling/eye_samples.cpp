@@ -78,10 +78,13 @@ constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
 VN_EIGHT_LANES void vn_EyeSamples::aimRow(int first, int count, int column, int row)
 {
     const VN_FrameState &frame = VN_database;
-    const float y = frame.gridOrigin.y + float(row) * frame.gridStep[1], z = frame.gridOrigin.z;
+    const vn_Moment &moment = frame.moment; // whose samples look exactly where those of the whole grid do
+    const float y = frame.gridOrigin.y + float(row * moment.step + moment.row) * frame.gridStep[1],
+                z = frame.gridOrigin.z;
     // The last ones go beyond the row, where the next one overwrites them.
     for (int i = 0; i < count; i += 8) {
-        const VN_Floats columns = __builtin_convertvector(column + i + ascending, VN_Floats);
+        const VN_Floats columns =
+            __builtin_convertvector((column + i + ascending) * moment.step + moment.column, VN_Floats);
         const VN_Floats x = frame.gridOrigin.x + columns * frame.gridStep[0];
         VN_Floats size = x * x + y * y + z * z;
         vn_squareRoots(size);

@@ -9,6 +9,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/render/sampling/exposure.h"
 #include "core/render/sampling/eye_samples.h"
 #include "core/render/sampling/output.h"
 #include "core/render/sampling/picture_writer.h"
@@ -84,7 +85,7 @@ class Picture
     }
 
     // Samples of a line of the picture, from VN_database.colMin on
-    using LineWork = std::function<void(const VN_RGBAZO *samples, int line)>;
+    using LineWork = std::function<void(VN_RGBAZO *samples, int line)>;
 
     // finish(...) as soon as a line is there, on any thread; write(...) for all lines from the top, on the caller's
     void render(const LineWork &finish, const LineWork &write)
@@ -233,15 +234,16 @@ void tellBeginning()
         vn_printMessage(VN_SEVERITY_STATUS, "begin to render frame %d...\n", VN_ren.rcurfrm);
 }
 
-// sample(finish, write) goes through the lines that differ from the background
-template <class Sample>
-void putOut(vn_TagRows &tags, const Sample &sample)
+void render(bool adaptive, vn_Exposure *exposure)
 {
     tellBeginning();
 
     const VN_FrameState &frame = VN_database;
     const vn_PictureArea area = vn_renderedArea();
 
+    vn_TagRows ownTags;
+    vn_TagRows &tags = exposure ? exposure->tags : ownTags;
+    Picture picture(adaptive, tags);
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
     const auto write = [&] {
@@ -261,30 +263,32 @@ void putOut(vn_TagRows &tags, const Sample &sample)
     const auto finish = [&](const VN_RGBAZO *samples, int line) {
         vn_finishLine(line, frame.colMin, samples, frame.colMax - frame.colMin + 1);
     };
-    if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax)
-        sample(
-            [&](const VN_RGBAZO *samples, int line) {
-                if (!VN_ren.dither)
-                    finish(samples, line);
-            },
-            [&](const VN_RGBAZO *samples, int line) {
-                writeOthers(line + 1);
-                if (VN_ren.dither)
-                    finish(samples, line);
-                write();
-            });
+    const auto finishNow = [&](VN_RGBAZO *samples, int line) {
+        if (exposure)
+            exposure->addMovement(samples, line);
+        if (!VN_ren.dither)
+            finish(samples, line);
+    };
+    const auto writeNow = [&](VN_RGBAZO *samples, int line) {
+        writeOthers(line + 1);
+        if (VN_ren.dither)
+            finish(samples, line);
+        write();
+    };
+    if (exposure && exposure->isOfAll) {
+        for (int line = frame.lineMax; line >= frame.lineMin; --line) {
+            std::vector<VN_RGBAZO> row(size_t(frame.colMax - frame.colMin) + 1, vn_background());
+            finishNow(row.data(), line);
+            writeNow(row.data(), line);
+        }
+    } else if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax) {
+        picture.render(finishNow, writeNow);
+    }
     writeOthers(area.low);
 
     if (depths && !depths->keep())
         vn_printMessage(VN_SEVERITY_ERROR, "The depths of frame %d are incomplete (check disk space)",
                         VN_ren.rcurfrm);
-}
-
-void render(bool adaptive)
-{
-    vn_TagRows tags;
-    Picture picture(adaptive, tags);
-    putOut(tags, [&](const auto &finish, const auto &write) { picture.render(finish, write); });
 }
 
 } // namespace
@@ -295,18 +299,6 @@ void vn_sampleMoment(vn_TagRows &tags, const std::function<bool(const vn_Picture
     const VN_FrameState &frame = VN_database;
     if (frame.colMin <= frame.colMax && frame.lineMin <= frame.lineMax)
         Picture(false, tags, &isWanted).render(take, [](const VN_RGBAZO *, int) {});
-}
-
-void vn_writePicture(vn_TagRows &tags, const std::function<const VN_RGBAZO *(int line)> &samples)
-{
-    const VN_FrameState &frame = VN_database;
-    putOut(tags, [&](const auto &finish, const auto &write) {
-        for (int line = frame.lineMax; line >= frame.lineMin; --line) {
-            const VN_RGBAZO *row = samples(line);
-            finish(row, line);
-            write(row, line);
-        }
-    });
 }
 
 void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
@@ -322,12 +314,12 @@ void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int
                 });
 }
 
-void VN_sample()
+void VN_sample(vn_Exposure *exposure)
 {
-    render(false);
+    render(false, exposure);
 }
 
-void VN_supersample()
+void VN_supersample(vn_Exposure *exposure)
 {
-    render(true);
+    render(true, exposure);
 }

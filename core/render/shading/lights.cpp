@@ -49,7 +49,7 @@ static void prepareShadows(light &source)
 {
     if (source.shadowType == VN_SHADOW_TRACED)
         VN_ren.rtflags |= VN_TRACES_RAYS;
-    if (source.shadowType != VN_SHADOW_MAP && source.shadowType != VN_SHADOW_FILTERED_MAP)
+    if (!vn_hasShadowMap(source))
         return;
 
     vn_lightDepthMap(&source);

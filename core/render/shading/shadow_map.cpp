@@ -10,6 +10,7 @@
 #include "core/geometry/digest.h"
 #include "core/geometry/render_triangle.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/model.h"
@@ -260,6 +261,11 @@ static void makeOrTakeMap(const light &source, const std::vector<__VN_Model *> &
     depths.clear();
     for (size_t row = 0; isSame && row < size; ++row)
         depths.insert(depths.end(), source.map[row], source.map[row] + size);
+}
+
+bool vn_hasShadowMap(const light &source)
+{
+    return source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP;
 }
 
 void vn_lightDepthMap(light *source)

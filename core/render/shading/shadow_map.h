@@ -7,6 +7,8 @@ struct light;
 // is as before.
 void vn_lightDepthMap(light *source);
 
+bool vn_hasShadowMap(const light &source);
+
 // While it lives a map is kept for as long as all that it shows stands still: the scene is looked at many times
 struct vn_KeepShadowMaps {
     vn_KeepShadowMaps();

@@ -1,0 +1,190 @@
+// What programs have answered while a render looks at each frame in many moments
+
+#include <math.h>
+
+#include <algorithm>
+#include <iterator>
+#include <unordered_map>
+#include <vector>
+
+#include "core/database/playctrl.h"
+#include "core/deform/move_points.h"
+#include "core/model/control_points.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/opensyst/custom_effect/effects.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+// A model as a program has left it
+struct Left {
+    __VN_Model *model;
+    bool isPlaced;
+    VN_Vector scaling, rotation, translation; // if it is placed
+    std::vector<VN_Vector> points;            // of its working copy, if it has got another shape
+};
+
+struct Answer {
+    float time;
+    std::vector<Left> models;
+};
+} // namespace
+
+// Of each effect, in the order of their times
+static std::unordered_map<const custom_effect_list_struct *, std::vector<Answer>> *kept;
+static float longestGap; // seconds
+
+vn_CusKeptAnswers::vn_CusKeptAnswers(float longest)
+{
+    longestGap = longest;
+    if (longest > 0)
+        kept = new std::unordered_map<const custom_effect_list_struct *, std::vector<Answer>>;
+}
+
+vn_CusKeptAnswers::~vn_CusKeptAnswers()
+{
+    delete kept;
+    kept = nullptr;
+}
+
+// ---- What a program changes
+
+static bool isPlacement(int command)
+{
+    return command == VN_CUS_REPLACE_SRT || command == VN_CUS_REPLACE_SRT_GLOBAL ||
+           command == VN_CUS_REPLACE_MATRIX || command == VN_CUS_REPLACE_MATRIX_GLOBAL;
+}
+
+// Or leaves the scene as it is
+static bool isHarmless(int command)
+{
+    static constexpr int harmless[] = {
+        VN_CUS_NOTHING,      VN_CUS_DIALOG,         VN_CUS_DATA,          VN_CUS_MESSAGE,
+        VN_CUS_WRITE,        VN_CUS_WRITE_TAGS,     VN_CUS_WRITE_SRT,     VN_CUS_WRITE_SRT_GLOBAL,
+        VN_CUS_WRITE_MATRIX, VN_CUS_WRITE_ORIGINAL, VN_CUS_WRITE_ALL_SRT, VN_CUS_WRITE_MATRIX_GLOBAL,
+        VN_CUS_SHELL,        VN_CUS_PROCESS,        VN_CUS_MOUSE,         VN_CUS_WRITE_USER_DATA,
+        VN_CUS_TIME,         VN_CUS_FRAME,          VN_CUS_CAMERA,        VN_CUS_RESOLUTION,
+        VN_CUS_ICON,         VN_CUS_QUIT,           VN_CUS_FIXED_MODEL,   VN_CUS_FIXED_HIERARCHY,
+        VN_CUS_KEPT_TAGS};
+    return vn_cusIsSelect(command) || std::ranges::find(harmless, command) != std::end(harmless);
+}
+
+// Only between places, and between points, there is something. Keys of splines have handles as well
+static bool canBeKept(const custom_effect_list_struct *effect)
+{
+    for (const custom_command_list_struct *command = effect->commands.next; command;
+         command = command->next) {
+        const __VN_Model *model = command->nameLink ? command->nameLink->model : nullptr;
+        const bool movesPoints = command->type == VN_CUS_REPLACE && model &&
+                                 model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_FACE;
+        if (!movesPoints && !isPlacement(command->type) && !isHarmless(command->type))
+            return false;
+    }
+    return true;
+}
+
+template <class Work>
+static void eachPoint(const __VN_Model *model, Work work)
+{
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
+        for (int place = 0; place < run.count; ++place)
+            work(run, place);
+}
+
+static Answer take(const custom_effect_list_struct *effect, float time)
+{
+    Answer answer = {time, {}};
+    for (const custom_command_list_struct *command = effect->commands.next; command;
+         command = command->next) {
+        __VN_Model *model = command->nameLink ? command->nameLink->model : nullptr;
+        if (model && isPlacement(command->type))
+            answer.models.push_back({model, true, model->scal, model->vrot, model->trans, {}});
+        const bool withBelow = command->nameLink && command->nameLink->type != VN_CUS_FIXED_MODEL;
+        for (__VN_Model *one = command->type == VN_CUS_REPLACE ? model : nullptr; one;
+             one = withBelow ? VN_modelNextSon(model, one) : nullptr) {
+            Left left = {one, false, {}, {}, {}, {}};
+            if (one->nbdef > 0)
+                eachPoint(one, [&](const vn_PointRun &run, int place) {
+                    left.points.push_back(vn_readPosition(run, place));
+                });
+            answer.models.push_back(std::move(left));
+        }
+    }
+    return answer;
+}
+
+// ---- Between two answers
+
+static void put(const Left &from, const Left &to, float part)
+{
+    const auto between = [part](const VN_Vector &a, const VN_Vector &b) { return a + part * (b - a); };
+    __VN_Model *model = from.model;
+    if (from.isPlaced) {
+        const auto turn = [part](float a, float b) { // the shorter way
+            return a + part * remainderf(b - a, float(2 * M_PI));
+        };
+        const VN_Vector scaling = between(from.scaling, to.scaling),
+                        rotation = {turn(from.rotation.x, to.rotation.x),
+                                    turn(from.rotation.y, to.rotation.y),
+                                    turn(from.rotation.z, to.rotation.z)},
+                        translation = between(from.translation, to.translation);
+        VN_modelSetState(model, &scaling, &rotation, &translation);
+        return;
+    }
+    if (from.points.empty() || from.points.size() != to.points.size() ||
+        int(from.points.size()) != vn_nbControlPoints(model->definition, model->type))
+        return;
+    VN_modelCheckCreateDefinition(model);
+    size_t i = 0;
+    eachPoint(model, [&](const vn_PointRun &run, int place) {
+        vn_writePosition(run, place, between(from.points[i], to.points[i]));
+        ++i;
+    });
+    vn_finishMove(model->type, model->definition);
+    VN_modelTouchDefinition(model);
+}
+
+bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time)
+{
+    if (!kept)
+        return false;
+    const std::vector<Answer> &answers = (*kept)[effect];
+    const float same = 0.01f / VN_frameRate;
+    const auto next = std::find_if(answers.begin(), answers.end(),
+                                   [=](const Answer &answer) { return answer.time > time - same; });
+    if (next == answers.end())
+        return false;
+    const bool isThere = next->time < time + same;
+    if (!isThere && (next == answers.begin() || next->time - next[-1].time > longestGap + same))
+        return false;
+    const Answer &from = isThere ? *next : next[-1];
+    const float part = isThere ? 1 : (time - from.time) / (next->time - from.time);
+    for (size_t i = 0; i < from.models.size(); ++i)
+        put(from.models[i], next->models[i], part);
+    return true;
+}
+
+void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time)
+{
+    constexpr size_t most = 4; // what leads up to a frame may be asked for, too
+    if (!kept || !effect->active || !canBeKept(effect))
+        return;
+    std::vector<Answer> &answers = (*kept)[effect];
+    const auto next = std::find_if(answers.begin(), answers.end(),
+                                   [=](const Answer &answer) { return answer.time > time; });
+    answers.insert(next, take(effect, time));
+    if (answers.size() > most)
+        answers.erase(answers.begin());
+}
+
+vn_CusAsking vn_cusAsking()
+{
+    auto asking = VN_CUS_ASKS_NOBODY;
+    vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
+        if (effect->active && effect->kind != VN_CUS_COMPOSITING && !vn_cusIsDso(effect))
+            asking = std::max(asking, canBeKept(effect) ? VN_CUS_ASKS_ONCE : VN_CUS_ASKS_ALWAYS);
+    });
+    return asking;
+}
