@@ -367,6 +367,26 @@ TEST_F(Colleagues, GoOnWithTheirOwnVersionOnceTheyWantThat)
     }
 }
 
+// One that is new follows no version, also when it was rescued.
+TEST_F(Colleagues, AreNamedWhereANewSceneHasTheNameOfTheirs)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs several accounts";
+    const auto nameAsTheirs = [&](const char *model) {
+        clearScene();
+        show(model);
+        nameScene("town");
+        EXPECT_TRUE(saveHere({2})); // "Save All"
+        ASSERT_EQ(1u, user.asked.size());
+    };
+    nameAsTheirs("tree");
+    EXPECT_EQ("New SCENES town.1-0|exists in database...|Change Name or Save New Version?", user.asked[0]);
+    ASSERT_EQ(0, chown((folder / "db/SCENES" / latest()).c_str(), 70002, gid_t(-1)));
+    nameAsTheirs("oak");
+    EXPECT_TRUE(user.asked[0].starts_with("New SCENES town.1-0|was saved by user 70002 at "))
+        << user.asked[0];
+}
+
 // A program saves as if it were alone, and hears whose work it has passed over.
 TEST_F(Colleagues, AreToldOfByPrograms)
 {
