@@ -22,6 +22,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/database/settings.h"
 #include "core/database/spreadsheet.h"
 #include "core/editor_calls.h"
@@ -359,8 +360,14 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     const auto tell = [&](const char *format) {
         vn_printMessage(VN_SEVERITY_ERROR, format, vn_elementInWords(load.dict, load.chapter, elem).c_str());
     };
-    if (hasFile && vn_fileWasCut)
+    if (hasFile && vn_fileWasCut) {
         tell("%s is damaged: not all of its file can be read");
+        vn_savedState(load.dict).hasCutFiles = true;
+        // An editor saves its own settings.
+        if (VN_standaloneRenderer &&
+            isOneOf(load.kind, {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK}))
+            elem->standIn = vn_newStandIn;
+    }
     if (vn_foundInfinite)
         tell("%s is damaged: it has infinite numbers, and 0 takes their place");
 }

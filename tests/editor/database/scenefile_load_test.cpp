@@ -1,5 +1,6 @@
 #include <stdio.h>
 
+#include <algorithm>
 #include <random>
 #include <sstream>
 
@@ -10,6 +11,8 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/database/scene_files.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
@@ -241,6 +244,53 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_NE(settled, allFiles());
     EXPECT_NE(scene, elem(VN_CHAP_SCENES, 0)->listNode->fullName);
+}
+
+// As while it is copied. Programs save all that they have loaded, but half an object takes the place of its file only once somebody
+// has edited it.
+TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
+{
+    makeCity();
+    VN_modelAddILattice(models[0], 0, 0,
+                        VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                             VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
+    VN_edAddLattice(models[0], 0);
+    show("pond");
+    ASSERT_EQ(1, save(db));
+    static std::string told;
+    VN_statusSetHandler([](int, const char *text) { told += text; });
+    const auto loadLatest = [&] {
+        told = "";
+        clearScene();
+        const std::string scene = VN_findSceneFile(db->path, "town");
+        return load(db, scene.substr(0, scene.rfind(".dsc")).c_str());
+    };
+    const auto modelOf = [&](const std::string &name) {
+        return *std::ranges::find(models, name, [](const __VN_Model *model) { return model->name; });
+    };
+    const struct {
+        const char *file;
+        bool isEdited;
+    } cases[] = {{"MODELS/town-car1.1-0.hrc", false},       {"CAMERAS/town-cam_int1.1-0.cam", false},
+                 {"LATTICES/town-car1NLat.1-0.lat", false}, {"SHAPES/town-car1Shp.1-0.shp", false},
+                 {"SETUP_VANT/town.1-0.sts", false},        {"MODELS/town-car1.1-0.hrc", true}};
+    for (const auto &[file, isEdited] : cases) {
+        SCOPED_TRACE(std::string(file) + (isEdited ? ", edited" : ""));
+        const std::filesystem::path path = folder / "db" / file;
+        const std::string whole = read((std::string("db/") + file).c_str());
+        std::filesystem::resize_file(path, whole.size() * 9 / 10);
+        ASSERT_EQ(1, loadLatest());
+        EXPECT_NE(told.find("is damaged"), told.npos) << told;
+        ++modelOf("pond1")->renderMode;
+        modelOf("car1")->renderMode += isEdited;
+        ASSERT_EQ(1, save(db));
+        const std::string scene = read(("db/SCENES/" + VN_findSceneFile(db->path, "town")).c_str());
+        EXPECT_EQ(!isEdited, scene.find(path.stem()) != scene.npos);
+        std::ofstream(path) << whole;
+        ASSERT_EQ(1, loadLatest());
+        EXPECT_EQ("", told);
+    }
+    VN_statusSetHandler(nullptr);
 }
 
 // A camera and its interest, and a spot light and its, share one animation file.
