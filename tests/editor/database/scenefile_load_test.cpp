@@ -293,6 +293,38 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
     VN_statusSetHandler(nullptr);
 }
 
+// A spot light and its interest have one file. A wrong number in their pair may name any of the others.
+TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
+{
+    for (const int type : {VN_LIGHT_POINT, VN_LIGHT_INFINITE, VN_LIGHT_SPOT})
+        VN_newLight(type);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::string whole = read("db/SCENES/town.1-0.dsc"), right = "2 3 2110";
+    ASSERT_NE(whole.find(right), whole.npos);
+    static std::string told;
+    VN_statusSetHandler([](int, const char *text) { told += text; });
+    for (int pair = 0; pair < 16; ++pair) {
+        const int first = pair / 4, second = pair % 4;
+        SCOPED_TRACE(testing::Message() << first << " " << second);
+        std::string text = whole;
+        text.replace(text.find(right), 3, std::to_string(first) + " " + std::to_string(second));
+        std::ofstream(folder / "db/SCENES/town.1-0.dsc") << text;
+        clearScene();
+        told = "";
+        ASSERT_EQ(1, load(db, "town.1-0"));
+        EXPECT_EQ(first != 2, told.find("it is left out") != told.npos) << told;
+        EXPECT_EQ(nullptr, vn_sceneFault()) << vn_sceneFault();
+        nameScene(("town" + std::to_string(pair)).c_str());
+        ASSERT_EQ(1, save(db));
+        const std::string saved = elem(VN_CHAP_SCENES, 0)->listNode->fullName;
+        clearScene();
+        ASSERT_EQ(1, load(db, saved.c_str()));
+        EXPECT_EQ(3u, objectsOf(VN_CHAP_LIGHTS).size());
+    }
+    VN_statusSetHandler(nullptr);
+}
+
 // A camera and its interest, and a spot light and its, share one animation file.
 TEST_F(SceneLoad, GivesBothOfAPairTheirCurves)
 {
