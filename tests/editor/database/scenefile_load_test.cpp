@@ -255,7 +255,7 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
                         VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                              VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
     VN_edAddLattice(models[0], 0);
-    show("pond");
+    animate(show("pond"), VN_FCV_MODEL_TRANSLATION_X, 5);
     ASSERT_EQ(1, save(db));
     static std::string told;
     VN_statusSetHandler([](int, const char *text) { told += text; });
@@ -271,9 +271,10 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
     const struct {
         const char *file;
         bool isEdited;
-    } cases[] = {{"MODELS/town-car1.1-0.hrc", false},       {"CAMERAS/town-cam_int1.1-0.cam", false},
-                 {"LATTICES/town-car1NLat.1-0.lat", false}, {"SHAPES/town-car1Shp.1-0.shp", false},
-                 {"SETUP_VANT/town.1-0.sts", false},        {"MODELS/town-car1.1-0.hrc", true}};
+    } cases[] = {{"ANIMATION/town-pond1.1-0.ani", false},  {"MODELS/town-car1.1-0.hrc", false},
+                 {"CAMERAS/town-cam_int1.1-0.cam", false}, {"LATTICES/town-car1NLat.1-0.lat", false},
+                 {"SHAPES/town-car1Shp.1-0.shp", false},   {"SETUP_VANT/town.1-0.sts", false},
+                 {"MODELS/town-car1.1-0.hrc", true}};
     for (const auto &[file, isEdited] : cases) {
         SCOPED_TRACE(std::string(file) + (isEdited ? ", edited" : ""));
         const std::filesystem::path path = folder / "db" / file;
