@@ -69,14 +69,19 @@ bool enoughDiskSpace(const std::string &prefix, int64_t bytes)
 
 } // namespace
 
+std::string LumacastSettings::ownOutputName() const
+{
+    std::string name = _scnName;
+    if (const size_t dot = name.rfind('.'); dot != std::string::npos)
+        name.erase(dot, 1);
+    return name;
+}
+
 int Lumacast::InitializeRenderOptions()
 {
     _renderOptionsInitialized = 0;
     _outputFilePath = _dbPath + "/RENDER_PICTURES";
-    _outputFileName = _scnName;
-    const size_t dot = _outputFileName.rfind('.');
-    if (dot != std::string::npos)
-        _outputFileName.erase(dot, 1);
+    _outputFileName = ownOutputName();
     if (!MakeRlePrefix())
         return 0;
 

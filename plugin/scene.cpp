@@ -140,6 +140,9 @@ void Lumacast::keepSettings(const LumacastSettings &former)
     static_cast<LumacastSettings &>(*this) = former;
     _scnName = own._scnName;
     _fullScnName = own._fullScnName;
+    if (_outputFileName == former.ownOutputName()) // else the user has set it
+        _outputFileName = own._outputFileName;
+    _rlePrefix = _outputFilePath + "/" + _outputFileName;
     for (const auto number :
          {&LumacastSettings::_frameStart, &LumacastSettings::_frameEnd, &LumacastSettings::_frameStep,
           &LumacastSettings::_vantXres, &LumacastSettings::_vantYres, &LumacastSettings::_animStretchStart,

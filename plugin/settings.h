@@ -65,6 +65,8 @@ struct LumacastSettings {
     float _lastGlobalScale = 1; // the host's
     int _imgCaching = 1;        // kept, without effect
 
+    std::string ownOutputName() const; // as the loaded version of the scene gives it
+
     bool operator==(const LumacastSettings &) const = default;
 };
 

@@ -30,6 +30,7 @@ struct vn_SavedState {
 
     // Nothing: nobody knows, as in programs without an editor before their first save
     std::optional<vn_SceneDigest> digest;
+    bool hasCutFiles = false; // some of what was loaded could only be read in part
     vn_KnownValues values;
     vn_KnownFiles files;
     vn_UnreadParts unread;

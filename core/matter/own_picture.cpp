@@ -166,10 +166,18 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered)
         tellUnwritable(whole.substr(whole.rfind('/') + 1), parent);
         return "";
     }
-    for (const Parts &frame : frames)
-        if (!convert(frame.path(), vn_picturePath(own + frame.number)))
+    bool isAnyNew = false;
+    for (const Parts &frame : frames) {
+        const std::string copy = vn_picturePath(own + frame.number);
+        std::error_code none;
+        if (fs::exists(copy + ".pic", none)) // a colleague's, whose file stays his: it shows the same
+            continue;
+        if (!convert(frame.path(), copy))
             return "";
-    vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic.",
-                    whole.substr(whole.rfind('/') + 1).c_str(), own.c_str());
+        isAnyNew = true;
+    }
+    if (isAnyNew)
+        vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic.",
+                        whole.substr(whole.rfind('/') + 1).c_str(), own.c_str());
     return own + frames[0].number;
 }

@@ -15,7 +15,8 @@ void shareOut(size_t count, const std::function<void(size_t)> &work)
             work(i);
     };
     std::shared_ptr<irix::ThreadTeam> &team = screen().team;
-    if (count < 2 || screen().windows.empty())
+    // A team from before goes on using all cores, where its caller may have kept one to work alone.
+    if (count < 2 || screen().windows.empty() || irix::coresToUse() < 2)
         return take();
     if (!team || !team->isHere())
         team = irix::ThreadTeam::create();

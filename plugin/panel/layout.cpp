@@ -203,6 +203,7 @@ void LumacastGUI::createButtons()
     vk::button(row, "pBDefaultSettings", "Default Settings",
                "Loads the scene again, with the settings that it was saved with; inputs stay",
                [this] { refreshScene(); });
-    vk::button(row, "pBLaunch3d", "Launch 3D", "Opens the scene in the 3D application",
+    vk::button(row, "pBLaunch3d", "Launch 3D",
+               "Opens the scene in the 3D application; \"Set\" beside the scene takes what was saved there",
                [this] { tool.launchVant3d(); });
 }

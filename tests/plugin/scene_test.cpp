@@ -186,6 +186,21 @@ TEST_F(ToolWithScene, PicturesOfDepthsStay)
     EXPECT_EQ(filesIn(pictures()), std::vector<std::string>{"shot1-0.7.Zpic"});
 }
 
+// Depths of the version before stay, unless the user has named the files himself.
+TEST_F(ToolWithScene, PicturesOfDepthsAreNamedAfterTheVersion)
+{
+    std::ofstream(folder + "/db/SCENES/shot.2-0.dsc");
+    for (const auto &[chosen, name] : {std::pair("", "shot2-0"), {"depths", "depths"}}) {
+        open();
+        if (*chosen)
+            tool->set("_outputFileName", chosen);
+        ASSERT_EQ(tool->chooseScene(tool->_dbPath, "shot.2-0.dsc"), 1);
+        EXPECT_EQ(tool->_outputFileName, name);
+        EXPECT_EQ(tool->_rlePrefix, pictures() + "/" + name);
+        choose(*tool);
+    }
+}
+
 TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
 {
     open();

@@ -22,6 +22,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/scenefile/stand_ins.h"
 #include "core/database/settings.h"
 #include "core/database/spreadsheet.h"
 #include "core/editor_calls.h"
@@ -85,6 +86,20 @@ void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
                                                       load.chapter, nullptr, nullptr);
     if (companion && elem->data)
         companion->data = elem->data;
+}
+
+// A light with a file of its own, tied to the interest of another one, would get that one's object, and leave the scene with its next
+// save.
+void leaveOutWrongPairs(const Load &load, int relation)
+{
+    for (__VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter])) {
+        if (!needsReading(elem) || !VN_elemdictRelationCheck(load.dict, elem, 1, relation, load.chapter))
+            continue;
+        vn_printMessage(VN_SEVERITY_ERROR, "%s can't have the relation %s (%d): it is left out",
+                        vn_elementInWords(load.dict, load.chapter, elem).c_str(),
+                        VN_reldictGetRelName(&VN_RD, relation), relation);
+        VN_elemdictRemoveRelationId(load.dict, &VN_RD, elem->index, relation);
+    }
 }
 
 // The reader fills the camera that the scene works with. That is the first one's; others get their own.
@@ -359,8 +374,14 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     const auto tell = [&](const char *format) {
         vn_printMessage(VN_SEVERITY_ERROR, format, vn_elementInWords(load.dict, load.chapter, elem).c_str());
     };
-    if (hasFile && vn_fileWasCut)
+    if (hasFile && vn_fileWasCut) {
         tell("%s is damaged: not all of its file can be read");
+        vn_savedState(load.dict).hasCutFiles = true;
+        // An editor saves its own settings.
+        if (VN_standaloneRenderer &&
+            isOneOf(load.kind, {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK}))
+            elem->standIn = vn_newStandIn;
+    }
     if (vn_foundInfinite)
         tell("%s is damaged: it has infinite numbers, and 0 takes their place");
 }
@@ -392,6 +413,8 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         VN_dbChapterGetSubDirs(db, &list, 1);
 
     const Load load = {dict, db, chapter, vn_chapterKind(chapter)};
+    if (load.kind == VN_CHAP_LIGHTS || load.kind == VN_CHAP_CAMERAS)
+        leaveOutWrongPairs(load, load.kind == VN_CHAP_LIGHTS ? VN_REL_LIGHT_PAIR : VN_REL_CAMERA_PAIR);
     std::optional<ModelsAhead> ahead; // goes after the meshes that wait in it
     std::optional<vn_LinkMeshesTogether> linksTogether;
     if (load.kind == VN_CHAP_MODELS) {

@@ -20,6 +20,7 @@
 #include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
+#include "core/database/scenefile/save_steps.h"
 #include "core/editor_calls.h"
 #include "core/system/caught_files.h"
 #include "core/system/errors.h"
@@ -162,12 +163,17 @@ bool isAnimationOfOwn(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     return owner && owner->isNew != VN_ELEM_MADE;
 }
 
-// Of a picture that the user paints on
-std::string savedMeanwhile(const VN_DbInfo *db, const __VN_Elem *elem)
+// Who has saved what the user is asked about: a picture that he paints on, or the latest version of a scene. Empty: nobody else
+std::string savedByOthers(const VN_DbInfo *db, int chapter, const __VN_Elem *elem)
 {
-    char prefixed[1024];
-    VN_dbfilenameSetPrefix(prefixed, elem->listNode);
-    return vn_savedMeanwhile(VN_diskPath(std::string(db->curChapPath) + prefixed, ".pic") + ".pic");
+    if (chapter == VN_cid.id[VN_CHAP_PICTURES]) {
+        char prefixed[1024];
+        VN_dbfilenameSetPrefix(prefixed, elem->listNode);
+        return vn_savedMeanwhile(VN_diskPath(std::string(db->curChapPath) + prefixed, ".pic") + ".pic");
+    }
+    const std::string latest = chapter == VN_cid.id[VN_CHAP_SCENES] ? vn_latestFile(db, elem) : "",
+                      path = VN_diskPath(db->curChapPath) + latest;
+    return latest.empty() || vn_isOfThisUser(path) ? "" : vn_whoSaved(path) + ".";
 }
 
 void setVersion(VN_DbListNode *node, int major)
@@ -199,14 +205,15 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
 
     VN_DbListNode *node = elem->listNode;
     NextVersion next = findNext(db, list, elem, files);
-    const std::string news = chapter == VN_cid.id[VN_CHAP_PICTURES] ? savedMeanwhile(db, elem) : "";
-    const char *first = "New", *second = news.empty() ? "exists in database..." : news.c_str();
+    const char *first = "New", *usual = "exists in database...";
     const bool isNamed = vn_isFileOfScene(chapter) || isAnimationOfOwn(dict, chapter, elem);
     const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
     while (*ask && !isNamed && elem->isNew == VN_ELEM_MADE && next.major >= 0 && !VN_standaloneRenderer) {
         enum { RENAME, SAVE, SAVE_ALL, CANCEL_ALL };
         const std::string line =
             std::string(first) + " " + list->name + " " + (hasVersions ? node->fullName : node->name);
+        const std::string news = savedByOthers(db, chapter, elem);
+        const char *second = news.empty() ? usual : news.c_str();
         const auto question = [&] {
             const int answer =
                 hasVersions ? VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
@@ -226,7 +233,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
             break;
 
         first = "Sorry,";
-        second = "also exists in database...";
+        usual = "also exists in database...";
         next = findNext(db, list, elem, files);
     }
 

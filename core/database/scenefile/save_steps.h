@@ -31,6 +31,9 @@ struct SceneSteps {
         skipped; // chapters and elements whose shared files stay as they are
 };
 
+// The latest description of the scene by its name in its folder, from SCENES on. Empty: none
+std::string vn_latestFile(const VN_DbInfo *db, const __VN_Elem *scene);
+
 // VN_elemdictSaveElements with all chapters
 int vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int *ask,
                            SceneSteps *scene);

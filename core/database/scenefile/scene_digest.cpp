@@ -606,12 +606,14 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
             return saved->causesOf(chapter, elem) == scene.causesOf(chapter, elem);
         });
     }
+    // Saves write all animation again, where half of it can't take the place of a cut file.
+    const int animation = vn_savedState(dict).hasCutFiles ? VN_cid.id[VN_CHAP_ANIMATION] : -1;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         std::vector<uint64_t> &digests = scene.elements.emplace_back(size_t(list.nbElems));
         if (chapter == VN_cid.id[VN_CHAP_MODELS])
             digestModels(list, still, digests);
-        else if (hasRecord(vn_chapterKind(chapter)))
+        else if (chapter == animation || hasRecord(vn_chapterKind(chapter)))
             for (__VN_Elem *elem : vn_liveElements(list))
                 if (elem->data && elem->hierLevel == 0)
                     digests[size_t(elem->index)] = digestElement(dict, chapter, elem);

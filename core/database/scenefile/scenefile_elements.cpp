@@ -232,8 +232,13 @@ static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
     const VN_ElemList &list = vn_chapterOfKind(save.dict, VN_CHAP_ANIMATION);
     std::vector<__VN_Elem *> chosen(list.elems, list.elems + list.nbElems);
     std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
-    for (__VN_Elem *anim : chosen)
-        isMissingOrFollows(save, VN_cid.id[VN_CHAP_ANIMATION], anim); // they are written in any case
+    // They are written in any case, except beside cut files: there they are compared as all else.
+    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    std::erase_if(chosen, [&](__VN_Elem *anim) {
+        return !isMissingOrFollows(save, chapter, anim) && !save.selectedOnly &&
+               save.before.of(chapter, anim->index) != 0 &&
+               !vn_elementDiffers(save.dict, chapter, anim, save.now, save.before);
+    });
     return chosen;
 }
 

@@ -564,10 +564,11 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!isGuest)
         dict->db = db;
     vn_endEditedRelations(); // notes those that came
-    if (!joinsOthers && !VN_standaloneRenderer) {
+    if (!joinsOthers && !VN_standaloneRenderer)
         vn_sceneSetupLoaded();
+    // Programs write all that they have loaded, but half an object mustn't take the place of its file.
+    if (!joinsOthers && (!VN_standaloneRenderer || vn_savedState(dict).hasCutFiles))
         vn_noteAllSaved();
-    }
     vn_noteStandIns(dict);
     vn_checkScene(1);
     tellWhatIsWrong(troubles.texts);

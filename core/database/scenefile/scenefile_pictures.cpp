@@ -149,6 +149,8 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
     for (__VN_Elem *user : picture.textures) {
         auto *texture = static_cast<__VN_LclMap *>(user->data);
         const std::string copy = copies.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED);
+        if (copy.empty()) // it has the name already, by another frame of its sequence
+            continue;
         VN_strSet(&texture->picName, copy.c_str());
         VN_strSet(&texture->fileName, (copy + ".pic").c_str());
         user->dirty |= VN_CHANGED_TEXTURES; // nothing new, so that nobody is asked for its name

@@ -106,8 +106,7 @@ class HybridIcons
 
 // --- the versions that others have made
 
-// The latest description of the scene by its name in its folder, from SCENES on. Empty: none
-static std::string latestFile(const VN_DbInfo *db, const __VN_Elem *elem)
+std::string vn_latestFile(const VN_DbInfo *db, const __VN_Elem *elem)
 {
     const VN_DbListNode *node = elem->listNode;
     const std::string scene = VN_utf8FromLatin(VN_sceneOfFile(vn_folderInChapter(node) + node->fullName));
@@ -124,7 +123,7 @@ static int versionIfLatest(const __VN_Elem *elem, const std::string &latest)
 }
 
 static constexpr char notInYours[] = "What changed there isn't in your scene,",
-                      becomesLatest[] = "which becomes the latest version.";
+                      becomesLatest[] = "which becomes the latest. Old ones go in time.";
 
 static std::string pathOfScene(const VN_DbInfo *db, const std::string &file)
 {
@@ -147,7 +146,7 @@ class FollowedVersion
     // A new scene has another question, which tells that there is one of its name
     void acceptNamesake()
     {
-        if (const uint64_t state = stateOf(latestFile(db, scene)))
+        if (const uint64_t state = stateOf(vn_latestFile(db, scene)))
             accepted.try_emplace(name(), state);
     }
 
@@ -180,7 +179,7 @@ class FollowedVersion
 bool FollowedVersion::ask(const char *oldName)
 {
     enum { CANCEL, NEW_NAME, SAVE };
-    for (std::string latest; latest = latestFile(db, scene), !latest.empty() && isOthers(latest);) {
+    for (std::string latest; latest = vn_latestFile(db, scene), !latest.empty() && isOthers(latest);) {
         if (scene->isNew == VN_ELEM_MADE && !accepted.contains(name()))
             return true;
         const uint64_t asked = stateOf(latest);
@@ -250,7 +249,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
             return false;
         versions.note(scene->listNode);
         next = {};
-        next.latest = latestFile(db, scene);
+        next.latest = vn_latestFile(db, scene);
         next.former = versionIfLatest(scene, next.latest);
         next.isNew = scene->isNew == VN_ELEM_MADE;
         if (isAsked && next.isNew)

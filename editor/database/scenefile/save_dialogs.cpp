@@ -85,8 +85,8 @@ void switchDatabase(SaveDialog *save)
 
 void showNames(__VN_Dialog *dialog, int prefixItem, int nameItem, const VN_DbListNode *node)
 {
-    if (node && node->prefix)
-        VN_setTexed(dialog, prefixItem, node->prefix);
+    if (node) // the field still has that of the last dialog
+        VN_setTexed(dialog, prefixItem, node->prefix ? node->prefix : "");
     if (node && node->name)
         VN_setTexed(dialog, nameItem, node->name);
 }

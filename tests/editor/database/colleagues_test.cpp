@@ -16,9 +16,11 @@
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
+#include "core/matter/own_picture.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/picture/picture.h"
+#include "core/picture/png.h"
 #include "core/system/question.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
@@ -363,6 +365,26 @@ TEST_F(Colleagues, GoOnWithTheirOwnVersionOnceTheyWantThat)
         EXPECT_TRUE(saveHere());
         EXPECT_TRUE(user.asked.empty()) << "until another one comes";
     }
+}
+
+// One that is new follows no version, also when it was rescued.
+TEST_F(Colleagues, AreNamedWhereANewSceneHasTheNameOfTheirs)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs several accounts";
+    const auto nameAsTheirs = [&](const char *model) {
+        clearScene();
+        show(model);
+        nameScene("town");
+        EXPECT_TRUE(saveHere({2})); // "Save All"
+        ASSERT_EQ(1u, user.asked.size());
+    };
+    nameAsTheirs("tree");
+    EXPECT_EQ("New SCENES town.1-0|exists in database...|Change Name or Save New Version?", user.asked[0]);
+    ASSERT_EQ(0, chown((folder / "db/SCENES" / latest()).c_str(), 70002, gid_t(-1)));
+    nameAsTheirs("oak");
+    EXPECT_TRUE(user.asked[0].starts_with("New SCENES town.1-0|was saved by user 70002 at "))
+        << user.asked[0];
 }
 
 // A program saves as if it were alone, and hears whose work it has passed over.
@@ -1340,6 +1362,49 @@ TEST_F(Team, ReplacesPicturesOfEachOther)
     EXPECT_TRUE(does(bert, 022, paint));
     chmod((ball.string() + ".pic").c_str(), 0444);
     EXPECT_FALSE(does(anna, 022, paint));
+}
+
+// The studio's logo has one copy in the database, whose file stays with whoever chose it first.
+TEST_F(Team, ChoosesPicturesThatAColleagueHasUsed)
+{
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    for (const int mask : {022, 002}) {
+        SCOPED_TRACE(testing::Message() << "mask " << std::oct << mask);
+        const std::filesystem::path team = makeTeamFolder("logos" + std::to_string(mask)), db = team / "db";
+        const mode_t former = umask(mode_t(mask));
+        VN_pDbiout = makeDatabase(std::filesystem::relative(db, folder).c_str());
+        umask(former);
+        const auto draw = [&](const char *file, uint32_t colour) {
+            EXPECT_TRUE(writePng((team / file).c_str(), 1, 1, &colour));
+            EXPECT_EQ(0, chmod((team / file).c_str(), 0644));
+        };
+        const auto chooses = [&](const Account &who, const char *file, const std::string &copy) {
+            return does(who, mask, [&] {
+                return vn_ownPicture(team / file, true) == (db / "PICTURES" / copy).string();
+            });
+        };
+        const auto states = [&] {
+            std::map<std::string, uint64_t> all;
+            for (const auto &file : std::filesystem::directory_iterator(db / "PICTURES"))
+                all[file.path().filename()] = vn_fileState(file.path());
+            return all;
+        };
+        for (const char *file : {"tiles.png", "walk.1.png", "walk.2.png"})
+            draw(file, 0xff0000ff);
+        EXPECT_TRUE(chooses(anna, "tiles.png", "tiles"));
+        EXPECT_TRUE(chooses(anna, "walk.1.png", "walk.1"));
+
+        const std::map<std::string, uint64_t> before = states();
+        EXPECT_TRUE(chooses(bert, "tiles.png", "tiles"));
+        EXPECT_TRUE(chooses(bert, "walk.2.png", "walk.2"));
+        EXPECT_EQ(before, states());
+
+        draw("tiles.png", 0xff00ff00);
+        draw("walk.2.png", 0xff00ff00);
+        EXPECT_TRUE(chooses(bert, "tiles.png", "tiles_1"));
+        EXPECT_TRUE(chooses(bert, "walk.1.png", "walk_1.1"));
+        VN_pDbiout = nullptr;
+    }
 }
 
 } // namespace

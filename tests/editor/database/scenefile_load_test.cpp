@@ -1,5 +1,6 @@
 #include <stdio.h>
 
+#include <algorithm>
 #include <random>
 #include <sstream>
 
@@ -10,6 +11,8 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/database/scene_files.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
@@ -241,6 +244,86 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_NE(settled, allFiles());
     EXPECT_NE(scene, elem(VN_CHAP_SCENES, 0)->listNode->fullName);
+}
+
+// As while it is copied. Programs save all that they have loaded, but half an object takes the place of its file only once somebody
+// has edited it.
+TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
+{
+    makeCity();
+    VN_modelAddILattice(models[0], 0, 0,
+                        VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                             VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
+    VN_edAddLattice(models[0], 0);
+    animate(show("pond"), VN_FCV_MODEL_TRANSLATION_X, 5);
+    ASSERT_EQ(1, save(db));
+    static std::string told;
+    VN_statusSetHandler([](int, const char *text) { told += text; });
+    const auto loadLatest = [&] {
+        told = "";
+        clearScene();
+        const std::string scene = VN_findSceneFile(db->path, "town");
+        return load(db, scene.substr(0, scene.rfind(".dsc")).c_str());
+    };
+    const auto modelOf = [&](const std::string &name) {
+        return *std::ranges::find(models, name, [](const __VN_Model *model) { return model->name; });
+    };
+    const struct {
+        const char *file;
+        bool isEdited;
+    } cases[] = {{"ANIMATION/town-pond1.1-0.ani", false},  {"MODELS/town-car1.1-0.hrc", false},
+                 {"CAMERAS/town-cam_int1.1-0.cam", false}, {"LATTICES/town-car1NLat.1-0.lat", false},
+                 {"SHAPES/town-car1Shp.1-0.shp", false},   {"SETUP_VANT/town.1-0.sts", false},
+                 {"MODELS/town-car1.1-0.hrc", true}};
+    for (const auto &[file, isEdited] : cases) {
+        SCOPED_TRACE(std::string(file) + (isEdited ? ", edited" : ""));
+        const std::filesystem::path path = folder / "db" / file;
+        const std::string whole = read((std::string("db/") + file).c_str());
+        std::filesystem::resize_file(path, whole.size() * 9 / 10);
+        ASSERT_EQ(1, loadLatest());
+        EXPECT_NE(told.find("is damaged"), told.npos) << told;
+        ++modelOf("pond1")->renderMode;
+        modelOf("car1")->renderMode += isEdited;
+        ASSERT_EQ(1, save(db));
+        const std::string scene = read(("db/SCENES/" + VN_findSceneFile(db->path, "town")).c_str());
+        EXPECT_EQ(!isEdited, scene.find(path.stem()) != scene.npos);
+        std::ofstream(path) << whole;
+        ASSERT_EQ(1, loadLatest());
+        EXPECT_EQ("", told);
+    }
+    VN_statusSetHandler(nullptr);
+}
+
+// A spot light and its interest have one file. A wrong number in their pair may name any of the others.
+TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
+{
+    for (const int type : {VN_LIGHT_POINT, VN_LIGHT_INFINITE, VN_LIGHT_SPOT})
+        VN_newLight(type);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::string whole = read("db/SCENES/town.1-0.dsc"), right = "2 3 2110";
+    ASSERT_NE(whole.find(right), whole.npos);
+    static std::string told;
+    VN_statusSetHandler([](int, const char *text) { told += text; });
+    for (int pair = 0; pair < 16; ++pair) {
+        const int first = pair / 4, second = pair % 4;
+        SCOPED_TRACE(testing::Message() << first << " " << second);
+        std::string text = whole;
+        text.replace(text.find(right), 3, std::to_string(first) + " " + std::to_string(second));
+        std::ofstream(folder / "db/SCENES/town.1-0.dsc") << text;
+        clearScene();
+        told = "";
+        ASSERT_EQ(1, load(db, "town.1-0"));
+        EXPECT_EQ(first != 2, told.find("it is left out") != told.npos) << told;
+        EXPECT_EQ(nullptr, vn_sceneFault()) << vn_sceneFault();
+        nameScene(("town" + std::to_string(pair)).c_str());
+        ASSERT_EQ(1, save(db));
+        const std::string saved = elem(VN_CHAP_SCENES, 0)->listNode->fullName;
+        clearScene();
+        ASSERT_EQ(1, load(db, saved.c_str()));
+        EXPECT_EQ(3u, objectsOf(VN_CHAP_LIGHTS).size());
+    }
+    VN_statusSetHandler(nullptr);
 }
 
 // A camera and its interest, and a spot light and its, share one animation file.

@@ -332,6 +332,22 @@ TEST_F(ScenePictures, OfASequenceReplaceAllOfItsName)
     EXPECT_EQ("walk.1.pic walk.2.pic", framesOf("db/PICTURES", "walk"));
 }
 
+// The scene lists the frame that one texture plays at its time, and the one at which another stands still.
+TEST_F(ScenePictures, OfASequenceMayAlsoStandStill)
+{
+    for (const char *frame : {"1", "2", "3"})
+        write(std::string("outside/walk.") + frame + ".pic", frame);
+    for (const int answer : {0, 1}) { // "Copy", "Copy All"
+        pictures() = nullptr;
+        const __VN_LclMap *playing = addTexture("outside/walk.1", VN_T2D_NUMBERED, "outside/walk.3"),
+                          *still = addTexture("outside/walk.2");
+        user.answers = {answer};
+        EXPECT_EQ(1, copy());
+        EXPECT_EQ(path("db/PICTURES/walk.1"), playing->picName);
+        EXPECT_EQ(path("db/PICTURES/walk.2"), still->picName);
+    }
+}
+
 // A colleague saves another one just then: the answer was about the one before.
 TEST_F(ScenePictures, ReplaceOnlyWhatTheUserWasAskedAbout)
 {

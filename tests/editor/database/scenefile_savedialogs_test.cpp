@@ -1,5 +1,9 @@
+#include <functional>
+
+#include "core/database/scenefile.h"
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
+#include "dialogs/database_browser.h"
 #include "dialogs/save.h"
 #include "dialogs/save_scene.h"
 #include "editor/database/scenefile.h"
@@ -84,6 +88,63 @@ TEST_F(SaveDialogs, ShowTheNamesThatTheFilesGet)
     EXPECT_EQ("v1.2_b", user.seen.back()[PREFIX]);
     EXPECT_EQ("night_lamp-1", user.seen.back()[NAME]);
     EXPECT_STREQ("night_lamp-1", scene->listNode->name);
+}
+
+// Each dialog begins with the text that the last one has left in its fields.
+TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
+{
+    using dialogs::database_browser::ROWS, dialogs::database_browser::OK;
+    VN_elemdictInit(&VN_dbed);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_pDbiout = db;
+    write("db/SCENES/plain.1-0.dsc");
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    __VN_Elem *other = addElement(VN_CHAP_SCENES, "town.1-0");
+    VN_elemdictChangeName(dict, scenes, other, "", "city");
+    const auto openFor = [&](__VN_Elem *elem, std::deque<DialogUser::Action> actions) {
+        user.dialogs = {std::move(actions)};
+        VN_dialogSaveScene(dict, db, elem, &selectedOnly);
+    };
+    const auto renameFor = [&](__VN_Elem *elem) {
+        user.dialogs = {{{dialogs::save::CANCEL}}};
+        VN_dialogSaveElement(dict, db, scenes, elem, 0);
+    };
+    const struct {
+        const char *after;
+        std::function<void()> act;
+        int prefix;
+    } cases[] = {
+        {"a prefix was typed, and given up",
+         [&] {
+             openFor(other, {DialogUser::typed(PREFIX, "act"), {CANCEL}});
+             openFor(other, {{CANCEL}});
+         },
+         PREFIX},
+        {"a scene with a prefix",
+         [&] {
+             openFor(scene, {{SAVE}});
+             openFor(other, {{CANCEL}});
+         },
+         PREFIX},
+        {"another one was chosen",
+         [&] {
+             openFor(scene, {{BROWSE}, {ROWS, 0}, {OK}, {CANCEL}});
+         },
+         PREFIX},
+        {"\"Rename\"",
+         [&] {
+             renameFor(scene);
+             renameFor(other);
+         },
+         dialogs::save::PREFIX},
+    };
+    for (const auto &[after, act, prefix] : cases) {
+        SCOPED_TRACE(after);
+        act();
+        EXPECT_EQ("", user.seen.back()[prefix]);
+    }
+    VN_pDbiout = nullptr;
+    VN_elemdictDispose(&VN_dbed, 0);
 }
 
 TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)
