@@ -239,6 +239,17 @@ TEST_F(ForeignModels, TakeMaterialsFromLibraries)
     EXPECT_EQ(VN_SHADING_LAMBERT, red.shadingModel);
 }
 
+TEST_F(ForeignModels, FindLibrariesBehindFoldersOfOtherMachines)
+{
+    write("some.mtl", "newmtl red\n");
+    write("one more.mtl", "newmtl red\n");
+    for (const char *name : {".\\some.mtl", "C:\\Users\\me\\some.mtl", "C:\\My Files\\one more.mtl",
+                             "x\\some.mtl x\\more.mtl"}) {
+        ASSERT_TRUE(read("mtllib " + std::string(name) + "\n" + corners + "usemtl red\nf 1 2 3 4\n"));
+        EXPECT_EQ(1, model->nbMtrl) << name;
+    }
+}
+
 // The user types the model's name, and an older program has written that of the library.
 TEST_F(ForeignModels, AreFoundByNamesInLatin1)
 {
