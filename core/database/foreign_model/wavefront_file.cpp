@@ -20,6 +20,7 @@
 #include "core/system/process.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 
 // --- material libraries
 
@@ -236,7 +237,8 @@ class Reader
     int smooth = -1;
     int object = -1; // its group
     bool groupChanged = false, toldResolution = false, toldColours = false, toldNurbs = false;
-    int recorded = 0; // elements that are in their groups
+    int recorded = 0;                    // elements that are in their groups
+    int nbInvalid = 0, firstInvalid = 0; // polygons; its line
 };
 } // namespace
 
@@ -398,8 +400,8 @@ void Reader::face(std::string_view text)
     corners(text);
     WavefrontElement &to = element(WF_POLYGONS, false);
     if (list.size() < 3) {
-        vn_printMessage(VN_SEVERITY_WARNING, "line %d: invalid polygon. Need at least three nodes.",
-                        lineNumber);
+        if (nbInvalid++ == 0)
+            firstInvalid = lineNumber;
         return;
     }
 
@@ -614,6 +616,9 @@ bool Reader::read()
         if (!statement(text.substr(0, length), text.substr(length)))
             return false;
     }
+    if (nbInvalid)
+        vn_printMessage(VN_SEVERITY_WARNING, "line %d%s: invalid polygon. Need at least three nodes.",
+                        firstInvalid, vn_andMore(nbInvalid).c_str());
     if (!file.elements.empty())
         recordGroups();
     endObjects();
