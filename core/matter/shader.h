@@ -32,6 +32,7 @@ struct VN_CustomShader {
     VN_CustomDialog dialog;                  // its value list is lent to one instance at a time
     custom_value_struct *defaultValues;      // constants of the data block
     char *previewer;                         // raw text
+    bool missesLibrary;                      // which was told
 };
 
 // What an output shader wants beside the colours

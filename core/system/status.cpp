@@ -355,6 +355,11 @@ void vn_statusSaved(const char *path)
     vn_printMessage(VN_SEVERITY_MESSAGE, "Saved: %s", VN_shortName(path));
 }
 
+std::string vn_andMore(int cases)
+{
+    return cases > 1 ? " and " + std::to_string(cases - 1) + " more" : "";
+}
+
 void VN_displayStatus(const char *text)
 {
     VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);

@@ -13,6 +13,8 @@ void vn_statusNothingPicked(const char *what); // "joint"
 
 void vn_statusSaved(const char *path); // the user's file is there
 
+std::string vn_andMore(int cases); // of a fault, behind the first, which is named: " and 3 more", or nothing
+
 void vn_statusUserGoesOn(); // by whoever reads the queue: a button or key was pressed
 void vn_statusWorkDone();   // and before it waits
 void vn_statusRedraw();     // the message field, as it is

@@ -269,6 +269,12 @@ void LiveConnections::sample(Live &live, float time)
         pass.back().value = value;
 }
 
+void LiveConnections::beginPass(float time)
+{
+    for (Live &live : connections)
+        sample(live, time);
+}
+
 void LiveConnections::record(float time, float start)
 {
     for (Live &live : connections) {
@@ -277,7 +283,20 @@ void LiveConnections::record(float time, float start)
             sample(live, time);
         else if (lastTime(live, &sampled))
             sample(live, std::min(start + sampled, time));
+        else
+            continue;
+        live.hasSpoken = true;
     }
+}
+
+void LiveConnections::endPass(float time, bool isAnyLost)
+{
+    for (Live &live : connections)
+        if (live.hasSpoken || !isAnyLost)
+            sample(live, time);
+        else
+            live.passes.back().clear();
+    endPass();
 }
 
 void LiveConnections::setKeys(float time)
@@ -300,8 +319,12 @@ void LiveConnections::endRefining(size_t passes, bool isWhole)
 {
     for (Live &live : connections) {
         for (size_t i = 0; isWhole && i < passes; ++i)
-            if (std::vector<Sample> &finer = live.passes[passes + i]; !finer.empty())
-                live.passes[i] = std::move(finer);
+            if (const std::vector<Sample> &finer = live.passes[passes + i]; !finer.empty()) {
+                std::vector<Sample> &pass = live.passes[i]; // begins before the device has spoken
+                const float first = finer.front().time - tolerance();
+                pass.erase(std::ranges::lower_bound(pass, first, {}, &Sample::time), pass.end());
+                pass.insert(pass.end(), finer.begin(), finer.end());
+            }
         live.passes.resize(passes);
         live.passes.emplace_back();
     }
@@ -309,8 +332,10 @@ void LiveConnections::endRefining(size_t passes, bool isWhole)
 
 void LiveConnections::endPass()
 {
-    for (Live &live : connections)
+    for (Live &live : connections) {
         live.passes.emplace_back();
+        live.hasSpoken = false;
+    }
 }
 
 // ---- Keys

@@ -27,8 +27,11 @@ class LiveConnections
 
     void evaluate(float time); // seconds of the scene
 
-    // What the objects have now goes into the keys of this pass. start: when the times of the channels began
+    // What the objects have now goes into the keys of this pass, at its begin and end also without new values of the
+    // channels. start: when their times began. isAnyLost: whose device said nothing at all keeps what it had
+    void beginPass(float time);
     void record(float time, float start);
+    void endPass(float time, bool isAnyLost);
     void setKeys(float time); // a pass of this moment alone, however old the values of the channels are
     void endPass();           // the next one takes the place of what it overlaps
 
@@ -53,6 +56,7 @@ class LiveConnections
         float startValue;
         std::vector<vn_ChnRef> inputs; // channels that it reads
         std::vector<std::vector<Sample>> passes;
+        bool hasSpoken = false; // in this pass
     };
 
     bool canRun(const channel_item_strct &connection) const;

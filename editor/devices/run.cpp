@@ -198,9 +198,12 @@ class ChannelRun
             return;
         if (!drivers.exchange())
             end(true); // what they gave stays
+        const bool isFirst = isRecording && time == recordedFrom;
         if (isRecording)
             time = std::min(recordedFrom + float(irix::now() - recordingSince), lastTime());
         connections.evaluate(time);
+        if (isFirst)
+            connections.beginPass(recordedFrom);
         if (isRecording)
             connections.record(time, recordedFrom);
         if (take)
@@ -262,7 +265,7 @@ class ChannelRun
     void stopRecording()
     {
         isRecording = false;
-        connections.endPass();
+        connections.endPass(time, !drivers.lost().empty());
         drivers.stopTimer();
         drivers.post(VN_CHN_OP_STOP);
         recorded.push_back({recordedFrom, time});
@@ -331,9 +334,11 @@ class ChannelRun
         }
 
         std::ranges::sort(times);
+        if (!times.empty())
+            times.push_back(to); // also where a device has fallen silent
         float next = from;
         for (const float each : times) {
-            if (each < next)
+            if (each < next && each != to)
                 continue;
             if (vn_wasPressed(gl::ESCKEY))
                 return false;

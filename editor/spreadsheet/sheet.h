@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "core/database/elemdict.h"
@@ -70,12 +71,13 @@ struct __VN_StructSpdsheet final : vn_Sheet {
 // What the user wants of the models in the selected cells
 struct vn_SprdTransform {
     VN_Vector values = {}; // rotations in radians
-    bool adds = false;     // to what each model has
+    std::array<bool, 3> typed = {true, true, true}; // the others stay as each model has them
+    bool adds = false;                              // to what each model has
     bool local = true, node = true, centre = false;
 };
 
 // kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION; component: the one that is typed first, 0 X; the first model is the
-// one clicked at. False: given up
+// one clicked at. False: given up, or nothing was typed
 bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *> &models,
                          vn_SprdTransform *wanted);
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted);

@@ -4,15 +4,20 @@
 #include <stdio.h>
 
 #include <algorithm>
+#include <string>
 
 #include "core/database/relation_types.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/typed_text.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
+#include "core/system/manipulation.h"
+#include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "dialogs/spreadsheet_transformation.h"
 #include "editor/spreadsheet/sheet.h"
@@ -20,11 +25,18 @@
 
 using enum dialogs::spreadsheet_transformation::Item;
 
-static VN_Vector valuesOf(__VN_Model *model, int kind, bool local)
+static VN_Vector valuesOf(const __VN_Model *model, int kind, bool local)
 {
-    VN_Vector scaling, rotation, translation;
-    (local ? VN_modelState : VN_modelGlobalState)(model, &scaling, &rotation, &translation);
-    return kind == VN_ATTR_MODEL_SCALING ? scaling : kind == VN_ATTR_MODEL_ROTATION ? rotation : translation;
+    if (kind == VN_ATTR_MODEL_TRANSLATION)
+        return local ? model->trans : model->gtrs;
+    if (kind == VN_ATTR_MODEL_SCALING)
+        return local                                               ? model->scal
+               : VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? model->cScl
+                                                                   : model->gscl;
+    VN_Vector rotation = model->vrot;
+    if (!local)
+        VN_matrixExtractXyzRotation(model->grot, &rotation);
+    return rotation;
 }
 
 static void showError(int error)
@@ -46,15 +58,25 @@ struct TransformDialog {
     int kind;
     const std::vector<__VN_Model *> &models;
     vn_SprdTransform *wanted;
+    std::array<std::string, 3> shown = {}; // over which the user types
 
-    void showValues() const
+    void showValues()
     {
         const VN_Vector values = valuesOf(models.front(), kind, wanted->local);
         for (int i = 0; i < 3; ++i) {
             char text[64];
             snprintf(text, sizeof text, "%.4f", double(values.*axes[i] / unitOf(kind)));
             VN_setTexed(dialog, VALUES + i, text);
+            shown[i] = text;
         }
+    }
+    bool readTyped() const
+    {
+        for (int i = 0; i < 3; ++i) {
+            wanted->typed[i] = vn_typedText(dialog, VALUES + i) != shown[i];
+            wanted->values.*axes[i] = VN_getTexedFloat(dialog, VALUES + i) * unitOf(kind);
+        }
+        return std::ranges::count(wanted->typed, true) > 0;
     }
     void showDifferences() const
     {
@@ -114,7 +136,7 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
         wanted->node = hierarchy == VN_TRANSFOHIER_NODE;
     if (manipulation != VN_TRANSFOMANIP_BOTH)
         wanted->centre = manipulation == VN_TRANSFOMANIP_CENTRE;
-    const TransformDialog shown = {dialog, kind, models, wanted};
+    TransformDialog shown = {dialog, kind, models, wanted};
     VN_setTitle(dialog, kind == VN_ATTR_MODEL_SCALING    ? "Scaling"
                         : kind == VN_ATTR_MODEL_ROTATION ? "Rotation"
                                                          : "Translation");
@@ -138,16 +160,15 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
         if (item == RELOAD)
             shown.showValues();
     }
-    for (int i = 0; i < 3; ++i)
-        wanted->values.*axes[i] = VN_getTexedFloat(dialog, VALUES + i) * unitOf(kind);
+    const bool isTyped = shown.readTyped();
     wanted->adds = item == ADD;
     VN_dialogClose(dialog);
-    return item != CANCEL;
+    return item != CANCEL && isTyped;
 }
 
-static void transform(int kind, __VN_Model *model, const vn_SprdTransform &wanted, VN_SelectMode mode)
+static void transform(int kind, __VN_Model *model, const vn_SprdTransform &wanted, const VN_Vector *values,
+                      VN_SelectMode mode)
 {
-    const VN_Vector *values = &wanted.values;
     const int local = wanted.local, centre = wanted.centre;
     if (kind == VN_ATTR_MODEL_SCALING)
         return wanted.adds ? VN_modelSafeAddScaling(model, values, mode, centre)
@@ -167,21 +188,37 @@ static int depthOf(const __VN_Model *model)
     return depth;
 }
 
+// For what wasn't typed, that which changes nothing
+static VN_Vector valuesFor(__VN_Model *model, int kind, const vn_SprdTransform &wanted)
+{
+    VN_Vector values = !wanted.adds                    ? valuesOf(model, kind, wanted.local)
+                       : kind == VN_ATTR_MODEL_SCALING ? VN_Vector{1, 1, 1}
+                                                       : VN_Vector{};
+    for (int i = 0; i < 3; ++i)
+        if (wanted.typed[i])
+            values.*axes[i] = wanted.values.*axes[i];
+    return values;
+}
+
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted)
 {
     // A new value of a father may change those of its sons, so theirs come later.
     std::vector<__VN_Model *> fathersFirst = models;
     std::ranges::stable_sort(fathersFirst, {}, depthOf);
+    std::vector<VN_Vector> values;
+    for (__VN_Model *model : fathersFirst)
+        values.push_back(valuesFor(model, kind, wanted));
     const VN_SelectMode mode = wanted.node ? VN_SELECT_NODE : VN_SELECT_BRANCH;
     const int opened = VN_historyOpenCluster();
-    for (__VN_Model *model : fathersFirst) {
+    for (size_t i = 0; i < fathersFirst.size(); ++i) {
+        __VN_Model *model = fathersFirst[i];
         if (const int error = VN_modelIsTransformable(model, kind, mode, wanted.centre)) {
             showError(error);
             continue;
         }
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
             VN_modelSaveHistoryTransform(node, !wanted.node, wanted.centre, VN_TRSFTARGET_MODEL);
-        transform(kind, model, wanted, mode);
+        transform(kind, model, wanted, &values[i], mode);
     }
     if (opened)
         VN_historyCloseCluster();

@@ -10,6 +10,8 @@
 #include <set>
 #include <string>
 
+#include "core/database/elementfile.h"
+#include "core/database/elementfile/model_node.h"
 #include "core/database/foreign_model.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
@@ -17,6 +19,8 @@
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
+#include "tests/database/memory_file.h"
+#include "tests/database/sample_files.h"
 #include "tests/folder.h"
 
 namespace
@@ -100,6 +104,49 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
         EXPECT_EQ(given.isFlat, left[1].normal.x != right[0].normal.x) << given.text;
         EXPECT_EQ(given.isFlat, left[2].normal.x != right[3].normal.x) << given.text;
     }
+}
+
+// Renders show a corner without a normal black. What is wrong is told once for a model, and not again when it was saved.
+TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
+{
+    const struct {
+        const char *what;
+        std::string text;
+        const char *told;
+    } cases[] = {
+        {"pyramids that touch",
+         "v 0 0 0\nv -1 -1 1\nv 1 -1 1\nv 1 1 1\nv -1 1 1\nv -1 -1 -1\nv 1 -1 -1\nv 1 1 -1\nv -1 1 -1\n"
+         "f 1 3 2\nf 1 4 3\nf 1 5 4\nf 1 2 5\nf 2 3 4 5\nf 1 6 7\nf 1 7 8\nf 1 8 9\nf 1 9 6\nf 9 8 7 6\n",
+         ""},
+        {"an edge that two run the same way", corners + "s 1\nf 1 2 3 4\nf 2 3 6 5\n", ""},
+        {"normals of no length", corners + "vn 0 0 0\nvn nan nan nan\nf 1//1 2//1 3//2 4//2\n", ""},
+        {"normals that aren't there", corners + "f 1//1 2//2 3//3 4//4\n",
+         "vertex normal #1 and 3 more not found.\n"},
+    };
+    for (const auto &[what, text, told] : cases) {
+        SCOPED_TRACE(what);
+        testing::internal::CaptureStderr();
+        read(text);
+        const std::string file = model ? modelFile(model, 3.7f, false) : "";
+        __VN_Model *loaded =
+            readFrom(file, [](FILE *from) { return VN_fdmodelBinaryRead(from, nullptr, 0); });
+        EXPECT_EQ(told, testing::internal::GetCapturedStderr());
+        ASSERT_TRUE(model && loaded);
+        for (const __VN_Model *each : {model, loaded})
+            for (int i = 0; i < mesh(each)->nbPolygons; ++i) {
+                const VN_Polygon &polygon = mesh(each)->polygons[i];
+                for (int k = 0; k < polygon.nbNodes; ++k)
+                    EXPECT_GT(dot(polygon.nodes[k].normal, polygon.normal), 0.1f) << i << " " << k;
+            }
+        vn_hierarchyDispose(&loaded);
+    }
+
+    // With normals of its own a model stays as it is.
+    testing::internal::CaptureStderr();
+    read(corners + "vn 0 0 1\nf 1//1 2//1 3//1 4//1\nf 2//1 3//1 6//1\nf 2//1 3//1 5//1\n");
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(told.find("collision"), told.rfind("collision")) << told;
+    EXPECT_NE(told.npos, told.find(" and 1 more")) << told;
 }
 
 TEST_F(ForeignModels, ThatAreMirroredKeepTheirOutsideInFiles)
@@ -237,6 +284,17 @@ TEST_F(ForeignModels, TakeMaterialsFromLibraries)
     EXPECT_EQ(1, red.diffuse.red);
     EXPECT_EQ(7, red.exponent);
     EXPECT_EQ(VN_SHADING_LAMBERT, red.shadingModel);
+}
+
+TEST_F(ForeignModels, FindLibrariesBehindFoldersOfOtherMachines)
+{
+    write("some.mtl", "newmtl red\n");
+    write("one more.mtl", "newmtl red\n");
+    for (const char *name : {".\\some.mtl", "C:\\Users\\me\\some.mtl", "C:\\My Files\\one more.mtl",
+                             "x\\some.mtl x\\more.mtl"}) {
+        ASSERT_TRUE(read("mtllib " + std::string(name) + "\n" + corners + "usemtl red\nf 1 2 3 4\n"));
+        EXPECT_EQ(1, model->nbMtrl) << name;
+    }
 }
 
 // The user types the model's name, and an older program has written that of the library.

@@ -55,6 +55,26 @@ TEST_F(TracerRun, SharedSequencesComeToAnEnd)
     EXPECT_FALSE(exists("shot.2.pic.sema"));
 }
 
+TEST_F(TracerRun, TellsOfShadersWhoseLibraryIsNotHere)
+{
+    __VN_UDF *instance = VN_udfAllocate();
+    VN_udfSetName(instance, "glow");
+    instance->chapterId = chapter(VN_CHAP_MATERIAL_SHADERS);
+    VN_CustomShader *shader = VN_shaderAllocate();
+    VN_shaderInitialize(shader, "glow.mat", "glazes", vn_shdChapInfoFromChapId(instance->chapterId));
+    testing::internal::CaptureStderr();
+    vn_udfSetShader(instance, shader);
+    VN_edAddUDF(materials.back(), chapter(VN_CHAP_MATERIALS), instance);
+    materials.back()->materialShader = instance;
+
+    VN_udfSetActive(instance, 1);
+    std::string told = testing::internal::GetCapturedStderr();
+    for (int i = 0; i < 2; ++i)
+        told += run();
+    EXPECT_NE(told.npos, told.find("The shader glow.mat is left out")) << told;
+    EXPECT_EQ(told.find("glow.mat"), told.rfind("glow.mat")) << told;
+}
+
 // The tracer may have the code of a shader: then its description names nothing to build.
 TEST_F(TracerRun, ShadersInUseTakePart)
 {

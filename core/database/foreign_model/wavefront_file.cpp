@@ -20,6 +20,7 @@
 #include "core/system/process.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 
 // --- material libraries
 
@@ -236,7 +237,8 @@ class Reader
     int smooth = -1;
     int object = -1; // its group
     bool groupChanged = false, toldResolution = false, toldColours = false, toldNurbs = false;
-    int recorded = 0; // elements that are in their groups
+    int recorded = 0;                    // elements that are in their groups
+    int nbInvalid = 0, firstInvalid = 0; // polygons; its line
 };
 } // namespace
 
@@ -398,8 +400,8 @@ void Reader::face(std::string_view text)
     corners(text);
     WavefrontElement &to = element(WF_POLYGONS, false);
     if (list.size() < 3) {
-        vn_printMessage(VN_SEVERITY_WARNING, "line %d: invalid polygon. Need at least three nodes.",
-                        lineNumber);
+        if (nbInvalid++ == 0)
+            firstInvalid = lineNumber;
         return;
     }
 
@@ -500,19 +502,29 @@ void Reader::useMaterial(std::string_view name)
         file.materials.push_back(*found);
 }
 
+// Where programs write folders with backslashes, these are another machine's: the library lies beside the model.
+static bool findLibrary(const std::string &folder, std::string_view name, std::string *path,
+                        std::string *text)
+{
+    *path = VN_diskPath(folder + std::string(name));
+    const size_t slash = name.rfind('\\');
+    return vn_readFile(*path, text) ||
+           (slash != name.npos && findLibrary(folder, name.substr(slash + 1), path, text));
+}
+
 void Reader::useLibraries(std::string_view names)
 {
-    std::string text;
+    std::string path, text;
     Words words(names);
     words.atEnd();
-    const std::string whole = VN_diskPath(folder + std::string(words.rest));
-    const bool blanks = words.rest.find(' ') != std::string::npos;
-    if (blanks && vn_readFile(whole, &text)) // one name with blanks in it
-        return readLibrary(text, whole.c_str(), &library);
+    const size_t slash = words.rest.rfind('\\');
+    const std::string_view folders = words.rest.substr(0, slash == names.npos ? 0 : slash);
+    const bool isOneName = words.rest.find(' ') != names.npos && folders.find(".mtl") == names.npos;
+    if (isOneName && findLibrary(folder, words.rest, &path, &text))
+        return readLibrary(text, path.c_str(), &library);
 
     while (!words.atEnd()) {
-        const std::string path = VN_diskPath(folder + std::string(words.next()));
-        if (vn_readFile(path, &text))
+        if (findLibrary(folder, words.next(), &path, &text))
             readLibrary(text, path.c_str(), &library);
         else
             vn_printMessage(VN_SEVERITY_WARNING, "line %d: material file: %s not found.", lineNumber,
@@ -604,6 +616,9 @@ bool Reader::read()
         if (!statement(text.substr(0, length), text.substr(length)))
             return false;
     }
+    if (nbInvalid)
+        vn_printMessage(VN_SEVERITY_WARNING, "line %d%s: invalid polygon. Need at least three nodes.",
+                        firstInvalid, vn_andMore(nbInvalid).c_str());
     if (!file.elements.empty())
         recordGroups();
     endObjects();

@@ -90,6 +90,25 @@ static void hardenByNormals(VN_Mesh *mesh)
     }
 }
 
+// Some files have them of no length, or no numbers, which were read as 0. These corners would be black.
+static void giveMissingNormals(VN_Mesh *mesh)
+{
+    for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon)
+        for (VN_Node *corner = polygon->nodes; corner < polygon->nodes + polygon->nbNodes; ++corner)
+            if (length(corner->normal) == 0)
+                corner->normal = polygon->normal;
+}
+
+// False: some polygons can't be joined to their neighbours. Nobody has to know, since that is mended.
+static bool areJoined(VN_Mesh *mesh)
+{
+    struct Silence {
+        Silence() { vn_meshIsTemporary = true; }
+        ~Silence() { vn_meshIsTemporary = false; }
+    } const silence;
+    return VN_meshUpdateNodes(mesh, 1) != 0;
+}
+
 // Null: a corner has no vertex, which has been told.
 static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &element,
                              std::vector<int> *materials)
@@ -111,6 +130,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
     VN_Mesh *mesh = made.get();
     bool allNormals = true, smoothing = false;
+    int nbLost = 0, firstLost = 0; // normals
     mesh->polygons = vn_allocated(VN_polygonAllocate(int(element.faces.size())), element.faces.size());
     mesh->nbPolygons = int(element.faces.size());
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -140,19 +160,30 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
             const bool hasNormal = corner.normal >= 1 && size_t(corner.normal) <= file.normals.size();
             if (hasNormal)
                 node.normal = file.normals[corner.normal - 1];
-            else if (corner.normal)
-                vn_printMessage(VN_SEVERITY_ERROR, "vertex normal #%d not found.", corner.normal);
+            else if (corner.normal && ++nbLost == 1)
+                firstLost = corner.normal;
             allNormals &= hasNormal;
         }
         smoothing |= face.smoothing >= 0;
     }
+
+    if (nbLost)
+        vn_printMessage(VN_SEVERITY_ERROR, "vertex normal #%d%s not found.", firstLost,
+                        vn_andMore(nbLost).c_str());
 
     mesh->vertices = vn_allocated(VN_vertexAllocate(int(used.size())), used.size());
     mesh->nbVertices = int(used.size());
     for (size_t i = 0; i < used.size(); ++i)
         mesh->vertices[i].position = file.vertices[used[i] - 1];
 
-    VN_meshUpdateNodes(mesh, !allNormals);
+    if (allNormals) {
+        VN_meshUpdateNodes(mesh, 0);
+        giveMissingNormals(mesh);
+    } else if (!areJoined(mesh)) {
+        made.reset(vn_allocated(VN_orderMesh(mesh)));
+        mesh = made.get();
+        VN_meshUpdate(mesh);
+    }
     VN_meshInitVertexColors(mesh);
     if (allNormals)
         hardenByNormals(mesh);

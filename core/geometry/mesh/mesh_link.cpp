@@ -9,6 +9,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/told.h"
 
 static int capacityFor(int count)
 {
@@ -17,12 +18,21 @@ static int capacityFor(int count)
 
 namespace
 {
+// Polygons that run an edge the same way as another one. The user is told the first, and how many there are.
+struct Collisions {
+    int count = 0;
+    int polygon = 0, other = 0, from = 0, to = 0; // of the first
+
+    void tell() const;
+};
+
 // A mesh whose polygons are linked one by one
 struct OneByOne {
     const VN_Mesh *mesh;
+    Collisions &found;
 
     bool makeRoom(VN_Vertex &vertex, int at, int count) const;
-    static bool collides(int polygon, int other, int from, int to);
+    bool collides(int polygon, int other, int from, int to) const;
 };
 } // namespace
 
@@ -45,15 +55,21 @@ bool OneByOne::makeRoom(VN_Vertex &vertex, int at, int count) const
     return true;
 }
 
-bool OneByOne::collides(int polygon, int other, int from, int to)
+bool OneByOne::collides(int polygon, int other, int from, int to) const
 {
     if (other == -1)
         return false;
-    if (!vn_meshIsTemporary)
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)\n",
-                        polygon, other, from, to);
+    if (found.count++ == 0)
+        found = {1, polygon, other, from, to};
     return true;
+}
+
+void Collisions::tell() const
+{
+    if (count > 0 && !vn_meshIsTemporary)
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)%s\n",
+                        polygon, other, from, to, vn_andMore(count).c_str());
 }
 
 thread_local bool vn_meshIsTemporary = false;
@@ -108,13 +124,13 @@ static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry,
     return entry.edge = edge;
 }
 
-int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
+static int linkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b, Collisions &found)
 {
     if (!vn_meshHasVertex(mesh, a) || !vn_meshHasVertex(mesh, c) || !vn_meshHasVertex(mesh, b))
         return 0;
 
     VN_Vertex &vertex = mesh->vertices[c];
-    const vn_CornerPlace place = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh});
+    const vn_CornerPlace place = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh, found});
     if (place.b < 0)
         return 0;
 
@@ -124,11 +140,16 @@ int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
     return linkEdge(mesh, polygon, c, vertex.neighbors[place.b], false);
 }
 
-int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
+int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
 {
-    if (!mesh || number < 0 || number >= mesh->nbPolygons)
-        return 0;
+    Collisions found;
+    const int edge = linkCorner(mesh, polygon, a, c, b, found);
+    found.tell();
+    return edge;
+}
 
+static bool linkPolygon(VN_Mesh *mesh, int number, Collisions &found)
+{
     vn_meshChanged(mesh);
     VN_Node *nodes = mesh->polygons[number].nodes;
     return vn_eachLoop(mesh->polygons[number], [&](int first, int last) {
@@ -137,7 +158,7 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
 
         const auto link = [&](int a, int c, int b) {
             nodes[c].edge =
-                vn_meshLinkCorner(mesh, number, nodes[a].vertex, nodes[c].vertex, nodes[b].vertex);
+                linkCorner(mesh, number, nodes[a].vertex, nodes[c].vertex, nodes[b].vertex, found);
             return nodes[c].edge != 0;
         };
 
@@ -148,6 +169,17 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
                 return false;
         return true;
     });
+}
+
+int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
+{
+    if (!mesh || number < 0 || number >= mesh->nbPolygons)
+        return 0;
+
+    Collisions found;
+    const bool isLinked = linkPolygon(mesh, number, found);
+    found.tell();
+    return isLinked;
 }
 
 int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
@@ -168,9 +200,11 @@ int vn_meshLinkPolygons(VN_Mesh *mesh)
 {
     delete std::exchange(mesh->waiting, nullptr);
     int linked = 1;
+    Collisions found;
     if (!vn_meshLinkAll(mesh))
         for (int i = 0; i < mesh->nbPolygons; ++i)
-            linked &= vn_meshInsertIPolygon(mesh, i);
+            linked &= linkPolygon(mesh, i, found);
+    found.tell();
     return linked;
 }
 

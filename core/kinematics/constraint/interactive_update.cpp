@@ -56,6 +56,24 @@ int VN_getConstraintUpdateList(int group, int camera)
     return VN_buildLocalUpdateList(group, 1);
 }
 
+static bool isPathOfCameraOrLight(int relation)
+{
+    return relation == VN_REL_CAMERA_PATH || relation == VN_REL_INTEREST_PATH ||
+           relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH;
+}
+
+// A camera that was moved off its path isn't taken back by what else moves. The sort has selected all that does.
+static void restBesidePaths(VN_ElemDict *dict)
+{
+    const VN_UpdList &list = dict->localUpdList;
+    for (VN_UpdNode *node = list.nodes; node < list.nodes + list.count; ++node)
+        if (isPathOfCameraOrLight(node->relation))
+            node->active &= std::any_of(node->inputs, node->inputs + node->nbInputs, [&](VN_UpdElem &input) {
+                const __VN_Elem *elem = VN_elemdictGetElem(dict, input.chapter, input.element);
+                return input.chapter == VN_cid.id[VN_CHAP_MODELS] && elem && elem->selected;
+            });
+}
+
 int VN_buildLocalUpdateList(int group, int check)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -63,6 +81,7 @@ int VN_buildLocalUpdateList(int group, int check)
         return 0;
 
     VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, 0);
+    restBesidePaths(dict);
     VN_sceneConstraintInit(&dict->localUpdList);
     return dict->localUpdList.count > 0;
 }
@@ -116,6 +135,18 @@ static bool isAnimated(const VN_UpdNode &node)
     return false;
 }
 
+// The relations of both stand at the interest.
+static bool isOneOfPairSelected(const VN_UpdNode &node)
+{
+    const bool isCamera = node.chapter == VN_cid.id[VN_CHAP_CAMERAS];
+    const int other = (isCamera ? VN_edGetCamFromCamInt : VN_edGetLigFromLigInt)(node.element);
+    for (const int index : {node.element, other})
+        if (const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node.chapter, index);
+            elem && elem->selected)
+            return true;
+    return false;
+}
+
 // What the user changes must not be taken back by what else determines it.
 static bool mustWait(const VN_UpdNode &node, int selected, int mode)
 {
@@ -123,8 +154,10 @@ static bool mustWait(const VN_UpdNode &node, int selected, int mode)
         node.chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(node.object) : nullptr;
     const bool keepsItsValues =
         !VN_glbManip.interactiveFcvUpdate || selected == VN_SELECTED_NODE || selected == VN_SELECTED_HEAD ||
-        (model && model->type == VN_MODELTYPE_JOINT) || node.chapter == VN_cid.id[VN_CHAP_LIGHTS] ||
-        node.chapter == VN_cid.id[VN_CHAP_CAMERAS];
+        (model && model->type == VN_MODELTYPE_JOINT) ||
+        (isPathOfCameraOrLight(node.relation)
+             ? isOneOfPairSelected(node)
+             : node.chapter == VN_cid.id[VN_CHAP_LIGHTS] || node.chapter == VN_cid.id[VN_CHAP_CAMERAS]);
     if (keepsItsValues && node.relation != VN_REL_QUICK_STRETCH && isAnimated(node))
         return true;
     if (selected && movesPoints(mode) && node.group == VN_RELGR_GEOM &&

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <memory>
+#include <utility>
 
 #include "core/database/dbdir.h"
 #include "core/matter/shader.h"
@@ -317,7 +318,10 @@ int vn_shaderReadFile(VN_CustomShader *shader)
         return 0;
     const std::string folder = vn_shaderFolder(shader->library);
     if (folder.empty()) {
-        vn_cusTrace("\tShader Database moniker not found in registry!\n");
+        // Each frame asks again.
+        if (!std::exchange(shader->missesLibrary, true))
+            refuse("The shader " + std::string(shader->name) +
+                   " is left out: its library isn't listed here.");
         return 0;
     }
 

@@ -53,6 +53,7 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
 
     const vn_LongWork work("Loading");
     const vn_ToldTroubles troubles;
+    const bool hasModels = hasEntered(dict, VN_CHAP_MODELS);
     const int isScene = hasEntered(dict, VN_CHAP_SCENES),
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     vn_leaveIfGivenUp();
@@ -62,6 +63,8 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
         VN_displayStatusError("The scene can't be loaded");
     if (loaded && isScene && isOpen)
         VN_displayStatusMessage("The scene was added to the one that was open");
+    if (loaded && !isScene && hasModels && troubles.texts.empty())
+        VN_displayStatusMessage("For bends, constraints and formulas use \"Get, Scene\".");
 }
 
 void VN_dialogGetFromDatabase(int chapter, int mode)

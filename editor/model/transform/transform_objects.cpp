@@ -141,6 +141,11 @@ static bool movesBone(const ObjectTransform &transform, const __VN_GrafNode *nod
            vn_grafnodeModel(node)->type == VN_MODELTYPE_JOINT;
 }
 
+static bool isTyped(const ObjectTransform &transform)
+{
+    return transform.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
+}
+
 // Of a chain, what is selected by itself. Bones get another length only where that is meant, not by any drag.
 static const char *heldByChain(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
@@ -149,8 +154,7 @@ static const char *heldByChain(const ObjectTransform &transform, const __VN_Graf
         return nullptr;
     if (vn_modelIsChainRoot(model))
         return "Select a chain's root with its branch: middle button.";
-    const bool isTyped = transform.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
-    return movesBone(transform, node) && !isTyped
+    return movesBone(transform, node) && !isTyped(transform)
                ? "\"Skeleton, Move Joint\" moves joints, and so do typed numbers."
                : nullptr;
 }
@@ -210,11 +214,21 @@ static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNod
                                                                     : reason;
 }
 
+// The panel has its numbers all the same.
+static bool isHiddenCamera(const __VN_GrafNode *node)
+{
+    return node->selected != VN_SELECTED_NOT && node->display == VN_SHOW_HIDDEN &&
+           vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
+}
+
 static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
 {
     std::set<std::string> told;
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (const char *reason = takesPart(node) ? obstacle(transform, node) : nullptr;
+        if (const char *reason = takesPart(node) ? obstacle(transform, node)
+                                 : isTyped(transform) && isHiddenCamera(node)
+                                     ? "The camera is hidden: use \"Camera, Show Camera\" first."
+                                     : nullptr;
             reason && told.insert(reason).second)
             VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
 }

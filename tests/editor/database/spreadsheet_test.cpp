@@ -18,9 +18,13 @@
 #include "core/matter/camera.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
+#include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/system/manipulation.h"
+#include "core/system/scaling_method.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/spreadsheet_transformation.h"
 #include "editor/spreadsheet/choices.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/canvas.h"
@@ -364,6 +368,53 @@ TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
         EXPECT_FLOAT_EQ(father->scal.x, size);
         EXPECT_FLOAT_EQ(son->scal.x, size);
     }
+}
+
+TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
+{
+    using enum dialogs::spreadsheet_transformation::Item;
+    PresentUser user;
+    const std::vector<__VN_Model *> both = {newModel("car"), newModel("ship")};
+    const auto edit = [&](int kind, bool local, const DialogUser::Action &action) {
+        user.dialogs = {{action}};
+        vn_SprdTransform wanted;
+        wanted.local = local;
+        const bool isWanted = vn_sprdAskTransform(kind, 0, both, &wanted);
+        if (isWanted)
+            vn_sprdTransform(kind, both, wanted);
+        return isWanted;
+    };
+
+    const struct {
+        int kind;
+        VN_Vector __VN_Model::*values;
+        float x; // once 90 is typed
+    } cases[] = {{VN_ATTR_MODEL_SCALING, &__VN_Model::scal, 90},
+                 {VN_ATTR_MODEL_ROTATION, &__VN_Model::vrot, float(M_PI / 2)},
+                 {VN_ATTR_MODEL_TRANSLATION, &__VN_Model::trans, 90}};
+    const VN_Vector before[] = {{0.5f, 0.25f, 0.75f}, {1, 0.5f, 0.25f}};
+    for (const int method : {VN_SCALING_DEFAULT, VN_SCALING_CLASSICAL})
+        for (const bool local : {true, false})
+            for (int k = 0; k < 3; ++k) {
+                SCOPED_TRACE(std::to_string(cases[k].kind) + (local ? " local" : " global") +
+                             (method == VN_SCALING_CLASSICAL ? ", classical scaling" : ""));
+                VN_glbManip.scalingMethod = method;
+                for (int i = 0; i < 2; ++i) {
+                    VN_Vector state[] = {{1, 1, 1}, {}, {}};
+                    state[k] = before[i];
+                    VN_modelSetState(both[i], &state[0], &state[1], &state[2]);
+                }
+                EXPECT_TRUE(edit(cases[k].kind, local, {SET, -1, "90", VALUES}));
+                for (int i = 0; i < 2; ++i)
+                    EXPECT_LT(
+                        length(both[i]->*cases[k].values - VN_Vector{cases[k].x, before[i].y, before[i].z}),
+                        1e-5f);
+            }
+    VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
+
+    EXPECT_TRUE(edit(VN_ATTR_MODEL_TRANSLATION, true, {ADD, -1, "2", VALUES + 1}));
+    EXPECT_LT(length(both[1]->trans - VN_Vector{90, 2.5f, 0.25f}), 1e-5f);
+    EXPECT_FALSE(edit(VN_ATTR_MODEL_TRANSLATION, true, {SET})) << "nothing is typed";
 }
 
 // With the middle button, in a cell that wasn't selected with the others

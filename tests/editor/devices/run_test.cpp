@@ -147,6 +147,33 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
     }
 }
 
+TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
+{
+    const struct {
+        const char *name, *target;
+        int type;
+    } rows[] = {{"late", "ball.etrnx", VN_FCV_MODEL_TRANSLATION_X},
+                {"hushed", "ball.etrny", VN_FCV_MODEL_TRANSLATION_Y}};
+    const float first = VN_frameToSec(1), last = VN_frameToSec(16);
+    for (const auto &[name, target, type] : rows) {
+        SCOPED_TRACE(name);
+        put(name, "#!/bin/sh\nexec " + built("failing_driver") + " " + name + "\n");
+        *vn_vantChn = {};
+        add(driver(name, {"way"}));
+        vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
+        ASSERT_TRUE(connect(std::string(target) + " = CHN " + name + ".way"));
+        const fcurve *way =
+            animate(ball, type,
+                    {{first, 1000}, {first + 0.02f, 1000}, {last - 0.02f, 1000}, {last, 1000}, {2, 1000}});
+        run();
+        ASSERT_GT(way->nbKeys, 3) << said();
+        EXPECT_NEAR(first, way->keys[0].time, 0.01f);
+        EXPECT_NEAR(last, way->keys[way->nbKeys - 2].time, 0.01f);
+        for (int i = 0; i < way->nbKeys; ++i)
+            EXPECT_EQ(way->keys[i].time == 2, way->keys[i].value == 1000) << way->keys[i].time;
+    }
+}
+
 // Here there is no screen on which a mouse could be.
 TEST_F(ChannelRunTest, TellsWhyADeviceGivesUp)
 {
@@ -220,6 +247,7 @@ TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
     add(driver("dial", {"a"}));
     vn_vantChn->drivers[1].on = false;
     ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
+    animate(ball, VN_FCV_MODEL_ROTATION_Z, {{VN_frameToSec(1), 999}, {VN_frameToSec(VN_frameEnd), 999}});
     const irix::Clock former = irix::setClock(
         {[] {
              return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())

@@ -4,6 +4,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/deform/cluster.h"
@@ -21,6 +22,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/constraint.h"
+#include "editor/motion/paths.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/view/pointer.h"
 
@@ -843,6 +845,62 @@ TEST_F(Constraints, WhatDependsFollowsTheMouse)
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
     VN_glbManip.interactiveUpdate = 1;
     EXPECT_TRUE(near({41, 0, 0}, ball->gtrs));
+}
+
+TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
+{
+    __VN_Model *rails = show("rails"),
+               *path = showCurve("path", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}), *ball = show("ball");
+    VN_modelCreateParent(VN_findGlData(list, rails, VN_GRAF_MODEL), VN_findGlData(list, path, VN_GRAF_MODEL),
+                         0);
+    std::erase(models, path); // it goes with its father
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    light *lamp = VN_newLight(VN_LIGHT_POINT), *spot = VN_newLight(VN_LIGHT_SPOT);
+    VN_itemSetConstraint(camera, VN_GRAF_CAMERA, ball, VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
+
+    const auto selectOnly = [this](std::initializer_list<std::pair<void *, VN_GrafType>> items) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = VN_SELECTED_NOT;
+        for (const auto &[item, type] : items)
+            VN_findGlData(list, item, type)->selected = VN_SELECTED_NODE;
+    };
+    const auto move = [](__VN_Model *model, VN_Vector to) {
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        place(model, to);
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0.5f, nullptr);
+    };
+    const struct {
+        const char *name;
+        void *item;
+        VN_GrafType type;
+        VN_Vector *place;
+    } cases[] = {{"camera", camera, VN_GRAF_CAMERA, &camera->position},
+                 {"its interest", camera, VN_GRAF_CAMERA_INTEREST, &camera->interest},
+                 {"point light", lamp, VN_GRAF_POINT, &lamp->position},
+                 {"spot light", spot, VN_GRAF_SPOT, &spot->position},
+                 {"interest of the spot light", spot, VN_GRAF_SPOT_INTEREST, &spot->interest}};
+    for (const auto &[name, item, type, where] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 0, int(VN_frameRate), 1));
+        for (__VN_Model *moved : {path, rails}) {
+            selectOnly({{moved, VN_GRAF_MODEL}});
+            move(moved, {0, 3, 0});
+            const VN_Vector followed = *where;
+            at(0.5f);
+            EXPECT_TRUE(near(*where, followed)) << "another frame moves it";
+            EXPECT_NEAR(moved == path ? 3 : 6, followed.y, 1e-3f);
+        }
+
+        *where = {1, 1, 1};
+        selectOnly({{path, VN_GRAF_MODEL}, {item, type}});
+        move(path, {0, 0, 0});
+        EXPECT_TRUE(near({1, 1, 1}, *where)) << "it is selected itself";
+        selectOnly({{ball, VN_GRAF_MODEL}});
+        move(ball, {0, 0, 9});
+        EXPECT_TRUE(near({1, 1, 1}, *where)) << "its path stays";
+        move(rails, {0, 0, 0});
+    }
 }
 
 // --- files

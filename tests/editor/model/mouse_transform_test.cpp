@@ -338,6 +338,29 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
         vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
 }
 
+TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
+{
+    VN_Camera *camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    __VN_GrafNode *shown = VN_findGlData(list, camera, VN_GRAF_CAMERA);
+    shown->selected = VN_SELECTED_NODE;
+    for (const bool isHidden : {true, false}) {
+        shown->display = isHidden ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
+        const VN_Vector typed = {7, 0, 0};
+        testing::internal::CaptureStderr();
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(isHidden, told.find("Show Camera") != told.npos) << told;
+        EXPECT_EQ(isHidden, camera->position.x != 7);
+    }
+
+    VN_historyDispose();
+    for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+        vn_graflistDropGrafnode(list, VN_findGlData(list, camera, type));
+    cameraFree(camera);
+    disposeCamera(&camera);
+}
+
 TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
 {
     Chain chain({2, 2, 1}, false);

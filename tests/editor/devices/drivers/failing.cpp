@@ -1,4 +1,5 @@
 // The program of a device that begins well, and fails after ten steps: failing_driver HOW
+// "late" doesn't fail, but has nothing to tell in the first steps, and "hushed" only then.
 
 #include <signal.h>
 
@@ -25,7 +26,10 @@ int main(int, char **arguments)
     const std::string how = arguments[1];
     ChannelDriver driver;
     for (int step = 0; driver.next(); ++step) {
-        driver.put(0, float(step));
+        if (how != (step < 5 ? "late" : "hushed"))
+            driver.put(0, float(step));
+        if (how == "late" || how == "hushed")
+            continue;
         if (step >= 5)
             harm(how);
         if (step == 10)
