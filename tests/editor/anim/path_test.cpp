@@ -7,6 +7,7 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/settings.h"
+#include "core/deform/fitting.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
@@ -596,13 +597,14 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
     const struct {
         const char *what;
         VN_Vector size, turn;
-        bool moves, isClassic;
+        bool moves, isClassic, isBent = false;
     } cases[] = {{"a plain father", {1, 1, 1}, {}, false, false},
                  {"stretched and turned", {1.5f, 1, 1}, {0, 0, 0.26f}, false, false},
                  {"mirrored", {-1, 2, 1}, {0.3f, 0.2f, 0.1f}, false, false},
                  {"moving", {1.5f, 1, 3}, {0, 1, 0.26f}, true, false},
+                 {"bent", {1.5f, 1, 1}, {0, 0, 0.26f}, false, false, true},
                  {"classic scaling", {1.5f, 1, 1}, {0, 0, 0.26f}, true, true}};
-    for (const auto &[what, size, turn, moves, isClassic] : cases) {
+    for (const auto &[what, size, turn, moves, isClassic, isBent] : cases) {
         SCOPED_TRACE(what);
         VN_glbManip.scalingMethod = isClassic ? VN_SCALING_CLASSICAL : method;
         __VN_Model *father = shown("father"), *son = shown("son", father);
@@ -615,6 +617,8 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
             animate(father, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1, 90}});
             animate(father, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 3}});
         }
+        if (isBent) // a path in the branch would be, too
+            vn_modelFitToCurve(father, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1);
         std::vector<VN_Vector> places;
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
@@ -626,11 +630,12 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
             VN_savekeyObjectAll(son);
         }
         ASSERT_TRUE(son->path);
-        EXPECT_EQ(father, son->path->father);
+        EXPECT_EQ(isBent ? nullptr : father, son->path->father);
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
             EXPECT_LT(apart(son->gtrs, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
         }
+        VN_modelRemoveAllFittings(father);
     }
     VN_glbManip.scalingMethod = method;
 }
