@@ -418,6 +418,30 @@ TEST_F(Paths, SlowStepsAreKept)
         }
 }
 
+// Curves that don't go through their points give way to new ones, which the user is told.
+TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
+{
+    for (const int order : {2, 3, 4}) {
+        SCOPED_TRACE(order);
+        __VN_Model *model = shown("model"), *path = nurbsPath({});
+        __VN_NurbsCrv *curve = vn_pathNurbs(path);
+        curve->dir.order = order;
+        for (int i = 0; i < 5; ++i)
+            VN_nurbsCrvAddPoint(curve, i, 0, 10 * i, 0, 0, 1);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 20, 1);
+        at(20);
+        const VN_Vector former = model->gtrs, beyond = {50, 20, 0};
+        at(30);
+        VN_modelSetTranslation(model, &beyond, VN_SELECT_BRANCH, 0);
+        VN_frameCurrent = 30;
+        testing::internal::CaptureStderr();
+        ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+        EXPECT_EQ(order > 2, !testing::internal::GetCapturedStderr().empty());
+        at(20);
+        EXPECT_EQ(order > 2, apart(model->gtrs, former) > 1);
+    }
+}
+
 // Steps of hundredths far from the origin: between its keys a model goes on evenly.
 TEST_F(Paths, SlowStepsFarAwayAreSmooth)
 {
