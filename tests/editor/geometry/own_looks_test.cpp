@@ -22,6 +22,8 @@
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "dialogs/boolean.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/texture_coordinates.h"
@@ -453,5 +455,137 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         for (const __VN_Model *model : command.selected)
             nodeOf(model)->display = VN_SHOW_VISIBLE;
         EXPECT_EQ(differing(before, film()), 0) << "undone";
+    }
+}
+
+namespace
+{
+struct Warnings : OwnLooks {
+    void SetUp() override
+    {
+        OwnLooks::SetUp();
+        VN_statusInitPath();
+        VN_statusOpenFile();
+    }
+    void TearDown() override
+    {
+        vn_statusCloseFile();
+        VN_statusDeleteFile();
+        VN_historyDispose();
+        models.clear(); // commands make and delete roots
+        for (const __VN_GrafNode *node : vn_nodes(list))
+            if (__VN_Model *model = vn_grafnodeModel(node); model && !model->father)
+                models.push_back(model);
+        OwnLooks::TearDown();
+    }
+
+    // In the log and by questions, to which the answer is yes
+    std::string toldBy(const char *name, const std::function<void()> &command)
+    {
+        const size_t logged = vn_statusOfRun().size();
+        person.asked.clear();
+        person.answers = {0};
+        vn_historyBeginCommand(name);
+        command();
+        vn_historyEndCommand();
+        person.answers.clear();
+        std::string told = vn_statusOfRun().substr(logged);
+        for (const std::string &question : person.asked)
+            told += question;
+        return told;
+    }
+    void layByCorners()
+    {
+        person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+        DIALOGMeshUVTxtCoord(0);
+    }
+
+    __VN_Model *shown(__VN_Model *model)
+    {
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return model;
+    }
+    __VN_Model *wear(__VN_Model *model, Paper paper)
+    {
+        __VN_Material *own = vn_materialCopyWithTextures(materials[paper], model, model, false);
+        VN_materialAssociate(model, own, 1, 0, 0);
+        return model;
+    }
+    __VN_Model *instanceOf(__VN_Model *master)
+    {
+        __VN_Model *instance = shown(newModel("twin"));
+        instance->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(instance, master);
+        return instance;
+    }
+};
+} // namespace
+
+// Who isn't selected, but follows the model, shows its points or moves above it
+TEST_F(Warnings, NameWhoElseIsConcerned)
+{
+    using Join = std::function<void(__VN_Model *)>;
+    const auto card = [&] { return wear(shown(box("card")), PLANAR); };
+    const Join twinInOwnLook = [&](__VN_Model *model) { wear(instanceOf(model), OWN); };
+    const auto freeze = [] { vn_freezeSelection(VN_FREEZE_ALL); };
+    const struct {
+        const char *command;
+        std::function<__VN_Model *()> selected;
+        std::function<void()> act;
+        const char *bystander;
+        Join join;
+        const char *told, *name;
+    } cases[] = {
+        {"lay a picture by corners", card, [&] { layByCorners(); }, "an instance in a look of its own",
+         twinInOwnLook, "will look different", ""},
+        {"freeze",
+         [&] {
+             __VN_Model *model = place(card(), {}, {0, 0, 0.5f});
+             box("son", model);
+             return model;
+         },
+         freeze, "an instance in a look of its own", twinInOwnLook, "will look different", ""},
+    };
+    for (const auto &test : cases)
+        for (const bool isThere : {false, true}) {
+            SCOPED_TRACE(test.command + std::string(isThere ? ", " : ", without ") + test.bystander);
+            __VN_Model *model = test.selected();
+            if (isThere)
+                test.join(model);
+            VN_sceneFrameUpdate(VN_frameCurrent);
+            select({model});
+            const std::string told = toldBy(test.command, test.act);
+            if (isThere) {
+                EXPECT_NE(told.find(test.told), told.npos) << told;
+                EXPECT_NE(told.find(test.name), told.npos) << told;
+            }
+            for (const auto &other : cases)
+                EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
+        }
+}
+
+// Corners tell nothing of the middle of a polygon, and coordinates don't begin anew after a round.
+TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
+{
+    const struct {
+        const char *what;
+        bool isBox;
+        float scale;
+        bool changes;
+    } cases[] = {{"a ball", false, 1, false},
+                 {"a ball with a label", false, 0.7f, false},
+                 {"a ball with a longer picture", false, 1.5f, true},
+                 {"the top of a box", true, 1, true}};
+    for (const auto &[what, isBox, scale, changes] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *model = place(isBox ? box("box") : ball("ball"), {}, {0.9f, 0, 0.2f}, {2, 2, 2});
+        wear(shown(model), ROUND)->mtrl[0]->texture2D->uScale = scale;
+        select({model});
+        const Film before = film();
+        model->mtrl[0]->texture2D->uScale = scale; // renders limit it
+        const std::string told = toldBy(what, [this] { layByCorners(); });
+        EXPECT_EQ(told.find("will look different") != told.npos, changes) << told;
+        EXPECT_EQ(differing(before, film()) > 0, changes);
+        nodeOf(model)->display = VN_SHOW_HIDDEN;
     }
 }
