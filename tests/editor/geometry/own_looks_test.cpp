@@ -6,6 +6,9 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
+#include "core/construction/curve_extraction.h"
+#include "core/construction/live_trim.h"
+#include "core/construction/surface_zip.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/fitting.h"
@@ -13,6 +16,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/own_looks.h"
@@ -25,6 +29,7 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "dialogs/boolean.h"
+#include "dialogs/convert_patch.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/texture_coordinates.h"
 #include "editor/geometry/model_command.h"
@@ -466,9 +471,11 @@ struct Warnings : OwnLooks {
         OwnLooks::SetUp();
         VN_statusInitPath();
         VN_statusOpenFile();
+        VN_glbManip.modellingRelation = 1;
     }
     void TearDown() override
     {
+        VN_glbManip.modellingRelation = 0;
         vn_statusCloseFile();
         VN_statusDeleteFile();
         VN_historyDispose();
@@ -525,9 +532,23 @@ struct Warnings : OwnLooks {
 TEST_F(Warnings, NameWhoElseIsConcerned)
 {
     using Join = std::function<void(__VN_Model *)>;
+    const auto cup = [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); };
+    const auto surface = [&](VN_ModelType type) {
+        __VN_Model *model = newModel("sheet");
+        VN_modelAddDefinition(model, type,
+                              type == VN_MODELTYPE_PATCH ? static_cast<void *>(patchRound(6, 6, cup))
+                                                         : nurbsRound(6, 6, cup));
+        return shown(model);
+    };
+    const auto patch = [&] { return surface(VN_MODELTYPE_PATCH); };
+    const auto nurbs = [&] { return surface(VN_MODELTYPE_NURBS_SURFACE); };
     const auto card = [&] { return wear(shown(box("card")), PLANAR); };
     const Join twinInOwnLook = [&](__VN_Model *model) { wear(instanceOf(model), OWN); };
     const auto freeze = [] { vn_freezeSelection(VN_FREEZE_ALL); };
+    const auto convert = [&] {
+        person.dialogs = {{{dialogs::convert_patch::TARGETS + 1}, {dialogs::convert_patch::OK}}};
+        vn_convert();
+    };
     const struct {
         const char *command;
         std::function<__VN_Model *()> selected;
@@ -536,6 +557,24 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         Join join;
         const char *told, *name;
     } cases[] = {
+        {"convert", patch, convert, "a curve taken off it",
+         [&](__VN_Model *model) {
+             const __VN_ExtractData third = {1, VN_EXTRACT_ISO, 2, 0, 0, 0};
+             ASSERT_TRUE(vn_modelExtractCurve(model, third, 0));
+         },
+         "These follow", "spline"},
+        {"convert", patch, convert, "a surface zipped to it",
+         [&](__VN_Model *model) {
+             ASSERT_TRUE(vn_zipSurfaces(model, patch(), {0, 0, 1, 1, 0, 5, 0, 0}));
+         },
+         "These follow", "sheet"},
+        {"convert", nurbs, vn_convert, "a copy that a curve trims",
+         [&](__VN_Model *model) {
+             __VN_Model *curve = newModel("curve");
+             VN_modelAddDefinition(curve, VN_MODELTYPE_NURBS_CURVE, VN_nurbsCircle(1, 3, 8));
+             vn_trimAddRelation(nurbs(), model, shown(curve), VN_trimmingDataAllocate());
+         },
+         "These follow", "sheet"},
         {"lay a picture by corners", card, [&] { layByCorners(); }, "an instance in a look of its own",
          twinInOwnLook, "will look different", ""},
         {"freeze",
