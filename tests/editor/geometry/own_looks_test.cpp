@@ -4,6 +4,8 @@
 #include <functional>
 #include <set>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/curve_extraction.h"
@@ -18,6 +20,7 @@
 #include "core/geometry/boolean.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d_types.h"
@@ -36,6 +39,7 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/info_dialog.h"
 #include "editor/model/commands.h"
+#include "editor/model/instance_edit.h"
 #include "samples/shapes.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
@@ -481,8 +485,11 @@ struct Warnings : OwnLooks {
         VN_historyDispose();
         models.clear(); // commands make and delete roots
         for (const __VN_GrafNode *node : vn_nodes(list))
-            if (__VN_Model *model = vn_grafnodeModel(node); model && !model->father)
-                models.push_back(model);
+            if (__VN_Model *model = vn_grafnodeModel(node)) {
+                VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), model->elem);
+                if (!model->father)
+                    models.push_back(model);
+            }
         OwnLooks::TearDown();
     }
 
@@ -525,6 +532,24 @@ struct Warnings : OwnLooks {
         VN_instSetRelation(instance, master);
         return instance;
     }
+    void follow(__VN_Model *model)
+    {
+        VN_itemSetConstraint(shown(place(box("follower"), {4, 0, 0}, {})), VN_GRAF_MODEL, model,
+                             VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    }
+    void followByFormula(__VN_Model *model)
+    {
+        const std::string text =
+            std::string(shown(box("follower"))->name) + ".etrnx = 2 * " + model->name + ".etrnx";
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
+    void lightFrom(__VN_Model *model)
+    {
+        light *lamp = addLight(VN_LIGHT_POINT, {1, 2, 3});
+        VN_itemSetConstraint(lamp, VN_GRAF_POINT, model, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    }
 };
 } // namespace
 
@@ -532,6 +557,14 @@ struct Warnings : OwnLooks {
 TEST_F(Warnings, NameWhoElseIsConcerned)
 {
     using Join = std::function<void(__VN_Model *)>;
+    const Join constraint = [&](__VN_Model *model) { follow(model); },
+               formula = [&](__VN_Model *model) { followByFormula(model); },
+               lamp = [&](__VN_Model *model) { lightFrom(model); };
+    const auto moving = [&] {
+        __VN_Model *instance = instanceOf(shown(box("master")));
+        fill(animate(instance, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
+        return instance;
+    };
     const auto cup = [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); };
     const auto surface = [&](VN_ModelType type) {
         __VN_Model *model = newModel("sheet");
@@ -544,6 +577,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
     const auto nurbs = [&] { return surface(VN_MODELTYPE_NURBS_SURFACE); };
     const auto card = [&] { return wear(shown(box("card")), PLANAR); };
     const Join twinInOwnLook = [&](__VN_Model *model) { wear(instanceOf(model), OWN); };
+    const auto expand = [] { VN_expandInstance(0); };
     const auto freeze = [] { vn_freezeSelection(VN_FREEZE_ALL); };
     const auto convert = [&] {
         person.dialogs = {{{dialogs::convert_patch::TARGETS + 1}, {dialogs::convert_patch::OK}}};
@@ -557,6 +591,9 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         Join join;
         const char *told, *name;
     } cases[] = {
+        {"expand", moving, expand, "by a constraint", constraint, "no longer follows", "follower"},
+        {"expand", moving, expand, "by a formula", formula, "no longer follows", "follower"},
+        {"expand", moving, expand, "a light", lamp, "no longer follows", "default"},
         {"convert", patch, convert, "a curve taken off it",
          [&](__VN_Model *model) {
              const __VN_ExtractData third = {1, VN_EXTRACT_ISO, 2, 0, 0, 0};
