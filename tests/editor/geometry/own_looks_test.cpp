@@ -565,6 +565,14 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         fill(animate(instance, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
         return instance;
     };
+    const auto aside = [&] { return shown(place(box("part"), {3, 1, 0}, {0, 0, 0.5f})); };
+    const auto growing = [&] { // with its group
+        __VN_Model *group = newModel("group"), *part = place(box("part", group), {}, {0, 0, 0.5f});
+        shown(group);
+        for (const int axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
+            fill(animate(group, axis), {{0, 1}, {1, 2}});
+        return part;
+    };
     const auto cup = [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); };
     const auto surface = [&](VN_ModelType type) {
         __VN_Model *model = newModel("sheet");
@@ -594,6 +602,9 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         {"expand", moving, expand, "by a constraint", constraint, "no longer follows", "follower"},
         {"expand", moving, expand, "by a formula", formula, "no longer follows", "follower"},
         {"expand", moving, expand, "a light", lamp, "no longer follows", "default"},
+        {"freeze", aside, freeze, "by a constraint", constraint, " jumps: ", "follower"},
+        {"freeze", aside, freeze, "by a formula", formula, " jumps: ", "follower"},
+        {"freeze", aside, freeze, "a light", lamp, " jumps: ", "default"},
         {"convert", patch, convert, "a curve taken off it",
          [&](__VN_Model *model) {
              const __VN_ExtractData third = {1, VN_EXTRACT_ISO, 2, 0, 0, 0};
@@ -612,6 +623,16 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
              vn_trimAddRelation(nurbs(), model, shown(curve), VN_trimmingDataAllocate());
          },
          "These follow", "sheet"},
+        {"freeze", growing, freeze, "an instance that stretches its group",
+         [&](__VN_Model *model) {
+             place(instanceOf(model->father), {}, {}, {2, 1, 1});
+         },
+         "shears an instance", ""},
+        {"freeze", growing, freeze, "keys that squash its group",
+         [&](__VN_Model *model) {
+             fill(animate(model->father, VN_FCV_MODEL_SCALING_X), {{2, 1}});
+         },
+         "is animated", "part"},
         {"lay a picture by corners", card, [&] { layByCorners(); }, "an instance in a look of its own",
          twinInOwnLook, "will look different", ""},
         {"freeze",
