@@ -1,8 +1,10 @@
 #include "core/matter/own_looks.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <map>
+#include <span>
 #include <utility>
 
 #include "core/anim/element_anim.h"
@@ -86,6 +88,12 @@ static bool inherits(__VN_Model *model, Worn kind)
 {
     return !has(model, kind) &&
            !(model->role == VN_ALGO_INSTANCE && lenderOf(VN_modelMasterFromInstance(model), kind));
+}
+
+static std::vector<__VN_Elem *> instancesOf(const __VN_Model *master)
+{
+    return vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(const_cast<__VN_Model *>(master), nullptr),
+                           0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS]);
 }
 
 static Materials materialsOf(const __VN_Model *model)
@@ -254,10 +262,53 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     return {scale > 0 ? most : least - 2, 2, fits ? int(rounds) : 2, fits && !grows && (curve || !slides)};
 }
 
-// What drives its projection has no effect any more.
+// What drives its projection has no effect any more, and one that is longer than its round no longer lies over itself.
 static bool changesByCorners(__VN_LclMap *picture)
 {
-    return isBumpy(picture) || isProjectionDriven(picture) || !vn_unrolled(picture).isWhole;
+    return isBumpy(picture) || isProjectionDriven(picture) || !vn_unrolled(picture).isWhole ||
+           (isRound(*picture) && std::fabs(picture->uScale) > 1);
+}
+
+// Round what a polygon lies across, as the top of a box does, its corners tell nothing of its middle.
+static bool isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int material)
+{
+    return isRound(*round) &&
+           std::any_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &each) {
+               float least = FLT_MAX, most = -FLT_MAX;
+               for (const VN_Node &corner : std::span(each.nodes, size_t(each.nbNodes)))
+                   if (corner.vertex >= 0) {
+                       least = std::min(least, corner.u);
+                       most = std::max(most, corner.u);
+                   }
+               return (material == -1 || each.material == material) && most - least > 0.5f;
+           });
+}
+
+// Instances in a look of their own show pictures by the corners of their master.
+static bool isAnyOnInstances(__VN_Model *master)
+{
+    for (const __VN_Elem *elem : instancesOf(master)) {
+        auto *instance = static_cast<__VN_Model *>(elem->data);
+        Pictures own;
+        if (const __VN_Model *painted = lenderOf(instance, PICTURES); painted != lenderOf(master, PICTURES))
+            own = picturesOf(painted);
+        if (const __VN_Model *wearer = lenderOf(instance, MATERIALS); wearer != lenderOf(master, MATERIALS))
+            for (const __VN_Material *material : materialsOf(wearer))
+                own = own + chainOf(material->texture2D);
+        if (std::ranges::count(own, VN_T2D_UV, &__VN_LclMap::method))
+            return true;
+    }
+    return false;
+}
+
+// Its first shape gets the coordinates of a projection. False: something of it, or on its instances, will look different
+static bool takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material)
+{
+    VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                VN_GEOTARGET_GEOMETRY);
+    vn_modelTakeProjection(model, source, picture, material);
+    return !isAnyAcross(picture, static_cast<VN_Mesh *>(model->data[0]), material) &&
+           !isAnyOnInstances(model);
 }
 
 // It keeps its window.
@@ -412,9 +463,12 @@ void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *
     VN_matrixMultiply(model->gmat, into, into);
     const std::vector<vn_Look> looks = vn_looksOf(shown);
     for (size_t i = 0; i < looks.size(); ++i)
-        if (const Pictures fit = fitForCorners(picturesOf(looks[i])); !fit.empty())
-            vn_meshTakeProjection(part, shown, fit[0], looks.size() == 1 ? -1 : int(i),
-                                  model == shown ? nullptr : into);
+        if (const Pictures fit = fitForCorners(picturesOf(looks[i])); !fit.empty()) {
+            const int material = looks.size() == 1 ? -1 : int(i);
+            vn_meshTakeProjection(part, shown, fit[0], material, model == shown ? nullptr : into);
+            if (isAnyAcross(fit[0], part, material))
+                tellWhatStays();
+        }
 }
 
 // What lay over all materials of a part lies on this one now.
@@ -629,9 +683,7 @@ class Carrying
             std::any_of(beside.begin(), beside.end(), isTaken) ||
             !std::all_of(stuck.begin(), stuck.end(), canLie))
             return false;
-        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                                    VN_GEOTARGET_GEOMETRY);
-        vn_modelTakeProjection(model, source, stuck[0], material);
+        isAnyLeft |= !takeProjection(model, source, stuck[0], material);
         return true;
     }
 
@@ -643,7 +695,7 @@ class Carrying
             return place;
         const bool follows = !bends && turnBox(*picture, back, &place.rotation);
         if (!follows && byCorners) {
-            isAnyLeft |= isBumpy(picture);
+            isAnyLeft |= changesByCorners(picture);
             return {VN_T2D_UV, picture->rot, {}, {}};
         }
         const bool isTurned = !areSame(place.rotation, picture->rot);
@@ -675,19 +727,33 @@ class Carrying
         const bool isSeen = son->nbdef > 0 || son->son || son->role == VN_ALGO_INSTANCE;
         return isSeen && inherits(son, kind);
     }
+    static bool lends(const __VN_Model *model, Worn kind)
+    {
+        bool isLent = false;
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            isLent |= borrows(son, kind);
+        return isLent;
+    }
     bool isOnlyMine(const __VN_Model *lender, Worn kind) const
     {
-        bool lends = false;
-        for (__VN_Model *son = model->son; son; son = son->brother)
-            lends |= borrows(son, kind);
-        return lender == model && !lends;
+        return lender == model && !lends(model, kind);
     }
-    // They wear what they showed by inheritance.
-    void leaveToSons(const __VN_Model *lender, Worn kind) const
+    // Its master's sons show the look of an instance, too. They can't get another one there
+    void tellOfSons(Worn kind) { isAnyLeft |= model->role == VN_ALGO_INSTANCE && lends(source, kind); }
+    // They wear what they showed by inheritance, and so does the model. Instances in a look of their own don't show that on them
+    // any more
+    void leaveToSons(const __VN_Model *lender, Worn kind)
     {
+        const __VN_Model *top = lends(model, kind) ? model : model == lender ? nullptr : model->father;
         for (__VN_Model *son = model->son; son; son = son->brother)
             if (borrows(son, kind))
                 wearAs(son, lender, kind);
+        for (; top; top = top == lender ? nullptr : top->father)
+            for (const __VN_Elem *elem : instancesOf(top)) {
+                const auto *instance = static_cast<const __VN_Model *>(elem->data);
+                const bool isAlike = kind == MATERIALS && materialsOf(instance) == materialsOf(lender);
+                isAnyLeft |= has(instance, kind) && !isAlike;
+            }
     }
 
     // Those of its instances that wear the material, too: they show the same points
@@ -714,6 +780,7 @@ class Carrying
             __VN_Material *const material = materials[i];
             if (places[i] == placesNow(material))
                 continue;
+            tellOfSons(MATERIALS);
             bool isOthers = !isOnlyMine(lender, MATERIALS) || sharesTextures(material);
             const std::vector<__VN_Model *> instances = instancesWith(material, &isOthers);
             const auto known =
@@ -771,6 +838,7 @@ class Carrying
         }
         if (!changes)
             return;
+        tellOfSons(PICTURES);
         if (isShared) {
             leaveToSons(lender, PICTURES);
             wearCopies(model, lender, PICTURES, true);
@@ -789,6 +857,7 @@ class Carrying
         const Place place = placeOf(lender->txt3D);
         if (place == ::placeOf(lender->txt3D))
             return;
+        tellOfSons(SOLID);
         if (!isOnlyMine(lender, SOLID) || nbWearers(lender->txt3D) > 1) {
             leaveToSons(lender, SOLID);
             wearCopies(model, lender, SOLID, true);
@@ -803,9 +872,7 @@ void vn_carryLooks(__VN_Model *model, const float change[4][4])
     if (model->nbdef == 0 || (change && VN_matrixEqual(change, VN_identite)))
         return;
     const vn_HistoryStep step;
-    for (const __VN_Elem *instance :
-         vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_CUSTOM,
-                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) // they show the same points
+    for (const __VN_Elem *instance : instancesOf(model)) // they show the same points
         Carrying(static_cast<__VN_Model *>(instance->data), model, change).run();
     Carrying(model, model, change).run();
 }
@@ -915,8 +982,7 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
 {
     const vn_HistoryStep step;
     const bool isMesh = edited->type == VN_MODELTYPE_MESH, changes = changesByCorners(picture);
-    if (isMesh && (changes || isLaid(whereShown(edited, picture))))
-        tellWhatStays();
+    bool isWhole = !changes && !isLaid(whereShown(edited, picture));
     std::vector<__VN_Model *> leaving;
     for (__VN_Model *model : vn_modelsWithTexture(picture))
         if (!canFollow(model, picture, edited, isMesh && !changes))
@@ -939,12 +1005,12 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture)) {
         if (model->role == VN_ALGO_INSTANCE)
             continue;
-        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                                    VN_GEOTARGET_GEOMETRY);
         for (const Shown &place : whereShown(model, picture))
-            vn_modelTakeProjection(model, model, picture, place.material);
+            isWhole &= takeProjection(model, model, picture, place.material);
     }
     layByCorners(picture);
+    if (!isWhole)
+        tellWhatStays();
 }
 
 void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)

@@ -31,7 +31,11 @@ void VN_doAddEdgToMesh(VN_Event **event);  // reads on until another kind of eve
 int VN_insertMeshPolygon(VN_Event *event); // reads on; 1 = closed with a new vertex: go to mode 37
 void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle); // on the edge under the cursor
 void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y);
-void VN_orderPerform(); // VN_orderMesh on the selected meshes
+void VN_orderPerform(); // vn_orderedMesh of the selected meshes
+
+// VN_orderMesh, linked and with the crease angle of its source. Which edges the user has marked as hard isn't known any more, and
+// the user is told
+VN_Mesh *vn_orderedMesh(VN_Mesh *mesh);
 
 // ---- Selected polygons
 

@@ -8,9 +8,12 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/construction/surface_of_curves.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -23,6 +26,7 @@
 #include "core/model/bare_model.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
@@ -31,8 +35,10 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
+#include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "dialogs/freeze_construction.h"
 #include "editor/anim/plot_commands.h"
@@ -116,13 +122,15 @@ struct Frozen {
 };
 } // namespace
 
+static bool isOther(const VN_Vector &value, float none)
+{
+    return value.x != none || value.y != none || value.z != none;
+}
+
 static Frozen frozenOf(const __VN_Model *model, int kind)
 {
     const bool isBone = vn_modelIsSkeletonPart(model);
     const auto takes = [=](int one) { return kind == VN_FREEZE_ALL ? !isBone : kind == one; };
-    const auto isOther = [](const VN_Vector &value, float none) {
-        return value.x != none || value.y != none || value.z != none;
-    };
     Frozen frozen;
     if ((kind == VN_FREEZE_ALL || kind == VN_FREEZE_SCALING) && isOther(model->scal, 1))
         frozen.add(VN_ATTR_MODEL_SCALING);
@@ -151,11 +159,40 @@ static const __VN_Model *sonMovedOtherwise(const __VN_Model *father, const __VN_
     return nullptr;
 }
 
+// In some frames more along one axis than along another
+static bool isSquashed(const __VN_Model *model)
+{
+    if (!isDriven(model, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_SCALING))
+        return false;
+    std::vector<const fcurve *> curves;
+    vn_anyCurve(vn_currentDict(), VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr),
+                [&](const fcurve *curve) {
+                    if (VN_fcvCheckTypeRange(curve, VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Z))
+                        curves.push_back(curve);
+                    return false;
+                });
+    return curves.size() < 3 || !VN_fcvEqual(curves[0], curves[1]) || !VN_fcvEqual(curves[0], curves[2]);
+}
+
+// What it hangs on stretches a model along its own axes. Its points lie otherwise in these once a turn is frozen, or the way to
+// where it stands turned.
+static bool isSquashedOtherwise(const __VN_Model *model, const Frozen &frozen)
+{
+    if (frozen.last <= VN_ATTR_MODEL_SCALING || !isOther(model->vrot, 0) ||
+        VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
+        return false;
+    const __VN_Model *father = model->father;
+    while (father && !isSquashed(father))
+        father = father->father;
+    return father != nullptr;
+}
+
 // The model itself or one of its sons. Its points have taken what came behind its own keys.
 static const __VN_Model *movedOtherwise(const __VN_Model *model, int kind)
 {
     const Frozen frozen = frozenOf(model, kind);
-    return frozen.any() && isDriven(model, VN_ATTR_MODEL_SCALING, frozen.last)
+    return frozen.any() &&
+                   (isDriven(model, VN_ATTR_MODEL_SCALING, frozen.last) || isSquashedOtherwise(model, frozen))
                ? model
                : sonMovedOtherwise(model, model, kind);
 }
@@ -176,6 +213,11 @@ static bool userAgreesToJumps(int kind, const std::vector<__VN_GrafNode *> &mode
     return std::none_of(instances.begin(), instances.end(), isPlacedByCurves) ||
            VN_systemWarning("An instance of a selected model is animated,", "and will jump when it moves.",
                             "Continue the Freeze? ");
+}
+
+static void tellOfShear()
+{
+    displayStatusWarning("This shears an instance: its place can't hold that.");
 }
 
 static bool isSheared(const float wanted[4][4], const float found[4][4])
@@ -216,7 +258,7 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
     const VN_Vector size = vn_scaleTimes(instance->scal, signs);
     VN_modelSetScaling(instance, &size, VN_SELECT_NODE, 0);
     if (isSheared(place, instance->gmat))
-        displayStatusWarning("This shears an instance: its place can't hold that.");
+        tellOfShear();
 }
 
 // What deforms a model, and can't go along with its points, would give it another shape.
@@ -245,21 +287,70 @@ static bool isElsewhere(const float before[4][4], const float after[4][4])
     return off > 0.001f * most;
 }
 
-// Whatever drives a frozen model places it anew, beside what its points have taken.
-static void refreshAndTellWhatJumps(const std::vector<__VN_GrafNode *> &models)
+// As an instance of `master` shows what hangs on that
+static __VN_Model shownIn(const __VN_Model *instance, const __VN_Model *master, const __VN_Model *part)
+{
+    if (part == master)
+        return vn_bareModel(*instance);
+    __VN_Model father = shownIn(instance, master, part->father), shown = vn_bareModel(*part);
+    VN_modelUpdateSonState(&father, &shown, 0);
+    return shown;
+}
+
+// Instances of what a turned model hangs on may stretch it otherwise, along its own axes. `former`: as it was before the freeze
+static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model)
+{
+    float back[4][4], wanted[4][4];
+    if (!isOther(former.vrot, 0) || VN_matrixEqual(former.gmat, model->gmat) ||
+        !VN_matrixInverse(former.gmat, back))
+        return false;
+    VN_matrixMultiply(model->gmat, back, back);
+    VN_Vector seen = {1, 1, 1}; // many have the same size
+    for (__VN_Model *group = model->father; group; group = group->father)
+        for (const __VN_Elem *elem :
+             vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(group, nullptr), 0, VN_RELGR_CUSTOM,
+                             VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
+            const auto *instance = static_cast<const __VN_Model *>(elem->data);
+            const VN_Vector size = vn_scaleOver(instance->gscl, group->gscl, 1e-4f);
+            if ((size.x == size.y && size.x == size.z) || !isOther(vn_scaleOver(size, seen, 1e-4f), 1))
+                continue;
+            seen = size;
+            VN_matrixMultiply(back, shownIn(instance, group, &former).gmat, wanted);
+            if (isElsewhere(wanted, shownIn(instance, group, model).gmat))
+                return true;
+        }
+    return false;
+}
+
+// Where an object of the scene is. Cameras, lights and what they are aimed at have no more than a position
+static void placeOf(const __VN_GrafNode *node, float place[4][4])
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    const VN_Vector *position = model ? nullptr : vn_placeOfNode(node->data, node->type);
+    VN_matrixCopy(model ? model->gmat : VN_identite, place);
+    for (int axis = 0; position && axis < 3; ++axis)
+        place[3][axis] = (&position->x)[axis];
+}
+
+// Whatever drives a frozen model places it anew, beside what its points have taken, and whoever follows it goes where its axes are.
+static void refreshAndTellWhatJumps()
 {
     struct Place {
+        __VN_GrafNode *node;
         float matrix[4][4];
     };
-    std::vector<Place> places(models.size());
-    for (size_t i = 0; i < models.size(); ++i)
-        VN_matrixCopy(vn_grafnodeModel(models[i])->gmat, places[i].matrix);
+    std::vector<Place> places;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
+        places.push_back({node, {}});
+        placeOf(node, places.back().matrix);
+    }
     VN_sceneRefresh();
-    for (size_t i = 0; i < models.size(); ++i) {
-        const __VN_Model *model = vn_grafnodeModel(models[i]);
-        if (isElsewhere(places[i].matrix, model->gmat))
+    for (const Place &before : places) {
+        float now[4][4];
+        placeOf(before.node, now);
+        if (isElsewhere(before.matrix, now))
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
-                                   model->name);
+                                   VN_grafnodeGetName(before.node));
     }
 }
 
@@ -278,6 +369,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         return false;
 
     const vn_SharedLooks shared;
+    bool isShearedInGroup = false;
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
             break;
@@ -290,8 +382,11 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         for (__VN_GrafNode *instance : instances)
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
                 holdInstance(instance, model, former);
+        isShearedInGroup = isShearedInGroup || shearsInInstances(former, model);
     }
-    refreshAndTellWhatJumps(models); // what follows the models goes along
+    if (isShearedInGroup)
+        tellOfShear();
+    refreshAndTellWhatJumps(); // what follows the models goes along
     VN_refreshCounter();
     return true;
 }

@@ -6,6 +6,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -275,6 +276,21 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
                                        part->name);
 }
 
+// A constraint or formula can't go on to the copy that takes the place of an instance. Null: nobody reads its place in that way
+static const __VN_Elem *followerOf(__VN_Model *instance, const std::vector<__VN_Model *> &expanded)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(instance, nullptr);
+    if (elem && elem->backward.nbGroups > VN_RELGR_TRANSFO)
+        for (const VN_ARelation &relation : vn_relations(elem->backward.groups[VN_RELGR_TRANSFO])) {
+            const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem);
+            // Other instances that are expanded keep their motion.
+            if (relation.id != VN_REL_PARENT_LINK && other &&
+                !std::ranges::count(expanded, static_cast<__VN_Model *>(other->data)))
+                return other;
+        }
+    return nullptr;
+}
+
 void VN_expandInstance(int all)
 {
     const vn_LongWork work("Expanding");
@@ -290,15 +306,18 @@ void VN_expandInstance(int all)
     }
     std::vector<__VN_GrafNode *> made;
     std::vector<__VN_Model *> masters;
+    const __VN_Elem *leftBehind = nullptr;
     vn_MasterMotion motion;
     const bool isRead = motion.read(instances);
     for (__VN_Model *instance : instances) {
         if (!isRead || vn_isGivenUp())
             break;
         __VN_Model *master = VN_modelMasterFromInstance(instance);
+        const __VN_Elem *follower = followerOf(instance, instances);
         if (__VN_GrafNode *node = expand(instance, all, motion)) {
             made.push_back(node);
             masters.push_back(master);
+            leftBehind = leftBehind ? leftBehind : follower;
         }
     }
     vn_selectMade(made);
@@ -310,6 +329,9 @@ void VN_expandInstance(int all)
     else
         vn_refreshAll();
     tellWhatStands(masters);
+    if (leftBehind)
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" no longer follows the instance.",
+                        leftBehind->listNode->name);
 }
 
 // Another master

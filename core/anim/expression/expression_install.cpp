@@ -16,6 +16,8 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/system/errors.h"
+#include "core/system/status.h"
 #include "core/system/text.h"
 
 int vn_exprRelationGroup(int fcvType)
@@ -67,8 +69,10 @@ static void replaceExpression(VN_ElemDict *dict, __VN_Elem *elem, VN_Expression 
         freeExpression(elem);
     elem->data = expression;
     VN_elemdictSetDirty(elem, 1);
-    if (strcmp(elem->listNode->name, name) != 0)
-        VN_elemdictChangeName(dict, chapterOf(VN_CHAP_EXPRESSIONS), elem, elem->listNode->prefix, name);
+    if (strcmp(elem->listNode->name, name) != 0 &&
+        !VN_elemdictChangeName(dict, chapterOf(VN_CHAP_EXPRESSIONS), elem, elem->listNode->prefix, name))
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" is taken: the formula is still \"%s\".", name,
+                        elem->listNode->name);
 }
 
 int VN_edDisposeExpression(int index)

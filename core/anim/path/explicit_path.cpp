@@ -15,6 +15,7 @@
 #include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
@@ -115,6 +116,10 @@ void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path)
     if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
         return;
 
+    if (vn_modelDependencyBelow(model->father)) {
+        VN_modelCopyTransformation(model->father, path);
+        return displayStatusWarning("The path doesn't move with the branch, which is bent.");
+    }
     // In place it would keep a size and a turn of its own, which shear below a father that is stretched.
     VN_modelCreateParent(VN_findGlData(list, model->father, VN_GRAF_MODEL),
                          VN_findGlData(list, path, VN_GRAF_MODEL), 0);

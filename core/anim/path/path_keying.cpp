@@ -307,10 +307,29 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
     return true;
 }
 
-static void tellOthers(bool isShared)
+// Where the path has the item at its keys of other frames
+template <class Path>
+static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
 {
+    std::vector<VN_Dvector> places;
+    for (size_t i = 0; i < own.places.size(); ++i)
+        if (VN_fkeyFrame(own.fcv->keys + i) != VN_frameCurrent)
+            places.push_back(path.value(own.places[i].place));
+    return places;
+}
+
+// Curves that don't go through their points give way to new ones.
+template <class Path>
+static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dvector> &former, bool isShared)
+{
+    const double most = 0.001 * path.length();
+    const auto isSame = [=](VN_Dvector a, VN_Dvector b) {
+        return length(a - b) <= most || vn_isSamePlace(toFloat(a), toFloat(b));
+    };
     if (isShared)
         displayStatusWarning("The path has changed for all that follow it.");
+    else if (!std::ranges::equal(placesOfOthers(path, own), former, isSame))
+        displayStatusWarning("The path has moved at other keys, too.");
 }
 
 template <class Path>
@@ -323,6 +342,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         return;
 
     std::vector<Timing> timings = timingsAlong(path, fcv, others, total);
+    const std::vector<VN_Dvector> former = placesOfOthers(path, timings.front());
     const int last = path.points() - 1;
     NewPoint at = {last, path.lastPoint(), HUGE_VAL, 0.0};
     if (last >= 0 && vn_isSamePlace(toFloat(path.point(last)), position)) {
@@ -337,7 +357,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         const double place = placeOf(path, percent, total).place;
         if (movesItsPoint(path, fcv, key, place, position)) {
             renewPercents(path, timings, total);
-            tellOthers(isShared);
+            tellWhatMoved(path, timings.front(), former, isShared);
             return;
         }
         at = path.add(place, position);
@@ -358,7 +378,8 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         own[size_t(slot)] = {0.0, at.place};
     }
     renewPercents(path, timings, total);
-    tellOthers(isShared && points > last + 1 && !(isLonger && path.isStraight()));
+    tellWhatMoved(path, timings.front(), former,
+                  isShared && points > last + 1 && !(isLonger && path.isStraight()));
 }
 
 void VN_pathAddKeyPct(VN_Spline *path, fcurve *pathFcv, VN_Vector *position, int link)

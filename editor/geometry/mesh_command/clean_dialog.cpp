@@ -6,6 +6,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/long_work.h"
 #include "dialogs/cleanup.h"
+#include "editor/geometry/mesh_command.h"
 #include "editor/ui/dialog.h"
 
 namespace
@@ -30,11 +31,8 @@ static void setNumber(__VN_Dialog *dialog, int item, float value)
 // Whoever holds the mesh keeps its address.
 static void reorder(VN_Mesh *mesh)
 {
-    const vn_MeshPtr ordered(VN_orderMesh(mesh));
-    if (!ordered)
-        return;
-    std::swap(*mesh, *ordered);
-    VN_meshUpdate(mesh);
+    if (const vn_MeshPtr ordered(vn_orderedMesh(mesh)); ordered)
+        std::swap(*mesh, *ordered);
 }
 
 int VN_dialogMeshCleanup(VN_Mesh *mesh)

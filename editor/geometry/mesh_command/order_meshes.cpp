@@ -10,15 +10,35 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/question.h"
+#include "core/system/status.h"
+
+static bool isAnyHardByHand(const VN_Mesh *mesh)
+{
+    for (int i = 1; mesh->edges && i <= mesh->nbEdges; ++i)
+        if (vn_meshEdge(mesh, i).flags & VN_EDGE_HARD_BY_HAND)
+            return true;
+    return false;
+}
+
+VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
+{
+    VN_Mesh *ordered = VN_orderMesh(mesh);
+    if (!ordered)
+        return nullptr;
+    vn_meshSetLook(ordered, mesh->creaseAngle, mesh->flags);
+    VN_meshUpdate(ordered);
+    if (isAnyHardByHand(mesh))
+        displayStatusWarning("Edges have lost their \"Discontinuity\".");
+    return ordered;
+}
 
 // What bends the model goes on bending what is ordered here.
 static void order(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
-    vn_MeshPtr ordered(model->nbdef > 0 ? VN_orderMesh(static_cast<VN_Mesh *>(model->data[0])) : nullptr);
+    vn_MeshPtr ordered(model->nbdef > 0 ? vn_orderedMesh(static_cast<VN_Mesh *>(model->data[0])) : nullptr);
     if (!ordered)
         return;
-    VN_meshUpdate(ordered.get());
     vn_leaveIfGivenUp();
     if (vn_isSameMesh(*static_cast<VN_Mesh *>(model->data[0]), *ordered))
         return;

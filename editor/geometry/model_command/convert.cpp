@@ -10,6 +10,12 @@
 #include "core/anim/path.h"
 #include "core/construction/model_mesh.h"
 #include "core/construction/surface_of_curves.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
@@ -43,10 +49,27 @@
 
 // ---- Surfaces
 
-// What lies on a surface ends up unbent somewhere else, in the whole film. False: the user would rather keep it
-static bool maySpoilWhatLiesOn(const __VN_Model *surface)
+// Curves taken off a surface, what is zipped to it, and trimmed copies of it
+static constexpr VN_RelationType madeOfSurfaces[] = {VN_REL_EXTRACTED_CURVE, VN_REL_SURFACE_ZIP,
+                                                     VN_REL_TRIM_OR_PROJECTION};
+
+// With what lies on it
+static std::vector<__VN_Model *> followersOf(__VN_Model *surface)
 {
-    const std::vector<__VN_Model *> models = vn_modelsOnSurface(surface);
+    std::vector<__VN_Model *> models = vn_modelsOnSurface(surface);
+    for (const int relation : madeOfSurfaces)
+        for (const __VN_Elem *elem :
+             vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(surface, nullptr), 0, VN_RELGR_GEOM,
+                             relation, VN_cid.id[VN_CHAP_MODELS]))
+            if (auto *model = static_cast<__VN_Model *>(elem->data); !std::ranges::count(models, model))
+                models.push_back(model);
+    return models;
+}
+
+// They end up unbent somewhere else, or stay behind, in the whole film. False: the user would rather keep the surface
+static bool maySpoilWhatFollows(__VN_Model *surface)
+{
+    const std::vector<__VN_Model *> models = followersOf(surface);
     if (models.empty())
         return true;
     constexpr size_t most = 3;
@@ -85,6 +108,8 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
         vn_warnUser("The clusters are being deleted.");
     vn_renumberClusters(model, {nullptr, 0}, 1);
     VN_patchRemoveFitting(model);
+    for (const int relation : madeOfSurfaces) // another kind of surface has its lines elsewhere
+        vn_surfaceForgetCurve(model, relation);
     VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
     fresh->definition = fresh->data[0];
     if (vn_modelIsSkin(model))
@@ -110,7 +135,7 @@ static bool convertPatch(__VN_GrafNode *node)
     target.show(dialog);
     const auto choose = [](__VN_Dialog *shown, int item, void *) { target.take(shown, item); };
     __VN_Model *model = vn_grafnodeModel(node);
-    if (!vn_askDialog(dialog, OK, CANCEL, choose) || !maySpoilWhatLiesOn(model))
+    if (!vn_askDialog(dialog, OK, CANCEL, choose) || !maySpoilWhatFollows(model))
         return true;
 
     if (target.chosen == 0)
@@ -130,7 +155,7 @@ static bool convertPatch(__VN_GrafNode *node)
 static bool convertNurbsSurface(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
-    if (!maySpoilWhatLiesOn(model))
+    if (!maySpoilWhatFollows(model))
         return true;
 
     const auto *first = static_cast<VN_NurbsSrf *>(model->data[0]);

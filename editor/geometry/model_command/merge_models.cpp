@@ -25,6 +25,7 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/merge_options.h"
+#include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -237,10 +238,8 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
     }
     vn_meshSetLook(whole.get(), crease, look);
     if (options.reorders)
-        if (VN_Mesh *ordered = VN_orderMesh(whole.get())) {
+        if (VN_Mesh *ordered = vn_orderedMesh(whole.get()))
             whole.reset(ordered);
-            VN_meshUpdate(ordered);
-        }
     return whole;
 }
 

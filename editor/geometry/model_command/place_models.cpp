@@ -147,8 +147,8 @@ int vn_symmetrySelection()
 
 namespace
 {
-// Of the control points in the world, for an instance of all that it shows; joints and models without geometry are where they
-// stand
+// Of the control points in the world, for an instance of all that it shows. Where there are none, joints and models without
+// geometry are where they stand
 struct WorldBox {
     VN_Vector min, max;
 };
@@ -175,20 +175,25 @@ static void widen(WorldBox &box, __VN_Model *model)
 
 static WorldBox worldBox(__VN_Model *root, bool withBranch)
 {
-    WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}};
+    WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}}, places = box;
+    const auto boxOf = [&](const __VN_Model *model) -> WorldBox & {
+        return model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT ? places : box;
+    };
     for (__VN_Model *model = root; model; model = withBranch ? VN_modelNextSon(root, model) : nullptr) {
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
         __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
         if (!shown) {
-            widen(box, model);
+            widen(boxOf(model), model);
             continue;
         }
         VN_expandCopyInfoFromInstance(model, shown);
         for (__VN_Model *part = shown; part; part = VN_modelNextSon(shown, part))
-            widen(box, part);
+            widen(boxOf(part), part);
         VN_instanceDispose(&shown, 0);
     }
     if (box.min.x > box.max.x) // without points
+        box = places;
+    if (box.min.x > box.max.x)
         box.min = box.max = {root->gmat[3][0], root->gmat[3][1], root->gmat[3][2]};
     return box;
 }

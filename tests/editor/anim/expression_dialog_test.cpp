@@ -5,6 +5,8 @@
 #include "core/database/dbdir.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "dialogs/database_browser.h"
 #include "dialogs/expression.h"
 #include "dialogs/parameter_picker.h"
@@ -124,6 +126,17 @@ TEST_F(ExpressionDialog, TakesAnotherName)
     edit(wheel, {{CANCEL}});
     EXPECT_EQ(user.seen.at(0)[NAME], "rise");
     EXPECT_EQ(user.seen.at(0)[FORMULA], "5");
+
+    // Which another one can't take
+    edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "7", FORMULA}});
+    EXPECT_EQ(user.seen.at(0)[NAME], "expr1");
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    const size_t logged = vn_statusOfRun().size();
+    edit(ball, {{OK, -1, "rise", NAME}});
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
+    EXPECT_NE(vn_statusOfRun().find("\"rise\" is taken", logged), std::string::npos);
 }
 
 // Whatever would install it, the dialog stays open and the former formula holds.

@@ -7,6 +7,7 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/settings.h"
+#include "core/deform/fitting.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
@@ -417,6 +418,30 @@ TEST_F(Paths, SlowStepsAreKept)
         }
 }
 
+// Curves that don't go through their points give way to new ones, which the user is told.
+TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
+{
+    for (const int order : {2, 3, 4}) {
+        SCOPED_TRACE(order);
+        __VN_Model *model = shown("model"), *path = nurbsPath({});
+        __VN_NurbsCrv *curve = vn_pathNurbs(path);
+        curve->dir.order = order;
+        for (int i = 0; i < 5; ++i)
+            VN_nurbsCrvAddPoint(curve, i, 0, 10 * i, 0, 0, 1);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 20, 1);
+        at(20);
+        const VN_Vector former = model->gtrs, beyond = {50, 20, 0};
+        at(30);
+        VN_modelSetTranslation(model, &beyond, VN_SELECT_BRANCH, 0);
+        VN_frameCurrent = 30;
+        testing::internal::CaptureStderr();
+        ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+        EXPECT_EQ(order > 2, !testing::internal::GetCapturedStderr().empty());
+        at(20);
+        EXPECT_EQ(order > 2, apart(model->gtrs, former) > 1);
+    }
+}
+
 // Steps of hundredths far from the origin: between its keys a model goes on evenly.
 TEST_F(Paths, SlowStepsFarAwayAreSmooth)
 {
@@ -596,13 +621,14 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
     const struct {
         const char *what;
         VN_Vector size, turn;
-        bool moves, isClassic;
+        bool moves, isClassic, isBent = false;
     } cases[] = {{"a plain father", {1, 1, 1}, {}, false, false},
                  {"stretched and turned", {1.5f, 1, 1}, {0, 0, 0.26f}, false, false},
                  {"mirrored", {-1, 2, 1}, {0.3f, 0.2f, 0.1f}, false, false},
                  {"moving", {1.5f, 1, 3}, {0, 1, 0.26f}, true, false},
+                 {"bent", {1.5f, 1, 1}, {0, 0, 0.26f}, false, false, true},
                  {"classic scaling", {1.5f, 1, 1}, {0, 0, 0.26f}, true, true}};
-    for (const auto &[what, size, turn, moves, isClassic] : cases) {
+    for (const auto &[what, size, turn, moves, isClassic, isBent] : cases) {
         SCOPED_TRACE(what);
         VN_glbManip.scalingMethod = isClassic ? VN_SCALING_CLASSICAL : method;
         __VN_Model *father = shown("father"), *son = shown("son", father);
@@ -615,6 +641,8 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
             animate(father, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1, 90}});
             animate(father, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 3}});
         }
+        if (isBent) // a path in the branch would be, too
+            vn_modelFitToCurve(father, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1);
         std::vector<VN_Vector> places;
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
@@ -626,11 +654,12 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
             VN_savekeyObjectAll(son);
         }
         ASSERT_TRUE(son->path);
-        EXPECT_EQ(father, son->path->father);
+        EXPECT_EQ(isBent ? nullptr : father, son->path->father);
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
             EXPECT_LT(apart(son->gtrs, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
         }
+        VN_modelRemoveAllFittings(father);
     }
     VN_glbManip.scalingMethod = method;
 }

@@ -595,7 +595,7 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
 }
 
 // A tree whose crown reaches from 1 to 3, upside down and of half its size
-TEST_F(Interactive, AnInstanceStandsOnWhatItShows)
+TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
 {
     using enum dialogs::alignment::Item;
     __VN_Model *tree = newModel("tree");
@@ -614,6 +614,14 @@ TEST_F(Interactive, AnInstanceStandsOnWhatItShows)
     person.dialogs = {{{Y}, {Y_REFERENCE + 2}, {OK}}};
     EXPECT_EQ(vn_dialogAlignment(), 1);
     EXPECT_NEAR(instance->gmat[3][1], 1.5f, 1e-4f);
+
+    // The tree itself, with that choice: its crown comes down, wherever its empty father is.
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(tree), VN_SELECT_BRANCH);
+    user.click({{LEFT}});
+    person.dialogs = {{{OK}}};
+    EXPECT_EQ(vn_dialogAlignment(), 1);
+    EXPECT_NEAR(tree->gmat[3][1], -1, 1e-4f);
 }
 
 // A sheet of 10 x 10 in the xz plane, and windows above it

@@ -56,6 +56,7 @@
 #include "core/system/text.h"
 #include "draw/view_projection.h"
 #include "editor/geometry/extrude_command.h"
+#include "editor/geometry/mesh_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/geometry/revolve_command.h"
@@ -575,6 +576,46 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         EXPECT_EQ(flat[1], whole->nbPolygons / 2) << unites;
         EXPECT_EQ(marked, 1) << unites;
     }
+}
+
+// Balls whose edges are all hard by their crease angle
+TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
+{
+    const struct {
+        const char *what;
+        void (*command)();
+        std::deque<DialogUser::Action> dialog;
+    } cases[] = {{"order", VN_orderPerform, {}},
+                 {"clean up", vn_cleanupSelection, {{cleanup::REORDER}, {cleanup::OK}}},
+                 {"merge", [] { VN_mergePerform(); }, {{merge_options::REORDER}, {merge_options::OK}}}};
+    for (const auto &[what, command, dialog] : cases)
+        for (const bool isAgain : {false, true}) { // the switch is off again
+            SCOPED_TRACE(what + std::string(isAgain ? ", again" : ""));
+            VN_graflistUnselectAll(list);
+            VN_graflistSetMultiSelection(list, 1);
+            for (int i = 0; i < 2; ++i) {
+                VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
+                vn_meshUnlink(mesh);
+                vn_meshSetLook(mesh, 5, mesh->flags);
+                VN_meshUpdate(mesh);
+                __VN_Model *ball = own(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "ball"));
+                VN_selectGrafnode(list, VN_findGlData(list, ball, VN_GRAF_MODEL), VN_SELECT_NODE);
+            }
+            if (!dialog.empty())
+                person.dialogs = {dialog, {dialog.back()}}; // the second ball as the first
+            command();
+            person.dialogs.clear();
+            __VN_Model *ordered = vn_grafnodeModel(vn_selectedModels(VN_WALK_ALL).back());
+            VN_graflistSetMultiSelection(list, 0);
+            if (!std::ranges::count(models, ordered))
+                models.push_back(ordered);
+            const VN_Mesh *mesh = meshOf(ordered);
+            EXPECT_EQ(mesh->creaseAngle, 5);
+            int soft = 0;
+            for (int i = 1; i <= mesh->nbEdges; ++i)
+                soft += !(vn_meshEdge(mesh, i).flags & VN_EDGE_PARTS_NORMALS);
+            EXPECT_EQ(soft, 0);
+        }
 }
 
 TEST_F(ModelCommand, PointsAreShakenWithinTheStep)

@@ -4,8 +4,13 @@
 #include <functional>
 #include <set>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/construction/boolean_relation.h"
+#include "core/construction/curve_extraction.h"
+#include "core/construction/live_trim.h"
+#include "core/construction/surface_zip.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/fitting.h"
@@ -13,7 +18,9 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d_types.h"
@@ -22,13 +29,17 @@
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "dialogs/boolean.h"
+#include "dialogs/convert_patch.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/texture_coordinates.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/info_dialog.h"
 #include "editor/model/commands.h"
+#include "editor/model/instance_edit.h"
 #include "samples/shapes.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
@@ -453,5 +464,225 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         for (const __VN_Model *model : command.selected)
             nodeOf(model)->display = VN_SHOW_VISIBLE;
         EXPECT_EQ(differing(before, film()), 0) << "undone";
+    }
+}
+
+namespace
+{
+struct Warnings : OwnLooks {
+    void SetUp() override
+    {
+        OwnLooks::SetUp();
+        VN_statusInitPath();
+        VN_statusOpenFile();
+        VN_glbManip.modellingRelation = 1;
+    }
+    void TearDown() override
+    {
+        VN_glbManip.modellingRelation = 0;
+        vn_statusCloseFile();
+        VN_statusDeleteFile();
+        VN_historyDispose();
+        models.clear(); // commands make and delete roots
+        for (const __VN_GrafNode *node : vn_nodes(list))
+            if (__VN_Model *model = vn_grafnodeModel(node)) {
+                VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), model->elem);
+                if (!model->father)
+                    models.push_back(model);
+            }
+        OwnLooks::TearDown();
+    }
+
+    // In the log and by questions, to which the answer is yes
+    std::string toldBy(const char *name, const std::function<void()> &command)
+    {
+        const size_t logged = vn_statusOfRun().size();
+        person.asked.clear();
+        person.answers = {0};
+        vn_historyBeginCommand(name);
+        command();
+        vn_historyEndCommand();
+        person.answers.clear();
+        std::string told = vn_statusOfRun().substr(logged);
+        for (const std::string &question : person.asked)
+            told += question;
+        return told;
+    }
+    void layByCorners()
+    {
+        person.dialogs = {{{dialogs::texture_coordinates::OK}}};
+        DIALOGMeshUVTxtCoord(0);
+    }
+
+    __VN_Model *shown(__VN_Model *model)
+    {
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return model;
+    }
+    __VN_Model *wear(__VN_Model *model, Paper paper)
+    {
+        __VN_Material *own = vn_materialCopyWithTextures(materials[paper], model, model, false);
+        VN_materialAssociate(model, own, 1, 0, 0);
+        return model;
+    }
+    __VN_Model *instanceOf(__VN_Model *master)
+    {
+        __VN_Model *instance = shown(newModel("twin"));
+        instance->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(instance, master);
+        return instance;
+    }
+    void follow(__VN_Model *model)
+    {
+        VN_itemSetConstraint(shown(place(box("follower"), {4, 0, 0}, {})), VN_GRAF_MODEL, model,
+                             VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    }
+    void followByFormula(__VN_Model *model)
+    {
+        const std::string text =
+            std::string(shown(box("follower"))->name) + ".etrnx = 2 * " + model->name + ".etrnx";
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
+    void lightFrom(__VN_Model *model)
+    {
+        light *lamp = addLight(VN_LIGHT_POINT, {1, 2, 3});
+        VN_itemSetConstraint(lamp, VN_GRAF_POINT, model, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    }
+};
+} // namespace
+
+// Who isn't selected, but follows the model, shows its points or moves above it
+TEST_F(Warnings, NameWhoElseIsConcerned)
+{
+    using Join = std::function<void(__VN_Model *)>;
+    const Join constraint = [&](__VN_Model *model) { follow(model); },
+               formula = [&](__VN_Model *model) { followByFormula(model); },
+               lamp = [&](__VN_Model *model) { lightFrom(model); };
+    const auto moving = [&] {
+        __VN_Model *instance = instanceOf(shown(box("master")));
+        fill(animate(instance, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
+        return instance;
+    };
+    const auto aside = [&] { return shown(place(box("part"), {3, 1, 0}, {0, 0, 0.5f})); };
+    const auto growing = [&] { // with its group
+        __VN_Model *group = newModel("group"), *part = place(box("part", group), {}, {0, 0, 0.5f});
+        shown(group);
+        for (const int axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
+            fill(animate(group, axis), {{0, 1}, {1, 2}});
+        return part;
+    };
+    const auto cup = [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); };
+    const auto surface = [&](VN_ModelType type) {
+        __VN_Model *model = newModel("sheet");
+        VN_modelAddDefinition(model, type,
+                              type == VN_MODELTYPE_PATCH ? static_cast<void *>(patchRound(6, 6, cup))
+                                                         : nurbsRound(6, 6, cup));
+        return shown(model);
+    };
+    const auto patch = [&] { return surface(VN_MODELTYPE_PATCH); };
+    const auto nurbs = [&] { return surface(VN_MODELTYPE_NURBS_SURFACE); };
+    const auto card = [&] { return wear(shown(box("card")), PLANAR); };
+    const Join twinInOwnLook = [&](__VN_Model *model) { wear(instanceOf(model), OWN); };
+    const auto expand = [] { VN_expandInstance(0); };
+    const auto freeze = [] { vn_freezeSelection(VN_FREEZE_ALL); };
+    const auto convert = [&] {
+        person.dialogs = {{{dialogs::convert_patch::TARGETS + 1}, {dialogs::convert_patch::OK}}};
+        vn_convert();
+    };
+    const struct {
+        const char *command;
+        std::function<__VN_Model *()> selected;
+        std::function<void()> act;
+        const char *bystander;
+        Join join;
+        const char *told, *name;
+    } cases[] = {
+        {"expand", moving, expand, "by a constraint", constraint, "no longer follows", "follower"},
+        {"expand", moving, expand, "by a formula", formula, "no longer follows", "follower"},
+        {"expand", moving, expand, "a light", lamp, "no longer follows", "default"},
+        {"freeze", aside, freeze, "by a constraint", constraint, " jumps: ", "follower"},
+        {"freeze", aside, freeze, "by a formula", formula, " jumps: ", "follower"},
+        {"freeze", aside, freeze, "a light", lamp, " jumps: ", "default"},
+        {"convert", patch, convert, "a curve taken off it",
+         [&](__VN_Model *model) {
+             const __VN_ExtractData third = {1, VN_EXTRACT_ISO, 2, 0, 0, 0};
+             ASSERT_TRUE(vn_modelExtractCurve(model, third, 0));
+         },
+         "These follow", "spline"},
+        {"convert", patch, convert, "a surface zipped to it",
+         [&](__VN_Model *model) {
+             ASSERT_TRUE(vn_zipSurfaces(model, patch(), {0, 0, 1, 1, 0, 5, 0, 0}));
+         },
+         "These follow", "sheet"},
+        {"convert", nurbs, vn_convert, "a copy that a curve trims",
+         [&](__VN_Model *model) {
+             __VN_Model *curve = newModel("curve");
+             VN_modelAddDefinition(curve, VN_MODELTYPE_NURBS_CURVE, VN_nurbsCircle(1, 3, 8));
+             vn_trimAddRelation(nurbs(), model, shown(curve), VN_trimmingDataAllocate());
+         },
+         "These follow", "sheet"},
+        {"freeze", growing, freeze, "an instance that stretches its group",
+         [&](__VN_Model *model) {
+             place(instanceOf(model->father), {}, {}, {2, 1, 1});
+         },
+         "shears an instance", ""},
+        {"freeze", growing, freeze, "keys that squash its group",
+         [&](__VN_Model *model) {
+             fill(animate(model->father, VN_FCV_MODEL_SCALING_X), {{2, 1}});
+         },
+         "is animated", "part"},
+        {"lay a picture by corners", card, [&] { layByCorners(); }, "an instance in a look of its own",
+         twinInOwnLook, "will look different", ""},
+        {"freeze",
+         [&] {
+             __VN_Model *model = place(card(), {}, {0, 0, 0.5f});
+             box("son", model);
+             return model;
+         },
+         freeze, "an instance in a look of its own", twinInOwnLook, "will look different", ""},
+    };
+    for (const auto &test : cases)
+        for (const bool isThere : {false, true}) {
+            SCOPED_TRACE(test.command + std::string(isThere ? ", " : ", without ") + test.bystander);
+            __VN_Model *model = test.selected();
+            if (isThere)
+                test.join(model);
+            VN_sceneFrameUpdate(VN_frameCurrent);
+            select({model});
+            const std::string told = toldBy(test.command, test.act);
+            if (isThere) {
+                EXPECT_NE(told.find(test.told), told.npos) << told;
+                EXPECT_NE(told.find(test.name), told.npos) << told;
+            }
+            for (const auto &other : cases)
+                EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
+        }
+}
+
+// Corners tell nothing of the middle of a polygon, and coordinates don't begin anew after a round.
+TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
+{
+    const struct {
+        const char *what;
+        bool isBox;
+        float scale;
+        bool changes;
+    } cases[] = {{"a ball", false, 1, false},
+                 {"a ball with a label", false, 0.7f, false},
+                 {"a ball with a longer picture", false, 1.5f, true},
+                 {"the top of a box", true, 1, true}};
+    for (const auto &[what, isBox, scale, changes] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *model = place(isBox ? box("box") : ball("ball"), {}, {0.9f, 0, 0.2f}, {2, 2, 2});
+        wear(shown(model), ROUND)->mtrl[0]->texture2D->uScale = scale;
+        select({model});
+        const Film before = film();
+        model->mtrl[0]->texture2D->uScale = scale; // renders limit it
+        const std::string told = toldBy(what, [this] { layByCorners(); });
+        EXPECT_EQ(told.find("will look different") != told.npos, changes) << told;
+        EXPECT_EQ(differing(before, film()) > 0, changes);
+        nodeOf(model)->display = VN_SHOW_HIDDEN;
     }
 }

@@ -654,7 +654,7 @@ TEST_F(Freezes, TellWhichModelsJump)
 // Nobody is there to agree: what would change the film stays as it is.
 TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
 {
-    enum Whose { OWN, SONS, SONS_OF_INSTANCE };
+    enum Whose { OWN, SONS, SONS_OF_INSTANCE, FATHERS };
     const struct {
         const char *what;
         int curve;
@@ -670,21 +670,24 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
         {"moved on an instance", VN_FCV_MODEL_TRANSLATION_X, SONS_OF_INSTANCE,
          ALL | SCALING | ROTATION | TRANSLATION},
         {"turned on an instance", VN_FCV_MODEL_ROTATION_Y, SONS_OF_INSTANCE, ALL | ROTATION},
+        {"father moved", VN_FCV_MODEL_TRANSLATION_X, FATHERS, NONE},
+        {"father stretched", VN_FCV_MODEL_SCALING_Z, FATHERS, ALL | ROTATION | TRANSLATION},
     };
     for (const auto &[what, curve, whose, asks] : cases)
         for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
-            __VN_Model *body = newModel("body"), *twin = newModel("twin"),
+            __VN_Model *group = newModel("group"), *body = newModel("body", group), *twin = newModel("twin"),
                        *son = add("son", VN_MODELTYPE_MESH, tube(0.2, 1),
                                   whose == SONS_OF_INSTANCE ? twin : body);
             VN_modelAddDefinition(body, VN_MODELTYPE_MESH, tube(0.5, 2));
-            VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
             VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
             twin->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(twin, body);
             const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {3, 1, 0}, above = {0, 2, 0};
             VN_modelSetState(body, &size, &turn, &place);
             VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
-            fill(animate(whose == OWN ? body : son, curve), {{0, 1.5f}, {1, 40}});
+            __VN_Model *animated = whose == OWN ? body : whose == FATHERS ? group : son;
+            fill(animate(animated, curve), {{0, 1.5f}, {1, 40}});
             VN_sceneFrameUpdate(VN_frameCurrent);
 
             const std::vector<VN_Vector> before = seen({body, son});
