@@ -140,6 +140,33 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
     EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
 }
 
+// Many imported models have points of their own for each face. These are shared now, and what was flat stays so.
+TEST_F(AnimatedBoolean, FlatFacesStayFlatWhereverTheirPointsLay)
+{
+    for (const bool isFirst : {true, false}) {
+        VN_Mesh *whole = VN_meshCube({2, 2, 2}, {0, 0, 0});
+        std::vector<VN_Vector> places;
+        std::vector<std::vector<int>> faces;
+        for (int i = 0; i < whole->nbPolygons; ++i)
+            for (int k = 0; k < 4; ++k) {
+                if (k == 0)
+                    faces.emplace_back();
+                faces.back().push_back(int(places.size()));
+                places.push_back(whole->vertices[whole->polygons[i].nodes[k].vertex].position);
+            }
+        VN_meshDispose(&whole);
+        MeshPtr mesh = makeMesh(places, faces);
+        VN_meshUpdate(mesh.get());
+        __VN_Model *loose = add("loose", VN_MODELTYPE_MESH, mesh.release()),
+                   *box = addBox({1, 1, 1}, {3, 3, 3});
+        const __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, isFirst ? loose : box, isFirst ? box : loose);
+        ASSERT_TRUE(rest->definition);
+        auto *made = static_cast<VN_Mesh *>(rest->definition);
+        VN_meshComputesVertexNormal(made, -1); // round wherever no hard edge parts them
+        expectNormalsStand(made);
+    }
+}
+
 TEST_F(AnimatedBoolean, JoinsTinyModelsAsAllOthers)
 {
     __VN_Model *root = newModel("root"), *father = newModel("father", root);
