@@ -92,6 +92,8 @@ struct OwnLooks : RenderedScene {
             material->texture3D = nullptr;
         for (__VN_Texture3D *solid : solids)
             VN_txt3dFree(nullptr, solid);
+        VN_frameStart = 1;
+        VN_frameEnd = 100;
         Pointer::under = nullptr;
         user = {};
         person.end();
@@ -437,6 +439,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
          },
          true},
     };
+    VN_frameStart = VN_frameEnd = 10; // the user works on a part of the film
     const Film before = film();
     for (const auto &command : commands) {
         SCOPED_TRACE(command.what);
