@@ -104,11 +104,11 @@ static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
 // What the instance doesn't show stays hidden.
 static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
-    const vn_InstanceSight sight = {vn_isDisplayed(instance) != 0, !vn_isDisplayed(master)};
+    const vn_InstanceSight sight = {vn_isDisplayed(instance) != 0, vn_isDisplayed(master) ? nullptr : master};
     __VN_Model *own = copy;
     for (__VN_Model *part = master; part && own;
          part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own))
-        if (__VN_GrafNode *node = nodeOf(own); node && !sight.shows(vn_isDisplayed(part)))
+        if (__VN_GrafNode *node = nodeOf(own); node && !sight.shows(part, vn_isDisplayed(part)))
             node->display = VN_SHOW_HIDDEN;
 }
 
