@@ -261,7 +261,8 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
         return;
 
     const VN_DuplicSettings &o = VN_glbDuplic;
-    vn_materialEnsureDefault(target);
+    if (force || source->nbMtrl > 0) // else the copy, too, shows what it inherits or what its master has
+        vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
     takeTextures(Wearer(source), Wearer(target), target, {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
                  {force || o.txt3dGlbDup, force || o.txt3dGlbAnim, o.txt3dGlbShr != 0}, fit);

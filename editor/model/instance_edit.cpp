@@ -112,20 +112,6 @@ static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy
             node->display = VN_SHOW_HIDDEN;
 }
 
-// Copies of instances inside the master get no materials, nor does what hangs on them.
-static void shareMaterialsOfInstances(__VN_Model *master, __VN_Model *copy)
-{
-    __VN_Model *own = copy;
-    for (__VN_Model *part = master; part && own;
-         part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own)) {
-        if (part->nbMtrl == 0 || own->nbMtrl > 0)
-            continue;
-        for (int i = 0; i < part->nbMtrl; ++i)
-            VN_materialAssociate(own, part->mtrl[i], 1, 0, VN_T2D_UV);
-        vn_modelMakeMaterialCurrent(own, part->curMtrl);
-    }
-}
-
 static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
 {
     char reason[256];
@@ -194,7 +180,6 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     {
         const Dressed dressed(master, instance);
         VN_modelCopyFromSetup(master, copy);
-        shareMaterialsOfInstances(master, copy);
     }
     if (copy->nbMtrl < master->nbMtrl) // polygons show the first one in place of those that are missing
         vn_modelWear(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));

@@ -650,6 +650,39 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
     VN_historyDispose();
 }
 
+// Alone and inside a group, with what hangs on them. One that only wears its master's colours gets none.
+TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *ball = show("ball"), *group = show("group"), *red = showInstance("red", ball, group),
+               *flag = show("flag", red), *bare = showInstance("bare", ball, group);
+    VN_materialAssociate(ball, newMaterial("white", {1, 1, 1}, 0), 1, 0, 0);
+    VN_materialAssociate(red, newMaterial("red", {1, 0, 0}, 0), 1, 0, 0);
+    VN_materialAssociate(flag, newMaterial("green", {0, 1, 0}, 0), 1, 0, 0);
+    __VN_LclMap *label = VN_textureAllocate();
+    VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, 0);
+    vn_textureLink(&bare->txt, &bare->gTxt, &bare->nbTxt, label);
+    VN_edModelSetGTexture2D(bare, label);
+    const auto worn = [](__VN_Model *root) {
+        std::string text;
+        for (__VN_Model *part = root; part; part = VN_modelNextSon(root, part)) {
+            text += part->role == VN_ALGO_INSTANCE ? " instance" : " model";
+            for (int i = 0; i < part->nbMtrl; ++i)
+                text += part->mtrl[i]->diffuse.red == 1 ? " red" : " green";
+            text += part->nbTxt ? " labelled" : "";
+        }
+        return text;
+    };
+    for (__VN_Model *source : {red, bare, group}) {
+        const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
+            nodeOf(source), nullptr, source, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 0);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(worn(vn_grafnodeModel(copy)), worn(source));
+    }
+    VN_glbDuplic = former;
+}
+
 TEST_F(InstanceCommands, CopiesBelowAFatherStandWhereTheirSourceDoes)
 {
     const int32_t former = std::exchange(VN_hrchCpst, 0);
