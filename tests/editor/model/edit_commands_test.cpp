@@ -346,6 +346,27 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     EXPECT_EQ(list->byData.size(), 4u);
 }
 
+// Its sons keep the model, which loses only its points.
+TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
+{
+    for (const int branch : {0, 1}) {
+        __VN_Model *bent = make("bent"), *son = make("son");
+        VN_modelCreateParent(nodeOf(bent), nodeOf(son), 0);
+        const int cells[3] = {1, 1, 1};
+        const VN_LatInterp kinds[3] = {};
+        vn_modelPutIntoLattice(bent, branch, vn_latticeAround(bent, branch, cells, kinds));
+        VN_historyDispose();
+        vn_historyBeginCommand("delete");
+        VN_graflistDeleteNode(list, nodeOf(bent), 0);
+        vn_historyEndCommand();
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+            EXPECT_EQ(bent->nbdef, !redo);
+            EXPECT_TRUE(redo || vn_modelHasLattice(bent)) << branch;
+        }
+    }
+}
+
 // A load leaves marks on models that are what their files say
 TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
 {
