@@ -443,6 +443,8 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
     copyElementSettings(setup, model);
     if (options.transfoAnim)
         VN_modelTransfoAnimCopy(setup, model);
+    if (model->role == VN_ALGO_INSTANCE && setup->role != VN_ALGO_INSTANCE)
+        return; // a new one looks as its master
 
     if (options.shapeAnim && setup->nbdef >= 2)
         copyShapes(setup, model);

@@ -650,7 +650,7 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
     VN_historyDispose();
 }
 
-// Alone and inside a group, with what hangs on them. One that only wears its master's colours gets none.
+// Alone and inside a group, with what hangs on them. One that only wears its master's colours gets none, as a new one.
 TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
@@ -680,6 +680,10 @@ TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
         ASSERT_TRUE(copy);
         EXPECT_EQ(worn(vn_grafnodeModel(copy)), worn(source));
     }
+    const __VN_GrafNode *made = VN_duplicAndConnectGrafnode(
+        nodeOf(ball), nullptr, ball, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 1);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(worn(vn_grafnodeModel(made)), " instance");
     VN_glbDuplic = former;
 }
 
