@@ -33,12 +33,13 @@
 // A scene may hold an instance inside its own master. The masters on the way down end that.
 static std::vector<const __VN_Model *> mastersOnTheWay;
 
-static void drawShown(__VN_Model *model, bool whole, const std::function<void(__VN_Model *)> &draw)
+static void drawShown(__VN_Model *model, vn_InstanceSight sight,
+                      const std::function<void(__VN_Model *)> &draw)
 {
-    if (whole || vn_isDisplayed(model))
+    if (sight.shows(model, vn_isDisplayed(model)))
         vn_drawInPlace(model, draw);
     for (__VN_Model *son = model->son; son; son = son->brother)
-        drawShown(son, whole, draw);
+        drawShown(son, sight, draw);
 }
 
 namespace
@@ -92,7 +93,7 @@ static void drawInstance(const __VN_Model *instance, __VN_Model *master,
     VN_matrixMultiply(fromMaster, instance->gmat, move);
     gl::pushmatrix();
     gl::multmatrix(move);
-    drawShown(master, !vn_isDisplayed(master), draw);
+    drawShown(master, {true, vn_isDisplayed(master) ? nullptr : master}, draw);
     gl::popmatrix();
     mastersOnTheWay.pop_back();
 }

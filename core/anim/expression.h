@@ -251,8 +251,9 @@ const char *VN_exprGetErrorMsg(VN_exprErrors error);          // "" for NONE, nu
 // ---- Expressions of the current scene
 
 // The target's new relation; the element then owns the expression. Null: it has no live target, and nothing has changed.
-// index -1: new; *name null: gets a new text
-VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index);
+// index -1: new; *name null: gets a new text. isBack: it drove the target before, and held chains stay where they are
+VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index,
+                                        bool isBack = false);
 
 int vn_exprRelationGroup(int fcvType); // of the relation to an element of which this parameter, or 0, is read
 

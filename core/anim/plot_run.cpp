@@ -2,8 +2,12 @@
 
 #include <math.h>
 
+#include <algorithm>
+
 #include "core/anim/always_evaluated.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
@@ -47,4 +51,20 @@ bool VN_PlotRun::evaluate(float frame, float first, float last)
     VN_updListUpdate(&dict->updList, frame / VN_frameRate);
     VN_dialogInProgressSet("", last > first ? 100.0f * (frame - first) / (last - first) : 100.0f);
     return true;
+}
+
+vn_FilmFrames vn_filmFrames()
+{
+    float first = VN_frameToSec(VN_frameStart), last = VN_frameToSec(VN_frameEnd);
+    const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
+    for (const __VN_Elem *elem : vn_liveElements(curves)) {
+        // On the highest level stand the animations of hierarchies.
+        const auto *curve = elem->hierLevel > 0 ? static_cast<const fcurve *>(elem->data) : nullptr;
+        if (!curve || curve->nbKeys == 0)
+            continue;
+        first = std::min(first, curve->keys[0].time);
+        last = std::max(last, curve->keys[curve->nbKeys - 1].time);
+    }
+    constexpr float rounding = 0.001f;
+    return {int(floorf(first * VN_frameRate + rounding)), int(ceilf(last * VN_frameRate - rounding))};
 }

@@ -18,6 +18,12 @@ class VN_PlotRun
     int formerFrame;
 };
 
+// Of the whole film, whichever part of it is played now: with all that have keys
+struct vn_FilmFrames {
+    int first, last;
+};
+vn_FilmFrames vn_filmFrames();
+
 // The frames of shapes and copies. Without a step all are one
 struct VN_PlotSteps {
     float start, step;

@@ -72,9 +72,11 @@ static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_
 }
 
 // The result's copies keep their names, textures and shaders, until others are wanted. Where the user took some away or added
-// some, they stay as they are.
+// some, they stay as they are. So they do where an operand that hangs on the result shows them: it would follow itself.
 static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_RelAnimBoolData *data)
 {
+    if (std::ranges::any_of(looks, [=](const vn_Look &look) { return look.wearer == result; }))
+        return;
     const int count = int(looks.size());
     const bool isNewMode = data->copiedMode && data->copiedMode != data->materialMode + 1;
     const bool isCounted = data->copiedMode && data->copiedCount >= 0;

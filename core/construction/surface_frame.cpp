@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
@@ -343,7 +344,7 @@ vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
         const bool isLoose = nearest && hangsOnNothing(*frame);
         const __VN_Model *group = isLoose ? nullptr : nearest;
         const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
-        Frame noted = {surface, relation, *frame, group, next, isLoose && !next, {}, {}, {}, {}};
+        Frame noted = {surface, relation, *frame, group, next, isLoose && !next, false, {}, {}, {}, {}};
         intoFrame(*frame, models[0], group, noted.into);
         for (__VN_Model *model : models) {
             noted.made.push_back(placeOf(model));
@@ -432,11 +433,12 @@ void vn_FramesAlong::putBack(const Frame &frame)
 
 void vn_FramesAlong::follow()
 {
-    for (const Frame &each : frames) {
+    for (Frame &each : frames) {
         vn_SurfaceFrame *frame = frameOf(each.surface, each.relation);
         if (!frame)
             continue;
-        *frame = each.before; // an earlier step may have taken it along
+        if (std::exchange(each.isTaken, false)) // others may have placed it since: vn_FramesStay
+            *frame = each.before;
         if (std::none_of(each.below.begin(), each.below.end(), isMoved))
             continue;
 
@@ -448,6 +450,7 @@ void vn_FramesAlong::follow()
             VN_matrixMultiply(back, each.into, into);
             place(frame, each.made[0].model, each.next, into);
             frame->isLoose = each.isLoose;
+            each.isTaken = true;
         } else if (keys == STAY && isMoved(each.made[0]) &&
                    std::none_of(each.made.begin(), each.made.end(), [](const Place &before) {
                        return isSame(before.model->gmat, before.world);

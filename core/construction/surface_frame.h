@@ -97,6 +97,7 @@ class vn_FramesAlong
         const __VN_Model *group; // that it hangs on
         const __VN_Model *next;  // and will, once it goes along
         bool isLoose;
+        bool isTaken; // along, by an earlier step
         float into[4][4];
         std::vector<Place> made;   // the surface first, then what it is made from
         std::vector<Place> below;  // all that can move them apart from the group

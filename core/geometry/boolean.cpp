@@ -11,6 +11,7 @@ static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
 {
     csg_face *faces = operand == 0 ? vn_generateFaceList(mesh, 0, nullptr, nullptr)
                                    : vn_generateFaceList(mesh, 1, setup.matrix, setup.normalMatrix);
+    vn_markParted(faces, VN_EDGE_HARD_BY_HAND);
     faces = vn_uniteBodies(faces);
     for (csg_face *face = faces; face; face = face->next) {
         face->material += operand == 1 ? setup.materialOffset : 0;

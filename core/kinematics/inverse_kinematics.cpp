@@ -6,6 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -183,6 +184,9 @@ static bool movesFollower(const VN_ARelation &relation)
 void vn_invKinTakeAlong(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *tied = VN_edGetElemFromModel(model, nullptr);
+    if (tied && vn_elemdictClosesCycle(&VN_RD, dict, tied))
+        return;
     std::vector<__VN_Model *> tops = {model};
     std::unordered_set<const __VN_Model *> seen = {model};
     for (size_t i = 0; i < tops.size() && tops[i]; ++i) {

@@ -102,7 +102,7 @@ void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain mo
 void VN_invKinGoalInvalidate(__VN_Model *model);          // solved goals below the model, not its own
 
 // The same below all that follows the model, by constraints and formulas: for what ties it to something, which has it
-// elsewhere from then on
+// elsewhere from then on. Nothing where that closes a circle, since it will be refused
 void vn_invKinTakeAlong(__VN_Model *model);
 
 // Ends of held chains below the model stay where they are now, whatever the next evaluation moves above them: for loads, as

@@ -261,7 +261,8 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
         return;
 
     const VN_DuplicSettings &o = VN_glbDuplic;
-    vn_materialEnsureDefault(target);
+    if (force || source->nbMtrl > 0) // else the copy, too, shows what it inherits or what its master has
+        vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
     takeTextures(Wearer(source), Wearer(target), target, {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
                  {force || o.txt3dGlbDup, force || o.txt3dGlbAnim, o.txt3dGlbShr != 0}, fit);
@@ -356,13 +357,14 @@ int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
     return 1;
 }
 
-// The editor appends what the user accepts.
-static void addEdited(const Wearer &from, const Wearer &to, __VN_Model *model)
+// The editor appends what the user accepts. False: nothing
+static bool addEdited(const Wearer &from, const Wearer &to, __VN_Model *model)
 {
     const int ofModel = to.kind == VN_CHAP_MODELS;
     std::vector<__VN_LclMap *> originals; // a material may be its own neighbour's
     for (__VN_LclMap *texture = from.first; texture; texture = texture->next)
         originals.push_back(texture);
+    bool isAny = false;
     for (__VN_LclMap *texture : originals) {
         const __VN_LclMap *former = to.current;
         VN_txt2dDialog(ofModel, texture, &to.first, &to.current);
@@ -370,27 +372,28 @@ static void addEdited(const Wearer &from, const Wearer &to, __VN_Model *model)
             continue;
         ++to.count;
         enter(from, to, model, texture, to.current, true, true);
+        isAny = true;
     }
 
     if (!from.solid)
-        return;
+        return isAny;
     __VN_Texture3D *edited = nullptr;
     VN_txt3dDialog(ofModel, from.solid, &edited);
     if (!edited)
-        return;
+        return isAny;
     takeOffSolid(to);
     to.solid = edited;
     enter(from, to, edited, true);
+    return true;
 }
 
-void vn_modelAddTextures(__VN_Model *source, __VN_Model *target)
+bool vn_modelAddTextures(__VN_Model *source, __VN_Model *target, bool withMaterial)
 {
     if (!source || !target || source == target)
-        return;
+        return false;
     vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
     addEdited(Wearer(source), Wearer(target), target);
     __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
-    if (from && to && from != to)
-        addEdited(Wearer(from), Wearer(to), target);
+    return withMaterial && from && to && from != to && addEdited(Wearer(from), Wearer(to), target);
 }

@@ -9,9 +9,9 @@ struct __VN_Texture3D;
 // about duplicating. 0: the source has none
 int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target);
 
-// Beside its own it gets those of the other one, its own and of the current material. The user edits each copy first, and may
-// leave it out
-void vn_modelAddTextures(__VN_Model *source, __VN_Model *target);
+// Beside its own it gets those of the other one, and its current material those of that one's: not again where another model has
+// brought them. The user edits each copy first, and may leave it out. False: the material has got none
+bool vn_modelAddTextures(__VN_Model *source, __VN_Model *target, bool withMaterial);
 
 // Copies for a model, which nobody wears yet; moves: with keys and formulas. In the schematic one of a material, which has its
 // textures, lies beside the model as the original does beside its wearer. Without memory: std::bad_alloc

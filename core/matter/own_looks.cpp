@@ -11,9 +11,9 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/plot_run.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
@@ -252,7 +252,8 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     fcurve read = curve ? *curve : fcurve{}; // curves remember what was set by hand
     read.held = 0;
     float least = offset, most = offset;
-    for (int frame = VN_frameStart; curve && frame <= VN_frameEnd; ++frame) {
+    const vn_FilmFrames film = curve ? vn_filmFrames() : vn_FilmFrames{0, -1};
+    for (int frame = film.first; frame <= film.last; ++frame) {
         const float then = VN_fcurveFrameValue(&read, frame);
         least = std::min(least, then);
         most = std::max(most, then);

@@ -437,15 +437,14 @@ static void relateSkinToItself(__VN_Model *model)
         VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, 0);
 }
 
-// false: an instance, whose subtree is its master's
-static bool copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
+static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
 {
     const VN_DuplicSettings &options = VN_glbDuplic;
     copyElementSettings(setup, model);
     if (options.transfoAnim)
         VN_modelTransfoAnimCopy(setup, model);
-    if (model->role == VN_ALGO_INSTANCE)
-        return false;
+    if (model->role == VN_ALGO_INSTANCE && setup->role != VN_ALGO_INSTANCE)
+        return; // a new one looks as its master
 
     if (options.shapeAnim && setup->nbdef >= 2)
         copyShapes(setup, model);
@@ -456,6 +455,8 @@ static bool copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
         VN_materialCopyShareSetup(setup, model);
     if (copiesTextures(options))
         VN_txtCopyFromSetup(setup, model, 0, 0);
+    if (model->role == VN_ALGO_INSTANCE)
+        return; // all else is its master's
 
     const bool isBent = keepsForm(setup);
     if (options.latticeDup && !isBent && vn_modelHasLattice(setup))
@@ -468,7 +469,6 @@ static bool copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
     }
     if (options.deformAnim && !isBent && hasFitting(setup))
         vn_deformationCopyFromSetup(setup, model);
-    return true;
 }
 
 void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
@@ -480,8 +480,8 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
     const bool withBrothers = copy->father != nullptr;
     int level = 0;
     while (setup && copy) {
-        const bool below = copyNodeFromSetup(setup, copy);
-        if (below && copy->son && setup->son) {
+        copyNodeFromSetup(setup, copy);
+        if (copy->son && setup->son) {
             setup = setup->son;
             copy = copy->son;
             ++level;

@@ -55,6 +55,17 @@ int VN_modelIsMaster(__VN_Model *model)
     return elem && vn_relCheck(&elem->backward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) >= 0;
 }
 
+static bool isOperand(__VN_Model *model)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    return elem && vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0;
+}
+
+bool vn_InstanceSight::shows(__VN_Model *part, bool isPartVisible) const
+{
+    return isShown && (isPartVisible || (whole && (part == whole || !isOperand(part))));
+}
+
 static void shareMaster(__VN_Model *source, __VN_Model *copy)
 {
     __VN_Model *master = source->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(source) : nullptr;

@@ -270,7 +270,7 @@ bool Expansion::findShown(__VN_Model *model, vn_InstanceSight sight)
             forgetMasters();
             return false;
         }
-        sight = {sight.shows(vn_isDisplayed(model)), !vn_isDisplayed(master)};
+        sight = {sight.shows(model, vn_isDisplayed(model)), vn_isDisplayed(master) ? nullptr : master};
         chain.push_back({master, sight});
         model = master;
     }
@@ -309,7 +309,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSig
     if (father && !replaced && model->latdep != model)
         node->latdep = father->latdep;
     if (withEnvelopes) {
-        node->shown = last.sight.shows(vn_isDisplayed(last.model));
+        node->shown = last.sight.shows(last.model, vn_isDisplayed(last.model));
         VN_envelopCopy(last.model, replaced ? nullptr : father, node);
     } else {
         node->envRole = VN_ENV_NONE;
@@ -347,7 +347,7 @@ __VN_Model *Expansion::build(__VN_Model *model, __VN_Model *father, bool show)
 {
     __VN_Model *first = nullptr, *last = nullptr;
     for (; model; model = father ? model->brother : nullptr) {
-        __VN_Model *root = add(model, father, {show, !vn_isDisplayed(model)});
+        __VN_Model *root = add(model, father, {show, vn_isDisplayed(model) ? nullptr : model});
         while (!open.empty()) {
             Brothers &brothers = open.back();
             __VN_Model *next = brothers.next;

@@ -47,15 +47,15 @@ static void followShape(const __VN_Model *model, __VN_Model *expansion)
 
 // The sons of a model and of its expansion in step. What is an instance there has its master's sons here, and then its
 // own. Gives the first son of the expansion that is left.
-static __VN_Model *followSons(const __VN_Model *father, __VN_Model *son, vn_InstanceSight sight)
+static __VN_Model *followSons(__VN_Model *father, __VN_Model *son, vn_InstanceSight sight)
 {
-    if (const __VN_Model *master = son ? masterOf(father) : nullptr)
-        son = followSons(master, son, {sight.shows(father->shown), !master->shown});
-    for (const __VN_Model *model = father->son; model && son; model = model->brother) {
+    if (__VN_Model *master = son ? masterOf(father) : nullptr)
+        son = followSons(master, son, {sight.shows(father, father->shown), master->shown ? nullptr : master});
+    for (__VN_Model *model = father->son; model && son; model = model->brother) {
         if (son->elem != model->elem) // it would show itself without end, and was left out
             continue;
         followPlace(model, son);
-        son->shown = sight.shows(model->shown);
+        son->shown = sight.shows(model, model->shown);
         followShape(model, son);
         followSons(model, son->son, sight);
         son = son->brother;
@@ -71,7 +71,7 @@ void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model
     VN_instanceCopyTransformation(instance, expansion);
     expansion->shown = instance->shown;
     followShape(master, expansion);
-    followSons(master, expansion->son, {instance->shown != 0, !master->shown});
+    followSons(master, expansion->son, {instance->shown != 0, master->shown ? nullptr : master});
     VN_modelUpdateSonState(expansion->father, expansion, 1);
 }
 

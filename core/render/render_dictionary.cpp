@@ -393,11 +393,12 @@ static void showParts(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *part, 
         const __VN_Elem *elem = liveModelElem(scene, modelOf(son)->elem);
         if (son->index == modelOf(son)->elem || !elem)
             continue;
-        const __VN_Model *model = modelOf(elem), *father = model->father;
+        __VN_Model *model = modelOf(elem), *father = model->father;
         vn_InstanceSight here = sight;
         if (father && father != source) // the part is an instance, and this belongs to its master
-            here = {(part->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE)) != 0, !isShown(scene, father)};
-        son->dispState = here.shows(isShown(scene, model)) ? state : int32_t(VN_SHOW_HIDDEN);
+            here = {(part->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE)) != 0,
+                    isShown(scene, father) ? nullptr : father};
+        son->dispState = here.shows(model, isShown(scene, model)) ? state : int32_t(VN_SHOW_HIDDEN);
         showParts(scene, render, son, model, here, state);
     }
 }

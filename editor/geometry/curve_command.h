@@ -1,5 +1,6 @@
 #pragma once
 
+struct __VN_Model;
 struct VN_Event;
 
 // Commands on splines, faces and NURBS curves, and cuts through models
@@ -31,3 +32,4 @@ int vn_doSkin(VN_Event *event);    // 0 = leave the mode
 int vn_fourSided(VN_Event *event); // 1 = a surface was tried
 
 void vn_modelCut(VN_Event *event); // cuts a curve or surface in two where it is picked
+void vn_cutPatch(__VN_Model *model, int pick); // at a sample of a line (VN_patchHitAll)

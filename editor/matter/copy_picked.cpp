@@ -38,6 +38,20 @@ static void warn(const char *text)
     VN_statusDisplayMessage(text, VN_SEVERITY_WARNING);
 }
 
+// Those with the same current material, one group after the other
+template <class Visit>
+static void eachSharing(std::vector<__VN_Model *> models, const Visit &visit)
+{
+    for (auto rest = models.begin(); rest != models.end();) {
+        const auto first = rest;
+        rest =
+            std::stable_partition(first, models.end(), [own = vn_modelCurrentMaterial(*first)](auto *each) {
+                return vn_modelCurrentMaterial(each) == own;
+            });
+        visit(std::span<__VN_Model *const>(first, rest));
+    }
+}
+
 // ---- Materials ----
 
 static __VN_Elem *elemOf(__VN_Material *material)
@@ -65,6 +79,16 @@ static void addMaterial(__VN_Model *source, __VN_Model *target)
     copyAnimation(source, target);
 }
 
+static void replaceCurrent(std::span<__VN_Model *const> models, __VN_Material *material)
+{
+    for (__VN_Model *model : models) {
+        std::vector<__VN_Material *> worn(model->mtrl, model->mtrl + model->nbMtrl);
+        worn[size_t(model->curMtrl)] = material;
+        vn_modelSaveHistoryMaterials(model);
+        vn_modelWear(model, worn);
+    }
+}
+
 // They have the same current material. What others wear, too, stays as it is: these get a copy
 static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
 {
@@ -77,12 +101,7 @@ static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
         return material;
 
     __VN_Material *copy = vn_materialCopyWithTextures(material, models[0], models[0], true);
-    for (__VN_Model *model : models) {
-        std::vector<__VN_Material *> worn(model->mtrl, model->mtrl + model->nbMtrl);
-        worn[size_t(model->curMtrl)] = copy;
-        vn_modelSaveHistoryMaterials(model);
-        vn_modelWear(model, worn);
-    }
+    replaceCurrent(models, copy);
     return copy;
 }
 
@@ -122,19 +141,12 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
 
     vn_flashNodes({picked});
     std::erase(targets, source);
-    while (!targets.empty()) {
-        const __VN_Material *own = vn_modelCurrentMaterial(targets[0]);
-        const auto others = std::stable_partition(targets.begin(), targets.end(), [=](__VN_Model *model) {
-            return vn_modelCurrentMaterial(model) == own;
-        });
-        const std::span same(targets.begin(), others);
-        if (own)
-            replaceMaterial(source, same);
-        else
-            for (__VN_Model *model : same)
-                addMaterial(source, model);
-        targets.erase(targets.begin(), others);
-    }
+    eachSharing(targets, [=](std::span<__VN_Model *const> same) {
+        if (vn_modelCurrentMaterial(same[0]))
+            return replaceMaterial(source, same);
+        for (__VN_Model *model : same)
+            addMaterial(source, model);
+    });
     vn_checkScene();
     VN_cleanUpTriangle(1);
     vn_refreshAll();
@@ -142,17 +154,22 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
 
 // ---- Textures ----
 
-static bool hasTextures(const __VN_Model *model)
+static bool hasTextures(const __VN_Material *material)
 {
-    const __VN_Material *material = vn_modelCurrentMaterial(model);
-    return model->txt || model->txt3D || (material && (material->texture2D || material->texture3D));
+    return material && (material->texture2D || material->texture3D);
 }
 
-// Calls give(source, target) for each selected model, once the user has picked the source.
+static bool hasTextures(const __VN_Model *model)
+{
+    return model->txt || model->txt3D || hasTextures(vn_modelCurrentMaterial(model));
+}
+
+// Calls give(source, target, withMaterial) for each selected model, once the user has picked the source. Of those that share a
+// material, one gets what is meant for it. False: the material is as it was
 template <class Give>
 static void fromPicked(const Give &give)
 {
-    const std::vector<__VN_Model *> models = vn_selectedForLooks();
+    std::vector<__VN_Model *> models = vn_selectedForLooks();
     if (models.empty()) {
         warn(" None of the selected objects are valid models.");
         return;
@@ -172,9 +189,20 @@ static void fromPicked(const Give &give)
             return;
         }
         vn_flashNodes({picked});
-        for (__VN_Model *model : models)
-            if (model != source)
-                give(source, model);
+        std::erase(models, source);
+        eachSharing(models, [&](std::span<__VN_Model *const> same) {
+            const __VN_Material *from = vn_modelCurrentMaterial(source);
+            __VN_Material *to = vn_modelCurrentMaterial(same[0]), *own = to;
+            if (to && to != from && (hasTextures(from) || hasTextures(to)))
+                own = materialOfTheirOwn(same);
+            bool isChanged = false;
+            for (__VN_Model *model : same)
+                isChanged |= give(source, model, !to || model == same[0]);
+            if (own == to || isChanged)
+                return;
+            replaceCurrent(same, to);
+            VN_edDisposeMaterial(own, 1);
+        });
         vn_checkScene();
         VN_cleanUpTriangle(1);
     } else if (event && event->type == VN_EVENT_VIEW) {
@@ -188,10 +216,13 @@ static void fromPicked(const Give &give)
 
 void vn_txtCopyFromSource()
 {
-    fromPicked([](__VN_Model *source, __VN_Model *target) { VN_txtCopyFromSetup(source, target, 1, 1); });
+    fromPicked([](__VN_Model *source, __VN_Model *target, bool) {
+        VN_txtCopyFromSetup(source, target, 1, 1);
+        return true;
+    });
 }
 
 void vn_txtAddFromSource()
 {
-    fromPicked([](__VN_Model *source, __VN_Model *target) { vn_modelAddTextures(source, target); });
+    fromPicked(vn_modelAddTextures);
 }

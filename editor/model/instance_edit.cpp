@@ -105,26 +105,12 @@ static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
 // What the instance doesn't show stays hidden.
 static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
-    const vn_InstanceSight sight = {vn_isDisplayed(instance) != 0, !vn_isDisplayed(master)};
+    const vn_InstanceSight sight = {vn_isDisplayed(instance) != 0, vn_isDisplayed(master) ? nullptr : master};
     __VN_Model *own = copy;
     for (__VN_Model *part = master; part && own;
          part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own))
-        if (__VN_GrafNode *node = nodeOf(own); node && !sight.shows(vn_isDisplayed(part)))
+        if (__VN_GrafNode *node = nodeOf(own); node && !sight.shows(part, vn_isDisplayed(part)))
             node->display = VN_SHOW_HIDDEN;
-}
-
-// Copies of instances inside the master get no materials, nor does what hangs on them.
-static void shareMaterialsOfInstances(__VN_Model *master, __VN_Model *copy)
-{
-    __VN_Model *own = copy;
-    for (__VN_Model *part = master; part && own;
-         part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own)) {
-        if (part->nbMtrl == 0 || own->nbMtrl > 0)
-            continue;
-        for (int i = 0; i < part->nbMtrl; ++i)
-            VN_materialAssociate(own, part->mtrl[i], 1, 0, VN_T2D_UV);
-        vn_modelMakeMaterialCurrent(own, part->curMtrl);
-    }
 }
 
 static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
@@ -195,7 +181,6 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     {
         const Dressed dressed(master, instance);
         VN_modelCopyFromSetup(master, copy);
-        shareMaterialsOfInstances(master, copy);
     }
     if (copy->nbMtrl < master->nbMtrl) // polygons show the first one in place of those that are missing
         vn_modelWear(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));

@@ -22,6 +22,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist/display_triangles.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
@@ -169,6 +170,16 @@ static void tellKeyed(const std::vector<__VN_Model *> &children, const __VN_Mode
 
 // ---- Parent
 
+// Of all that can be seen of a branch
+static std::vector<std::vector<vn_Look>> looksIn(__VN_Model *branch)
+{
+    std::vector<std::vector<vn_Look>> looks;
+    for (__VN_Model *part = branch; part; part = VN_modelNextSon(branch, part))
+        if (vn_modelHasSurface(part) || part->role == VN_ALGO_INSTANCE)
+            looks.push_back(vn_looksOf(part));
+    return looks;
+}
+
 static void join(__VN_GrafNode *father, __VN_GrafNode *child)
 {
     VN_modelSaveHistoryParenting(child, father, 0);
@@ -181,6 +192,7 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
                                          const std::vector<__VN_Model *> &models)
 {
     std::vector<__VN_Model *> joined;
+    const __VN_Model *recoloured = nullptr;
     for (__VN_Model *model : models) {
         __VN_Model *child = VN_modelRoot(model);
         if (VN_modelRoot(father) == child) {
@@ -189,11 +201,17 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
         }
         if (!vn_modelMayJoin(father, child))
             break;
+        const std::vector<std::vector<vn_Look>> looks = looksIn(child);
         join(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, child, VN_GRAF_MODEL));
         joined.push_back(child);
+        if (looks != looksIn(child))
+            recoloured = child;
     }
     if (!joined.empty())
         vn_graflistSelectFather(list, VN_findGlData(list, father, VN_GRAF_MODEL));
+    if (recoloured)
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" looks different below \"%s\".", recoloured->name,
+                        father->name);
     tellKeyed(joined, father);
     return joined;
 }

@@ -28,10 +28,12 @@ int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path, co
                 return VN_error(VN_ERR_ERROR,
                                 "qln_modelRelationCreatePath(): Model already has Trajectory constraint, "
                                 "destroy that constraint before creating Path constraint");
-            vn_invKinTakeAlong(follower); // chains that are held come along
-            return qln_relationCreatePath(path, curve, model, elem, &follower->path,
-                                          VN_ATTR_MODEL_TRANSLATION, VN_REL_POSITION_CONSTRAINT,
-                                          VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH);
+            const int status =
+                qln_relationCreatePath(path, curve, model, elem, &follower->path, VN_ATTR_MODEL_TRANSLATION,
+                                       VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH);
+            if (!status)
+                vn_invKinTakeAlong(follower); // chains that are held come along
+            return status;
         });
     });
 }

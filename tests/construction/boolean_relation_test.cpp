@@ -13,8 +13,10 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
+#include "core/model/parenting.h"
 #include "core/system/manipulation.h"
 #include "tests/construction/curve_scene.h"
+#include "tests/geometry/sample_mesh.h"
 
 struct AnimatedBoolean : CurveScene {
     void TearDown() override
@@ -138,6 +140,33 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
     EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
 }
 
+// Many imported models have points of their own for each face. These are shared now, and what was flat stays so.
+TEST_F(AnimatedBoolean, FlatFacesStayFlatWhereverTheirPointsLay)
+{
+    for (const bool isFirst : {true, false}) {
+        VN_Mesh *whole = VN_meshCube({2, 2, 2}, {0, 0, 0});
+        std::vector<VN_Vector> places;
+        std::vector<std::vector<int>> faces;
+        for (int i = 0; i < whole->nbPolygons; ++i)
+            for (int k = 0; k < 4; ++k) {
+                if (k == 0)
+                    faces.emplace_back();
+                faces.back().push_back(int(places.size()));
+                places.push_back(whole->vertices[whole->polygons[i].nodes[k].vertex].position);
+            }
+        VN_meshDispose(&whole);
+        MeshPtr mesh = makeMesh(places, faces);
+        VN_meshUpdate(mesh.get());
+        __VN_Model *loose = add("loose", VN_MODELTYPE_MESH, mesh.release()),
+                   *box = addBox({1, 1, 1}, {3, 3, 3});
+        const __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, isFirst ? loose : box, isFirst ? box : loose);
+        ASSERT_TRUE(rest->definition);
+        auto *made = static_cast<VN_Mesh *>(rest->definition);
+        VN_meshComputesVertexNormal(made, -1); // round wherever no hard edge parts them
+        expectNormalsStand(made);
+    }
+}
+
 TEST_F(AnimatedBoolean, JoinsTinyModelsAsAllOthers)
 {
     __VN_Model *root = newModel("root"), *father = newModel("father", root);
@@ -241,6 +270,22 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     VN_materialAssociate(const_cast<__VN_Model *>(sum), vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
     at(0);
     EXPECT_EQ(sum->nbMtrl, 1);
+}
+
+// Of what hangs on the result, it would get what it wears itself.
+TEST_F(AnimatedBoolean, TakesNoMoreMaterialsThanItsOperandsHave)
+{
+    __VN_Model *operands[] = {addBox({0, 0, 0}, {2, 2, 2}), addBox({1, 1, 1}, {3, 3, 3})};
+    VN_materialAssociate(operands[0], vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 4);
+    __VN_Model *sum = make(VN_BOOLEAN_UNION, operands[0], operands[1], VN_BOOLEAN_MATERIAL_RESPECTIVE);
+    data->materialAnimated = 1;
+    const int count = sum->nbMtrl;
+    vn_modelJoinInPlace(VN_findGlData(list, sum, VN_GRAF_MODEL),
+                        VN_findGlData(list, operands[1], VN_GRAF_MODEL));
+    for (int i = 0; i < 3; ++i) {
+        at(float(i));
+        EXPECT_EQ(sum->nbMtrl, count);
+    }
 }
 
 // The user of an older scene may have given the result a picture that lies by them.

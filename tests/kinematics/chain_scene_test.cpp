@@ -212,6 +212,42 @@ TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
     }
 }
 
+// What carries its hips goes far away in the film, and gets a tie that closes a circle just there: it doesn't stand.
+TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
+{
+    enum Tie { CONSTRAINT, POINTS, FORMULA };
+    for (const Tie tie : {CONSTRAINT, POINTS, FORMULA}) {
+        SCOPED_TRACE(tie);
+        const std::string number = std::to_string(tie);
+        __VN_Model *cart = addModel(("cart" + number).c_str()), *hips = addModel(("hips" + number).c_str());
+        __VN_Model *end = addChain(2, 0.6f, 0, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        VN_itemSetConstraint(root, VN_GRAF_MODEL, hips, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        VN_itemSetConstraint(hips, VN_GRAF_MODEL, cart, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        animate(cart, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
+        at(0);
+        const VN_Vector place = end->gtrs;
+        at(1);
+        EXPECT_GT(length(end->gtrs - place), 20);
+
+        if (tie == FORMULA) {
+            VN_Expression *expression = nullptr;
+            const std::string text = "cart" + number + ".etrny = hips" + number + ".etrny";
+            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+            VN_edRemoveElemExpressions(dict, elemOf(cart), chapter(VN_CHAP_MODELS), elemOf(cart)->index);
+        } else if (tie == POINTS) {
+            VN_edElmSetPntsConstr(cart, hips, root, nullptr, VN_REL_TWO_POINT_CONSTRAINT);
+            VN_edElementRelaxConstraint(cart, VN_GRAF_MODEL, VN_REL_TWO_POINT_CONSTRAINT);
+        } else {
+            VN_edElementSetConstraint(cart, VN_GRAF_MODEL, hips, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT,
+                                      nullptr);
+            VN_edElementRelaxConstraint(cart, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        }
+        at(0);
+        EXPECT_LT(length(end->gtrs - place), 0.01f);
+    }
+}
+
 // A finger curls by formulas of time, and of its own joints.
 TEST_F(ChainScene, JointsTakeFormulasOfTheirNeighbours)
 {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <sstream>
 
 #include "core/anim/always_evaluated.h"
@@ -16,6 +17,9 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/own_looks.h"
+#include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/history/curves_of_element.h"
 #include "core/model/model.h"
@@ -29,7 +33,29 @@ static void add(std::vector<float> &numbers, std::initializer_list<VN_Vector> ve
         numbers.insert(numbers.end(), {vector.x, vector.y, vector.z});
 }
 
-static constexpr char POINTS[] = "points of ";
+static constexpr char POINTS[] = "points of ", LOOKS[] = "looks of ";
+
+// What it shows of its own, its fathers' and its master's
+static void addLooks(std::vector<float> &numbers, __VN_Model *model)
+{
+    for (const vn_Look &look : vn_looksOf(model)) {
+        const __VN_Material *material = look.material;
+        if (material) {
+            for (const VN_RGBA &colour : {material->ambient, material->diffuse, material->specular})
+                numbers.insert(numbers.end(), {colour.red, colour.green, colour.blue});
+            numbers.insert(numbers.end(), {material->exponent, material->reflect, material->transp,
+                                           float(material->texture3D != nullptr)});
+        }
+        for (const __VN_LclMap *picture :
+             {material ? material->texture2D : nullptr, look.painted ? look.painted->txt : nullptr})
+            for (; picture; picture = picture->next) {
+                const std::string name = std::filesystem::path(picture->picName).filename();
+                numbers.insert(numbers.end(), {float(std::hash<std::string>()(name) % 997),
+                                               float(picture->method), picture->uOffset, picture->vOffset,
+                                               picture->uScale, picture->vScale, picture->blending});
+            }
+    }
+}
 
 Positions positions()
 {
@@ -54,6 +80,7 @@ Positions positions()
                         add(*static_cast<std::vector<float> *>(*data), {*point});
                     },
                     &points, 0);
+                addLooks(found[LOOKS + name], model);
                 if (model->role == VN_ALGO_INSTANCE) // shows its master's points by these axes
                     for (const float *row : model->gmat)
                         add(found[POINTS + name], {{row[0], row[1], row[2]}});

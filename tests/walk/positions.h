@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-// Where everything is at the scene's time, by what it belongs to: the points of models in the world as well as their own
+// Where everything is at the scene's time, by what it belongs to: the points and looks of models as well as their own
 // values, cameras and lights, and what f-curves set. Other numbers of points are another shape.
 using Positions = std::map<std::string, std::vector<float>>;
 Positions positions();

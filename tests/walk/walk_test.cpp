@@ -14,7 +14,8 @@
 //
 // Commands that may take long are also given up in the middle.
 //
-// Whom a command isn't for stays where he is, and commands that only reorganise leave the picture as it is: small renders tell.
+// Whom a command isn't for stays where he is and looks as before, and commands that only reorganise leave the picture as it is:
+// small renders tell.
 //
 // There are two scenes: WALK_SCENE=tied has what moves, follows and drives others, and WALK_SCENE=DATABASE:SCENE walks a
 // saved one. meant_objects.cpp tells with which objects a command is tried.
@@ -641,12 +642,16 @@ std::vector<__VN_GrafNode *> meantBy(const Trial &trial)
     return objects;
 }
 
-// Whose place or film has changed though the command was about others
-std::string movedOthers(const Positions &now, const Positions &then, const std::set<std::string> &concerned)
+// Whose place, or look, or film of it, has changed though the command was about others
+std::string changedOthers(bool looks, const Positions &now, const Positions &then,
+                          const std::set<std::string> &concerned)
 {
     std::string text;
     for (const auto &[name, numbers] : then) {
-        const std::string whose = name.starts_with("points of ") ? name.substr(10) : name;
+        if (name.starts_with("looks of ") != looks)
+            continue;
+        const size_t of = name.find(" of ");
+        const std::string whose = of == name.npos ? name : name.substr(of + 4);
         const bool hasPlace = whose.starts_with("MODELS") || whose.starts_with("CAMERAS") ||
                               whose.starts_with("LIGHTS") || whose.starts_with("WAVES");
         if (!hasPlace || concerned.count(whose))
@@ -692,8 +697,9 @@ void askForOthers(const Trial &trial, const std::set<std::string> &concerned, co
              kind->keepsPoints && kind->keepsFilm ? strayed(now.there, there, joins) : "");
     } else if (trial.touches.empty() && (command.presses.empty() || command.presses[0].slot < 0)) {
         // Rows of lists and places in the other views are about objects that nobody has named here.
-        tell("MOVES OTHERS:", movedOthers(now.here, here, concerned),
-             movedOthers(now.there, there, concerned));
+        for (const bool looks : {false, true})
+            tell(looks ? "COLOURS OTHERS:" : "MOVES OTHERS:", changedOthers(looks, now.here, here, concerned),
+                 changedOthers(looks, now.there, there, concerned));
     }
 }
 

@@ -146,7 +146,7 @@ class Link
 };
 } // namespace
 
-VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index)
+VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index, bool isBack)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_ExpArgNode *target = expression ? vn_expTargetOf(expression) : nullptr;
@@ -178,7 +178,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     });
     if (count == 0)
         link.addArgument(target);
-    if (target->chapter == chapterOf(VN_CHAP_MODELS) &&
+    if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
         vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data)); // held chains below go where it goes
     return link.found();

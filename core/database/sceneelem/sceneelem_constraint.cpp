@@ -61,15 +61,14 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
         return 0;
 
     int source = -1;
-    __VN_Elem *elem = vn_edConstrainedElem(item, itemType, &source);
+    vn_edConstrainedElem(item, itemType, &source);
     const int dest = targetIndex(target, targetType);
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
     if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data, 1))
         vn_relFreeData(id, to, dest, data);
     if (id == VN_REL_TANGENT_CONSTRAINT)
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2, 0, nullptr, 1);
-    // One that closes a circle won't stand, and moves nothing.
-    if (vn_graftypeIsModel(itemType) && !(elem && vn_elemdictClosesCycle(&VN_RD, dict, elem)))
+    if (vn_graftypeIsModel(itemType))
         vn_invKinTakeAlong(static_cast<__VN_Model *>(item));
 
     return 1;

@@ -48,16 +48,11 @@ static int part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&
     return more;
 }
 
-// Whole, whether they are flat or not: the line in which a plane meets them needs only their sides. Neighbours that have
-// points of their own share them from now on, and the edge that they had between them stays.
+// Whole, whether they are flat or not: the line in which a plane meets them needs only their sides.
 static csg_face *polygonsOf(VN_Mesh *mesh, VN_EdgeFlag parted)
 {
     csg_face *faces = vn_generateFaceList(mesh, 0, nullptr, nullptr);
-    for (const csg_face *face = faces; face; face = face->next)
-        vn_eachNode(face, [parted](const edge_list *node) {
-            if (node->edge->sibling != node->edge)
-                node->edge->flags |= parted;
-        });
+    vn_markParted(faces, parted);
     vn_cleanUpFaces(&faces);
     return faces;
 }

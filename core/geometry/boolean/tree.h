@@ -26,6 +26,7 @@ struct VN_FaceListEntry;
 // In a run everything has the same size, for which the distances are made: the farthest vertex is 64 to 128 away. A plane
 // is a, b, c, d: the unit normal and the offset.
 
+enum VN_EdgeFlag : uint16_t;
 enum vn_BoolSide { VN_ON_PLANE = 1, VN_BEHIND, VN_IN_FRONT, VN_SPANNING, VN_DEGENERATE };
 enum vn_FaceStatus { VN_UNCLASSIFIED = 1, VN_KEPT, VN_DISCARDED };
 enum VN_RegionType : int32_t { VN_REGION_INSIDE, VN_REGION_OUTSIDE }; // of the solid
@@ -263,6 +264,8 @@ void vn_closeSliver(edge_list *first, edge_list *second);
 // operand 1: the mesh is transformed
 csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][4],
                               const float normalMatrix[4][4]);
+// Neighbours that have points of their own share them from now on, and the edge that they had between them stays.
+void vn_markParted(csg_face *faces, VN_EdgeFlag flag);
 void vn_computeFaceGroupSize(VN_FaceGroup *group);
 bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group,
                       int status); // takes the faces; tree: null, a leaf or a node

@@ -279,6 +279,15 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][
     return maker.first;
 }
 
+void vn_markParted(csg_face *faces, VN_EdgeFlag flag)
+{
+    for (const csg_face *face = faces; face; face = face->next)
+        vn_eachNode(face, [flag](const edge_list *node) {
+            if (node->edge->sibling != node->edge)
+                node->edge->flags |= flag;
+        });
+}
+
 void vn_computeFaceGroupSize(VN_FaceGroup *group)
 {
     const csg_face *face = group->faces;

@@ -324,6 +324,7 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
     if (model->type == VN_MODELTYPE_META_SYSTEM)
         return;
 
+    vn_modelSaveHistoryDeformers(node);
     vn_modelSaveHistoryShapes(model);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_modelResetGeomRelatedAnim(vn_currentDict(), model);

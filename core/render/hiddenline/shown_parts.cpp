@@ -53,10 +53,11 @@ static void visitInstance(const __VN_Model *instance, __VN_Model *master,
     const MasterInPlace place(master, instance);
     VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
-    const bool whole = node && node->display == VN_SHOW_HIDDEN;
+    const vn_InstanceSight sight = {true, node && node->display == VN_SHOW_HIDDEN ? master : nullptr};
     for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
-        if (whole || node->display != VN_SHOW_HIDDEN)
-            vn_eachShownPart(static_cast<__VN_Model *>(node->data), visit);
+        if (auto *part = static_cast<__VN_Model *>(node->data);
+            sight.shows(part, node->display != VN_SHOW_HIDDEN))
+            vn_eachShownPart(part, visit);
 }
 
 void vn_eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)> &visit)

@@ -9,6 +9,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/plot.h"
+#include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -107,25 +108,11 @@ int vn_playctrlDialogBox()
 
 // ---- All keys of a range
 
-// The scene's last one, or that of a key behind it
-static int lastAnimatedFrame()
-{
-    float last = VN_frameToSec(VN_frameEnd);
-    const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
-    for (const __VN_Elem *elem : vn_liveElements(curves)) {
-        // On the highest level stand the animations of hierarchies.
-        const auto *curve = elem->hierLevel > 0 ? static_cast<const fcurve *>(elem->data) : nullptr;
-        if (curve && curve->nbKeys > 0)
-            last = std::max(last, curve->keys[curve->nbKeys - 1].time);
-    }
-    return int(std::ceil(last * VN_frameRate - 0.001f));
-}
-
 void vn_sequenceDialogBox(int wholeScene)
 {
     using enum dialogs::sequence_offset_and_scale::Item;
     const auto propose = [](__VN_Dialog *dialog) {
-        const int first = VN_frameStart, last = std::max(first, lastAnimatedFrame());
+        const int first = VN_frameStart, last = std::max(first, vn_filmFrames().last);
         const int pivot = std::clamp(VN_getTexedLong(dialog, PIVOT), first, last);
         for (const auto &[item, frame] : {std::pair(int(FIRST), first), {PIVOT, pivot}, {LAST, last}})
             VN_setTexed(dialog, item, std::to_string(frame).c_str());

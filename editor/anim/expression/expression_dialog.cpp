@@ -324,7 +324,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
     const bool keepsSwitch = replaces && isSameParameter(vn_expTargetOf(kept), vn_expTargetOf(expression));
     const auto enter = [&](VN_Expression *entered, const std::string &name, bool takesSwitch) {
         char *text = stringCopy(name.c_str());
-        VN_ARelation *made = VN_edElementSetExpression(entered, &text, former);
+        VN_ARelation *made = VN_edElementSetExpression(entered, &text, former, entered == kept);
         free(text);
         if (made && takesSwitch) {
             made->active = active;

@@ -49,6 +49,8 @@ struct Piece {
     void *geometry;
     int keep = 1; // 0: the cut has left nothing of it
     int *map;
+    bool cutsV = false;
+    float from = 0, to = 1; // of the whole one's pictures, in that direction
 
     Piece(__VN_Model *whole, void *geometry)
         : geometry(geometry), map(VN_indexModifAllocate(whole, VN_IMODIF_REMOVED))
@@ -62,6 +64,8 @@ struct Piece {
         VN_modelTouchGeometry(model);
         vn_addNewModel(model);
         vn_copyLooks(vn_looksOf(whole), model, VN_LOOKS_MOVING);
+        if (whole->type == VN_MODELTYPE_PATCH)
+            vn_showPart(model, cutsV, from, to);
         VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(whole, 0, 1, 1));
         VN_indexModifPropagate(model, &map, 1);
         VN_clusterModelUpdate(model);
@@ -86,7 +90,7 @@ static void addPieces(__VN_Model *whole, Piece *first, Piece *second, const std:
     vn_checkScene();
 }
 
-static void cutPatch(__VN_Model *model, int pick)
+void vn_cutPatch(__VN_Model *model, int pick)
 {
     auto *patch = static_cast<VN_Patch *>(model->data[model->curdef]);
     const bool alongV = pick >= patch->uLinePoints * patch->nbULines;
@@ -98,6 +102,11 @@ static void cutPatch(__VN_Model *model, int pick)
     const int isGuide =
         VN_patchCut(patch, static_cast<VN_Patch *>(first.geometry), static_cast<VN_Patch *>(second.geometry),
                     &first.keep, &second.keep, pick, first.map, second.map);
+    const auto *piece = static_cast<const VN_Patch *>(first.geometry);
+    const float cut = alongV ? float(piece->uLinePoints - 1) / float(patch->uLinePoints - 1)
+                             : float(piece->vLinePoints - 1) / float(patch->vLinePoints - 1);
+    first.cutsV = second.cutsV = !alongV;
+    first.from = second.to = 1 - cut; // pictures run against both
     addPieces(model, &first, &second, "pcut");
     if (isGuide)
         vn_warnUser("Guidelines can't be cut: the nearest real line was.");
@@ -158,7 +167,7 @@ void vn_modelCut(VN_Event *event)
     if (!VN_graflistHitSelectionOnGrafNode(static_cast<__VN_Grafport *>(event->data), &pick, node))
         return;
     if (model->type == VN_MODELTYPE_PATCH)
-        cutPatch(model, pick);
+        vn_cutPatch(model, pick);
     else if (model->type == VN_MODELTYPE_SPLINE)
         cutSpline(model, event, pick);
     else if (model->type == VN_MODELTYPE_NURBS_SURFACE)

@@ -10,6 +10,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/geometry_kind.h"
@@ -127,8 +128,7 @@ static double heightOf(const VN_PlaneCoef &ground, const VN_Vector &at)
     return ground.a * at.x + ground.b * at.y + ground.c * at.z + ground.d;
 }
 
-// What lies below the world's ground stays. Null: nothing does, or all of it would
-static VN_Mesh *clipMesh(VN_Mesh *mesh, const VN_PlaneCoef &ground)
+static bool isMet(const VN_Mesh *mesh, const VN_PlaneCoef &ground)
 {
     bool isBelow = false, isAbove = false;
     for (int i = 0; i < mesh->nbVertices; ++i) {
@@ -136,7 +136,7 @@ static VN_Mesh *clipMesh(VN_Mesh *mesh, const VN_PlaneCoef &ground)
         isBelow |= height < 0;
         isAbove |= height > 0;
     }
-    return isBelow && isAbove ? VN_meshClipPlanes(mesh, 1, &ground) : nullptr;
+    return isBelow && isAbove;
 }
 
 namespace
@@ -202,6 +202,7 @@ static void undeform(VN_Mesh *made, const std::vector<Deformed> &places)
     VN_meshComputesPolygonNormal(made, -1);
 }
 
+// What lies below the world's ground stays.
 static void clip(__VN_GrafNode *node)
 {
     const vn_LongWork work("Clipping the selection");
@@ -211,17 +212,25 @@ static void clip(__VN_GrafNode *node)
     const VN_PlaneCoef ground = {world[0][1], world[1][1], world[2][1], world[3][1]};
 
     // Deformed meshes are cut as they are seen. What their corners hold besides is that of the mesh itself.
-    vn_MeshPtr seen;
+    vn_MeshPtr shown, seen;
     if (model->definition != own) {
-        const vn_MeshPtr shown(static_cast<VN_Mesh *>(vn_modelShownCopy(model)));
+        shown.reset(static_cast<VN_Mesh *>(vn_modelShownCopy(model)));
+        if (!shown || shown->nbVertices != own->nbVertices)
+            return;
+    }
+    if (!isMet(shown ? shown.get() : own, ground))
+        return vn_warnUser("Clipping plane does not intersect any polygons");
+    vn_carryLooks(model, nullptr);
+    own = static_cast<VN_Mesh *>(model->data[0]);
+    if (shown) {
         seen.reset(VN_meshCopy(own));
-        if (!seen || !shown || shown->nbVertices != own->nbVertices)
+        if (!seen)
             return;
         for (int i = 0; i < own->nbVertices; ++i)
             seen->vertices[i].position = shown->vertices[i].position;
         vn_meshChanged(seen.get());
     }
-    const vn_MeshPtr made(clipMesh(seen ? seen.get() : own, ground));
+    const vn_MeshPtr made(VN_meshClipPlanes(seen ? seen.get() : own, 1, &ground));
     if (!made)
         return vn_warnUser("Clipping plane does not intersect any polygons");
     if (seen)
@@ -237,6 +246,7 @@ void vn_clipSelection()
     bool isDone = false, isTold = false;
     {
         const vn_HistoryStep step;
+        const vn_SharedLooks shared;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
             const __VN_Model *model = vn_grafnodeModel(node);
             if (model->type == VN_MODELTYPE_SPLINE) {

@@ -9,7 +9,6 @@
 #include "core/anim/fcurve/frame_keys.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/plot_run.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/model/duplicate.h"
@@ -66,10 +65,11 @@ bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
     if (read.empty())
         return true;
 
-    first = VN_frameStart;
+    const vn_FilmFrames film = vn_filmFrames();
+    first = film.first;
     VN_PlotRun run(VN_PLOT_NONE, "Expanding... Please wait");
-    for (int frame = first; frame <= VN_frameEnd; ++frame) {
-        if (!run.evaluate(float(frame), float(first), float(VN_frameEnd)))
+    for (int frame = first; frame <= film.last; ++frame) {
+        if (!run.evaluate(float(frame), float(first), float(film.last)))
             return false;
         for (auto &[part, track] : read) {
             VN_Vector turn = part->vrot * DEGREES;

@@ -3,8 +3,10 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/dbdir.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
+#include "core/model/parenting.h"
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "dialogs/database_browser.h"
@@ -114,7 +116,11 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     EXPECT_FALSE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
 
     edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "5", FORMULA}});
+    __VN_Model *leg = VN_chainCreate({}, {}), *foot = VN_chainAddJoint(leg, 0, 0, {}, 4, VN_IKCNS_NONE);
+    VN_modelCreateParent(nodeOf(ball), nodeOf(leg), 0);
+    foot->invKin->goalState = VN_IKGOAL_SOLVED;
     EXPECT_EQ(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}), 0);
+    EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "it stays where it was left";
     at(1);
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
 }

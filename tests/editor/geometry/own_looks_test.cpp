@@ -35,6 +35,7 @@
 #include "dialogs/convert_patch.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/texture_coordinates.h"
+#include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/info_dialog.h"
@@ -103,6 +104,8 @@ struct OwnLooks : RenderedScene {
             material->texture3D = nullptr;
         for (__VN_Texture3D *solid : solids)
             VN_txt3dFree(nullptr, solid);
+        VN_frameStart = 1;
+        VN_frameEnd = 100;
         Pointer::under = nullptr;
         user = {};
         person.end();
@@ -171,6 +174,13 @@ struct OwnLooks : RenderedScene {
                 }
         }
         return count;
+    }
+
+    static Film lowerHalf(Film film)
+    {
+        for (std::vector<int> &pixels : film)
+            std::fill_n(pixels.begin(), pixels.size() / 2 + 2 * side, 0);
+        return film;
     }
 
     __VN_GrafNode *nodeOf(const __VN_Model *model)
@@ -350,6 +360,15 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     VN_modelAddDefinition(sail, VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, cup));
     show(place(sail, {5, -5, 0}, {0.5f, 0, 0.3f}), OWN);
 
+    __VN_Model *flag = newModel("flag");
+    VN_Patch *flagLines =
+        patchRound(8, 7, [](double u, double v) { return vector(3 * u - 1.5, 2 * v - 1, u * v); });
+    flagLines->uClosed = 0;
+    VN_patchUpdateMatrix(flagLines);
+    VN_patchUpdateSurface(flagLines);
+    VN_modelAddDefinition(flag, VN_MODELTYPE_PATCH, flagLines);
+    show(place(flag, {-5, -2.4f, 0}, {0, 0, 0.1f}), OWN);
+
     // A picture of a model's own, over its material; one that a mesh shares with a surface that has no such coordinates
     __VN_Model *poster = place(box("poster"), {0, 2.6f, 0}, {0, 0.3f, 0.3f}, {0.6f, 0.6f, 0.6f});
     __VN_Model *card = place(box("card"), {5, 2.6f, 0}, {0, 0, 0.3f}, {0.6f, 0.6f, 0.6f});
@@ -386,6 +405,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         std::vector<__VN_Model *> selected;
         std::function<void()> act;
         bool replaces = false; // the selected ones, which are hidden then
+        bool clips = false;    // what stands in the upper half
     } commands[] = {
         {"a turn is frozen", {plank}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
         {"of one that is stretched", {shelf}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
@@ -447,7 +467,15 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
              vn_cutNurbsSurface(sail, srf, srf->uDir.start + 0.3 * (srf->uDir.end - srf->uDir.start), 0);
          },
          true},
+        {"a patch is cut", {flag}, [&] { vn_cutPatch(flag, flagLines->uLinePoints); }, true},
+        {"the other way",
+         {flag},
+         [&] { vn_cutPatch(flag, flagLines->uLinePoints * (flagLines->nbULines + 1)); },
+         true},
+        {"what lies below the ground stays", {wall}, vn_clipSelection, false, true},
+        {"of a round one", {globe}, vn_clipSelection, false, true},
     };
+    VN_frameStart = VN_frameEnd = 10; // the user works on a part of the film
     const Film before = film();
     for (const auto &command : commands) {
         SCOPED_TRACE(command.what);
@@ -458,7 +486,10 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         for (const __VN_Model *model : command.selected)
             if (command.replaces)
                 nodeOf(model)->display = VN_SHOW_HIDDEN;
-        EXPECT_EQ(differing(before, film()), 0);
+        const Film after = film();
+        EXPECT_EQ(command.clips ? differing(lowerHalf(before), lowerHalf(after)) : differing(before, after),
+                  0);
+        EXPECT_TRUE(!command.clips || differing(before, after) > 0);
 
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         for (const __VN_Model *model : command.selected)

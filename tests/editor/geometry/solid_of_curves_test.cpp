@@ -526,6 +526,64 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     EXPECT_EQ(way(), 6);
 }
 
+// Moved, turned and scaled, by two steps of one command
+TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
+{
+    enum Hanging { BELOW_CURVE, BELOW_GROUP };
+    const struct {
+        const char *what;
+        Hanging hanging;
+        bool isCurveKeyed;
+        VN_SelectMode moved; // the model that all hang on, alone or with its branch
+    } cases[] = {{"the curve alone", BELOW_CURVE, false, VN_SELECT_NODE},
+                 {"the curve with the solid below it", BELOW_CURVE, false, VN_SELECT_BRANCH},
+                 {"a keyed curve alone", BELOW_CURVE, true, VN_SELECT_NODE},
+                 {"the group alone", BELOW_GROUP, false, VN_SELECT_NODE},
+                 {"the group with both", BELOW_GROUP, false, VN_SELECT_BRANCH},
+                 {"the group alone, whose curve is keyed", BELOW_GROUP, true, VN_SELECT_NODE},
+                 {"the group with both, whose curve is keyed", BELOW_GROUP, true, VN_SELECT_BRANCH}};
+    constexpr decltype(&VN_modelSetTranslation) ways[] = {VN_modelSetTranslation, VN_modelSetRotation,
+                                                          VN_modelSetScaling};
+    float time = 0;
+    for (const auto &[what, hanging, isCurveKeyed, moved] : cases)
+        for (const auto &way : ways) {
+            SCOPED_TRACE(what + std::string(", way ") + std::to_string(&way - ways));
+            __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square), *solid = follower(curve),
+                       *top = hanging == BELOW_CURVE ? curve : newModel("group");
+            if (top != curve)
+                VN_graflistAddData(list, top, VN_GRAF_MODEL, 0);
+            for (__VN_Model *model : {solid, curve})
+                if (model != top)
+                    vn_modelJoinInPlace(VN_findGlData(list, top, VN_GRAF_MODEL),
+                                        VN_findGlData(list, model, VN_GRAF_MODEL));
+            if (isCurveKeyed && top != curve)
+                for (const int axis : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Y})
+                    VN_savekeyModel(curve, axis, 0, 0);
+            at(++time);
+            {
+                vn_FramesAlong frames(vn_FramesAlong::STAY);
+                for (const VN_Vector to : {VN_Vector{3, 1, 1}, {0.5f, 2, 1.5f}}) {
+                    way(top, &to, moved, 0);
+                    frames.follow();
+                }
+            }
+            if (isCurveKeyed && top == curve)
+                VN_savekeyModel(curve, VN_FCV_MODEL_TRANSLATION_X, 0, 0);
+            at(++time);
+            for (const VN_Vector &key : pointsOf(curve)) {
+                float nearest = 99;
+                for (const VN_Vector &point : pointsOf(solid)) {
+                    VN_Vector places[] = {key, point};
+                    VN_vectorMultiplyMatrix(&places[0], curve->gmat, &places[0], 1);
+                    VN_vectorMultiplyMatrix(&places[1], solid->gmat, &places[1], 1);
+                    nearest = std::min(nearest, length(places[0] - places[1]));
+                }
+                EXPECT_LT(nearest, 1e-3f);
+            }
+        }
+    std::erase_if(models, [](const __VN_Model *model) { return model->father; }); // they go with it
+}
+
 TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
 {
     extrusion.IS_PATCH = 1;

@@ -1,8 +1,10 @@
 #include <filesystem>
 
 #include "core/editor_calls.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/model/history.h"
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
@@ -11,8 +13,10 @@
 #include "dialogs/texture_file_2d.h"
 #include "dialogs/texture_information.h"
 #include "editor/info_dialog.h"
+#include "editor/matter/copy_picked.h"
 #include "tests/built.h"
 #include "tests/editor/matter/selected_ring.h"
+#include "tests/editor/view/pointer.h"
 
 using User = DialogUser;
 
@@ -211,6 +215,57 @@ TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
     ASSERT_EQ(ring->nbMtrl, 1);
     materials.push_back(ring->mtrl[0]);
     EXPECT_EQ(ring->mtrl[0]->nbTexture2D, 1);
+}
+
+// The ring and its twin are selected, and go on sharing what they wear.
+TEST_F(Texture2DEditorTest, OthersKeepTheTexturesOfTheirMaterial)
+{
+    __VN_Model *twin = newModel("twin"), *other = newModel("other"), *source = newModel("source");
+    for (__VN_Model *model : {twin, other, source})
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected =
+            model == twin ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    __VN_Material *paper = vn_materialCopyInScene(&VN_defaultMaterial);
+    addTexture("a");
+    vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, false));
+    vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, false));
+    VN_materialAssociate(source, paper, 1, 0, VN_T2D_UV);
+    for (__VN_Model *model : {ring, twin, other})
+        VN_materialAssociate(model, gold, 1, 0, VN_T2D_UV);
+
+    VN_Camera camera = vn_pointerCamera();
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+    view.grafList = VN_procData->grafIndex;
+    Pointer::under = VN_findGlData(list, source, VN_GRAF_MODEL);
+    VN_pauseFactor = 0;
+    const struct {
+        void (*command)();
+        std::deque<std::deque<User::Action>> dialogs;
+        int count; // of textures; 0: the material stays
+    } cases[] = {{vn_txtAddFromSource, {{{CANCEL}}, {{CANCEL}}}, 0},
+                 {vn_txtAddFromSource, {{{OK}}, {{CANCEL}}}, 2},
+                 {vn_txtCopyFromSource, {}, 2}};
+    for (const auto &[command, dialogs, count] : cases) {
+        SCOPED_TRACE(&command - &cases[0].command);
+        user.dialogs = dialogs;
+        vn_pushQE(VN_EVENT_VIEW, 0, 103, 0, 0, &view);
+        vn_historyBeginCommand("textures");
+        command();
+        vn_historyEndCommand();
+        EXPECT_EQ(other->mtrl[0], gold);
+        EXPECT_EQ(gold->nbTexture2D, 1);
+        EXPECT_EQ(twin->mtrl[0], ring->mtrl[0]);
+        EXPECT_EQ(ring->mtrl[0] == gold, count == 0);
+        EXPECT_EQ(ring->mtrl[0]->nbTexture2D, std::max(count, 1));
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_EQ(VN_historyUndoRedo(redo), count > 0);
+            EXPECT_EQ(ring->mtrl[0] == gold, !redo || count == 0);
+            EXPECT_EQ(ring->mtrl[0]->nbTexture2D, redo ? std::max(count, 1) : 1);
+        }
+    }
+    VN_pauseFactor = 1;
+    Pointer::under = nullptr;
 }
 
 TEST_F(Texture2DEditorTest, ACallersTextureIsAddedAsItWasEdited)

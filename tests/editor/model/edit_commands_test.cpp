@@ -18,6 +18,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/texture2d.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
@@ -35,6 +36,7 @@
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/spreadsheet/sheet.h"
+#include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/pointer.h"
@@ -58,6 +60,7 @@ struct EditCommands : CurrentScene {
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
                 models.push_back(static_cast<__VN_Model *>(node->data));
+        disposeMaterials();
         CurrentScene::TearDown();
         VN_uniqueNameFlag = 1;
     }
@@ -144,6 +147,42 @@ TEST_F(EditCommands, TellOfACycleAmongThoseThatJoin)
     EXPECT_EQ(told({b}).find("cycle"), std::string::npos);
     EXPECT_NE(told({c, d}).find("cycle"), std::string::npos);
     EXPECT_EQ(c->father, a);
+}
+
+// Groups colour what hangs on them.
+TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
+{
+    __VN_Material *red = newMaterial("red", {1, 0, 0}, 0), *blue = newMaterial("blue", {0, 0, 1}, 0);
+    __VN_LclMap *label = VN_textureAllocate();
+    VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, 0);
+    const struct {
+        const char *what;
+        __VN_Material *ofFather, *ofSon;
+        bool isFatherLabelled, isTold;
+    } cases[] = {{"both are bare", nullptr, nullptr, false, false},
+                 {"a bare one below a red one", red, nullptr, false, true},
+                 {"a blue one below a red one", red, blue, false, false},
+                 {"a blue one below a labelled one", red, blue, true, true}};
+    for (const auto &[what, ofFather, ofSon, isFatherLabelled, isTold] : cases) {
+        __VN_Model *father = make("father"), *son = make("son"), *top = make("top");
+        VN_modelDeleteDefinition(top, 0); // whose son is seen
+        VN_modelCreateParent(nodeOf(top), nodeOf(son), 0);
+        if (ofFather)
+            VN_materialAssociate(father, ofFather, 1, 0, 0);
+        if (ofSon)
+            VN_materialAssociate(son, ofSon, 1, 0, 0);
+        if (isFatherLabelled) {
+            vn_textureLink(&father->txt, &father->gTxt, &father->nbTxt, label);
+            VN_edModelSetGTexture2D(father, label);
+        }
+        select({top});
+        testing::internal::CaptureStderr();
+        VN_doFather(click(gl::MIDDLEMOUSE, father));
+        EXPECT_EQ(testing::internal::GetCapturedStderr().find("looks different below") != std::string::npos,
+                  isTold)
+            << what;
+        ASSERT_EQ(top->father, father);
+    }
 }
 
 // One selects a joint and picks its children one after the other.
@@ -344,6 +383,27 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     }
     pointer.emplace();
     EXPECT_EQ(list->byData.size(), 4u);
+}
+
+// Its sons keep the model, which loses only its points.
+TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
+{
+    for (const int branch : {0, 1}) {
+        __VN_Model *bent = make("bent"), *son = make("son");
+        VN_modelCreateParent(nodeOf(bent), nodeOf(son), 0);
+        const int cells[3] = {1, 1, 1};
+        const VN_LatInterp kinds[3] = {};
+        vn_modelPutIntoLattice(bent, branch, vn_latticeAround(bent, branch, cells, kinds));
+        VN_historyDispose();
+        vn_historyBeginCommand("delete");
+        VN_graflistDeleteNode(list, nodeOf(bent), 0);
+        vn_historyEndCommand();
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+            EXPECT_EQ(bent->nbdef, !redo);
+            EXPECT_TRUE(redo || vn_modelHasLattice(bent)) << branch;
+        }
+    }
 }
 
 // A load leaves marks on models that are what their files say

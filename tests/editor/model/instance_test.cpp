@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
@@ -19,6 +20,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "draw/scene_parts.h"
 #include "editor/deform/wave_pick.h"
 #include "editor/kinematics/particle.h"
 #include "editor/matter/copy_picked.h"
@@ -251,17 +253,19 @@ TEST_F(Instances, ShowNothingWhereTheyAreHidden)
     VN_instanceDispose(&expansion, 0);
 }
 
-// Hidden with all below it, as a figure whose instances are left
+// Hidden with all below it, as a figure whose instances are left. What a live boolean cuts with was hidden before
 TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
 {
     __VN_Model *master = newModel("master"), *limb = newModel("limb", master), *hand = newModel("hand", limb),
-               *held = newModel("held", hand);
-    __VN_Model *tool = newModel("tool"), *blade = newModel("blade", tool);
-    for (__VN_Model *root : {master, tool})
+               *held = newModel("held", hand), *cutter = newModel("cutter", limb);
+    __VN_Model *tool = newModel("tool"), *blade = newModel("blade", tool), *result = newModel("result");
+    for (__VN_Model *root : {master, tool, result})
         VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
     held->role = VN_ALGO_INSTANCE;
     VN_instSetRelation(held, tool);
     __VN_Model *seen = instance("seen", master);
+    VN_edModelSetBoolean(result, master, cutter, VN_animBoolAllocate());
+    VN_findGlData(list, cutter, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
 
     const struct {
         std::vector<__VN_Model *> hidden;
@@ -279,13 +283,15 @@ TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
                 std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
 
         __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
-        std::string rendered, drawn;
+        std::string rendered, drawn, inViews;
         for (__VN_Model *part = expansion; part; part = VN_modelNextSon(expansion, part))
             rendered += part->shown ? std::string(1, part->name[0]) : "";
         VN_instanceDispose(&expansion, 0);
         vn_eachShownPart(seen, [&](const __VN_Model *part) { drawn += part->name[0]; });
+        vn_drawInPlace(seen, [&](const __VN_Model *part) { inViews += part->name[0]; });
         EXPECT_EQ(c.shown, rendered);
         EXPECT_EQ(c.shown, drawn);
+        EXPECT_EQ(c.shown, inViews);
     }
 }
 
@@ -430,21 +436,24 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
 TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
 {
     __VN_Model *screw = show("screw"), *wheel = show("wheel"), *rim = show("rim", wheel);
-    __VN_Model *inner = showInstance("inner", screw, wheel);
+    __VN_Model *inner = showInstance("inner", screw, wheel), *drill = show("drill", rim);
+    VN_edModelSetBoolean(screw, wheel, drill, VN_animBoolAllocate());
+    nodeOf(drill)->display = VN_SHOW_HIDDEN;
     const struct {
         std::vector<__VN_Model *> hidden;
-        std::vector<std::string> left;
-    } cases[] = {{{rim}, {"rim"}}, {{inner}, {"screw"}}, {{wheel, rim, inner, screw}, {}}};
+        std::set<std::string> left;
+    } cases[] = {
+        {{rim}, {"rim", "drill"}}, {{inner}, {"screw", "drill"}}, {{wheel, rim, inner, screw}, {"drill"}}};
     for (const auto &c : cases) {
         for (__VN_Model *model : {screw, wheel, rim, inner})
             nodeOf(model)->display = std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
         const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), 1);
         ASSERT_TRUE(made);
         auto *copy = static_cast<__VN_Model *>(made->data);
-        std::vector<std::string> hidden;
+        std::set<std::string> hidden;
         for (__VN_Model *part = copy; part; part = VN_modelNextSon(copy, part))
-            if (!vn_isDisplayed(part))
-                hidden.push_back(std::string(part->name).substr(0, c.left.empty() ? 0 : c.left[0].size()));
+            if (const std::string name = part->name; !vn_isDisplayed(part))
+                hidden.insert(name.substr(0, name.find_first_of("_0123456789")));
         EXPECT_EQ(c.left, hidden);
     }
 }
@@ -639,6 +648,43 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
         VN_hrchCpst = former;
     }
     VN_historyDispose();
+}
+
+// Alone and inside a group, with what hangs on them. One that only wears its master's colours gets none, as a new one.
+TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *ball = show("ball"), *group = show("group"), *red = showInstance("red", ball, group),
+               *flag = show("flag", red), *bare = showInstance("bare", ball, group);
+    VN_materialAssociate(ball, newMaterial("white", {1, 1, 1}, 0), 1, 0, 0);
+    VN_materialAssociate(red, newMaterial("red", {1, 0, 0}, 0), 1, 0, 0);
+    VN_materialAssociate(flag, newMaterial("green", {0, 1, 0}, 0), 1, 0, 0);
+    __VN_LclMap *label = VN_textureAllocate();
+    VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, 0);
+    vn_textureLink(&bare->txt, &bare->gTxt, &bare->nbTxt, label);
+    VN_edModelSetGTexture2D(bare, label);
+    const auto worn = [](__VN_Model *root) {
+        std::string text;
+        for (__VN_Model *part = root; part; part = VN_modelNextSon(root, part)) {
+            text += part->role == VN_ALGO_INSTANCE ? " instance" : " model";
+            for (int i = 0; i < part->nbMtrl; ++i)
+                text += part->mtrl[i]->diffuse.red == 1 ? " red" : " green";
+            text += part->nbTxt ? " labelled" : "";
+        }
+        return text;
+    };
+    for (__VN_Model *source : {red, bare, group}) {
+        const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
+            nodeOf(source), nullptr, source, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 0);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(worn(vn_grafnodeModel(copy)), worn(source));
+    }
+    const __VN_GrafNode *made = VN_duplicAndConnectGrafnode(
+        nodeOf(ball), nullptr, ball, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 1);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(worn(vn_grafnodeModel(made)), " instance");
+    VN_glbDuplic = former;
 }
 
 TEST_F(InstanceCommands, CopiesBelowAFatherStandWhereTheirSourceDoes)

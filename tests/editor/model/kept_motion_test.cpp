@@ -142,6 +142,29 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
     }
 }
 
+// Who works on a part of the film plays that alone.
+TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
+{
+    const int formerStart = std::exchange(VN_frameStart, 10), formerEnd = std::exchange(VN_frameEnd, 12);
+    __VN_Model *figure = show("figure", nullptr, {}), *tied = show("tied", figure, {}),
+               *fly = show("fly", nullptr, {3, 3, 3});
+    animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
+    ASSERT_TRUE(VN_itemSetConstraint(tied, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
+    __VN_Model *twin = show("twin", nullptr, {});
+    twin->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(twin, figure);
+    select(twin);
+    VN_expandInstance(0);
+    const __VN_Model *copy = selected();
+    ASSERT_TRUE(copy && copy->son);
+    for (const int frame : moments) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_LT(length(copy->son->gtrs - tied->gtrs), 1e-3f) << frame;
+    }
+    VN_frameStart = formerStart;
+    VN_frameEnd = formerEnd;
+}
+
 // The goal of a chain's end stands in the world, where the master's limb reaches for it.
 TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
 {
