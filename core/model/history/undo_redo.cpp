@@ -10,6 +10,7 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -87,6 +88,8 @@ static bool exchange(Step &step, bool redo, Changes &changes)
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
         if (replayed && step.net)
             step.net->restore(redo, changes);
+        if (replayed && step.rests)
+            vn_restExchange(vn_currentDict(), *step.rests);
     }
     if (replayed) {
         if (VN_ElemDict *dict = vn_currentDict())
