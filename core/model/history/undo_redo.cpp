@@ -127,10 +127,10 @@ static int replayNext(int redo)
 
     Changes changes;
     const bool replayed = exchange(*step, redo, changes);
-    const bool leads = replayed && from != to; // the step itself went to another frame
-    if (isElsewhere || leads)
-        VN_frameCurrent =
-            std::clamp(leads ? *to : shown, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
+    if (isElsewhere)
+        VN_frameCurrent = shown;
+    if (replayed && from != to) // the step itself went to another frame
+        VN_frameCurrent = std::clamp(*to, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
     changes.placement |= isElsewhere;
     if (replayed || isElsewhere)
         showChanges(changes, redo ? step->givenAfter : step->givenBefore);
