@@ -35,6 +35,7 @@
 #include "editor/kinematics/dynamics_dialogs.h"
 #include "editor/model/commands.h"
 #include "editor/motion/constrain.h"
+#include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/numbers.h"
@@ -60,7 +61,7 @@ static void seatPerson(int item)
     gl::seat({[] { return true; }, press});
 }
 
-enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC }; // which a view shows
+enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC, BESIDE_SPREADSHEET }; // which a view shows
 
 static void fillWithCubes(int count, Scene scene)
 {
@@ -92,8 +93,11 @@ static void fillWithCubes(int count, Scene scene)
         VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
         VN_materialAssociate(model, material, 1, 0, 0);
     }
-    vn_windowCameraMenuSet(&VN_template.views[1],
-                           scene == BESIDE_SCHEMATIC ? VN_SLOT_SCHEMATIC : VN_SLOT_PERSPECTIVE);
+    vn_windowCameraMenuSet(&VN_template.views[1], scene == BESIDE_SCHEMATIC     ? VN_SLOT_SCHEMATIC
+                                                  : scene == BESIDE_SPREADSHEET ? VN_SLOT_SPREADSHEET
+                                                                                : VN_SLOT_PERSPECTIVE);
+    if (scene == BESIDE_SPREADSHEET)
+        VN_sprdLoadPreDefSetup(&VN_template.views[1], 0, 1);
     VN_elemdictChangeDscName(vn_currentDict(), 0, "shot", 1, 0, nullptr); // as after a save
     VN_autozoom(nullptr, nullptr, 0, 1, 1);
     for (__VN_GrafNode *node : vn_nodes(list))
@@ -194,7 +198,7 @@ BENCHMARK(Run)
     ->ArgNames({"command", "cubes", "scene"})
     ->ArgsProduct({benchmark::CreateDenseRange(0, int(commands().size()) - 1, 1),
                    {2000, 8000},
-                   {LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC}})
+                   {LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC, BESIDE_SPREADSHEET}})
     ->Iterations(1)
     ->UseManualTime()
     ->Unit(benchmark::kSecond);

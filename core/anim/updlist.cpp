@@ -120,7 +120,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
         if (vn_isPlane(node))
             index->planes.push_back(i);
         if (node.carrier >= 0)
-            index->carried[node.carrier].push_back(i);
+            index->carried[node.carrier].nodes.push_back(i);
         if (!isOfModel(node))
             continue;
         VN_UpdModel *model = index->model(node.element);

@@ -13,10 +13,13 @@
 struct VN_ElemDict;
 struct __VN_Model;
 
-// Translations of a model that rests on a plane: where each evaluation begins, and where the last one has left it
+// Translations of a model that rests on a plane
 struct vn_Rest {
-    VN_Vector own, left;
+    VN_Vector own, left; // where each evaluation begins, and where the last one has left it
+    bool isLaid;         // by its plane, in the last evaluation; else it is let go
+    bool settles;        // the user has just put it there: its own place is where it comes to lie
 };
+using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some may have gone
 
 // What the files of a scene say, as it was loaded or saved last, and how it may have left that.
 
@@ -36,7 +39,7 @@ struct vn_SavedState {
     vn_UnreadParts unread;
 
     std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
-    std::unordered_map<const __VN_Model *, vn_Rest> rests;
+    vn_Rests rests;
 };
 
 vn_SavedState &vn_savedState(VN_ElemDict *dict);             // made when it is first asked for

@@ -51,6 +51,7 @@ static std::vector<Setting> settingsBefore; // as the command found them
 static int frameBefore = 0;
 static std::optional<Selection> selectedBefore;
 static std::optional<HandValues> givenBefore;
+static vn_Rests restsBefore;
 static std::deque<Step> &waiting =
     *new std::deque<Step>; // what was undone before it, until it has changed something
 static std::optional<vn_SchematicPlaces> formerPlaces; // of the step that is about to begin
@@ -347,6 +348,8 @@ static void settleStep()
         step.frameBefore = frameBefore;
         step.frameAfter = VN_frameCurrent;
         step.movedByTime = vn_savedState(vn_currentDict()).values.movedInCommand(*vn_currentDict());
+        if (frameBefore == VN_frameCurrent)
+            step.rests = std::move(restsBefore);
     }
     selectedBefore.reset();
     givenBefore.reset();
@@ -421,6 +424,7 @@ void history::copySettingsBefore()
         castNet();
         selectedBefore.emplace();
         givenBefore.emplace();
+        restsBefore = vn_savedState(vn_currentDict()).rests;
     }
     frameBefore = VN_frameCurrent;
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "core/anim/edited_curves.h"
@@ -165,12 +166,16 @@ void vn_resetCurves(VN_Event *event)
 {
     const Curves curves(event->value, event->code);
     const std::vector<Animated> all = selectedOf(curves, false);
+    // A camera's place and its interest may both follow a path.
+    std::unordered_multimap<const void *, VN_GrafType> ends;
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        ends.emplace(node->data, node->type);
     const int opened = VN_historyOpenCluster();
     for (const Animated &each : all) {
         vn_elementSaveHistoryCurves(each.elem, each.chapter);
-        for (const __VN_GrafNode *end : vn_nodes(vn_currentGrafList()))
-            if (end->data == each.node->data) // a camera's place and its interest may both follow a path
-                vn_itemSaveHistoryPath(end->data, end->type);
+        const auto [first, last] = ends.equal_range(each.node->data);
+        for (auto end = first; end != last; ++end)
+            vn_itemSaveHistoryPath(each.node->data, end->second);
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
         if (each.chapter ==

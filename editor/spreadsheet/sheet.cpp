@@ -271,10 +271,10 @@ void __VN_StructSpdsheet::refresh(bool onlySelected)
             show(place, value);
             cell(place).editable = isEditable(place);
         }
-    followSelection();
+    noteSelection();
 }
 
-void __VN_StructSpdsheet::followSelection()
+void __VN_StructSpdsheet::highlight()
 {
     for (int row = 0; row < nbRows; ++row)
         for (int column = 0; column < int(columns.size()); ++column) {

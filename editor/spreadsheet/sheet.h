@@ -26,7 +26,6 @@ struct __VN_StructSpdsheet final : vn_Sheet {
 
     void build(const __VN_SprdSetupGroup &root, const std::vector<vn_SprdFound> &found);
     void refresh(bool onlySelected);                            // reads the attributes again
-    void followSelection();                                     // of the scene
     void apply(const std::vector<vn_CellEdit> &edits) override; // in one step of the history
 
     VN_ElemIdentity &elemOf(vn_CellPlace place)
@@ -42,6 +41,7 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     bool maySelect(vn_CellPlace place) override;
     bool editsItself(vn_CellPlace place) override;
     void tellAbout(vn_CellPlace place) override;
+    void highlight() override;
     void pick(vn_SheetPart part, vn_CellPlace place, int button, bool first) override;
 
   private:

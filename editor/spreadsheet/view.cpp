@@ -182,7 +182,7 @@ void VN_sprdUpdateSelect()
     if (!VN_glbSchem.loading)
         eachSpreadsheet(nullptr, [](__VN_Grafport *view) {
             if (view->sheet)
-                view->sheet->followSelection();
+                view->sheet->noteSelection();
         });
 }
 

@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/system/vector.h"
@@ -70,8 +71,13 @@ class vn_Sheet
 
     vn_SheetCell &cell(vn_CellPlace place)
     {
+        followSelection();
         return cells[size_t(place.row) * columns.size() + place.column];
     }
+
+    // That of the scene has changed. Cells follow when they are next drawn or read: a command may select thousands of objects
+    // one by one
+    void noteSelection() { isSelectionOld = true; }
 
     void measure();    // after columns or rows were exchanged, and when the view has another size
     bool fits() const; // else the view is too small to show anything
@@ -90,11 +96,17 @@ class vn_Sheet
     virtual bool editsItself(vn_CellPlace) { return false; } // true: has done so
     virtual void apply(const std::vector<vn_CellEdit> &edits) = 0;
     virtual void tellAbout(vn_CellPlace) {} // a double click
+    virtual void highlight() {}             // the cells of what is selected in the scene
     // with the space bar held: selects in the scene what a row, column or cell stands for. first: of a drag
     virtual void pick(vn_SheetPart, vn_CellPlace, int /*button*/, bool /*first*/) {}
 
   private:
     static constexpr int ROW = 24;            // pixels
+    void followSelection()
+    {
+        if (std::exchange(isSelectionOld, false))
+            highlight();
+    }
     VN_Irect area() const;                    // without the scroll bars
     VN_Irect boxOf(vn_CellPlace place) const; // may lie outside
     void drawRowNumbers(const VN_Irect &area) const;
@@ -110,5 +122,6 @@ class vn_Sheet
     __VN_Grafport *view;
     __VN_Scrollbar *down = nullptr, *across = nullptr;
     int rowNumberWidth = 0, headingHeight = 0, visibleRows = 0;
+    bool isSelectionOld = false;
     std::vector<vn_CellPlace> selected;
 };

@@ -376,12 +376,27 @@ static const Edit edits[] = {
          VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, VN_frameCurrent, 1);
      }},
 
+    {"a place and a size on a deck that rolls",
+     [] {
+         __VN_Model *deck =
+             show(newModel("deck", VN_MODELTYPE_SPLINE,
+                           splineThrough({{-30, 0, -30}, {30, 0, -30}, {30, 0, 30}, {-30, 0, 30}}), {}));
+         animate(deck, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {20, 25}});
+         VN_itemSetConstraint(findModel("crate"), VN_GRAF_MODEL, deck, VN_GRAF_MODEL, VN_REL_BOUND_PLANE);
+     },
+     [] {
+         place("crate", {1, 2, 0});
+         scale("crate", {1, 2, 1});
+     }},
     {"a limit of a model with keys",
      [] {
          __VN_Model *crate = findModel("crate");
          animate(crate, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {20, 40}});
          VN_itemSetConstraint(crate, VN_GRAF_MODEL, crate, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT);
-         *limitOf(crate) = {.maxLimit = {30}, .maxActive = {1}, .isRefWorld = 1, .isAreaBox = 1};
+         VN_RelPosLimData *limit = limitOf(crate);
+         *limit = {};
+         limit->maxLimit[0] = 30;
+         limit->isRefWorld = limit->isAreaBox = limit->maxActive[0] = 1;
      },
      [] { limitOf(findModel("crate"))->maxLimit[0] = 12; }},
 

@@ -1,5 +1,8 @@
 #include "core/anim/updlist/resting.h"
 
+#include <string.h>
+
+#include <algorithm>
 #include <utility>
 
 #include "core/anim/updlist/update_node.h"
@@ -8,35 +11,32 @@
 #include "core/database/relation_types.h"
 #include "core/database/saved_state.h"
 #include "core/model/transform.h"
+#include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
 static constexpr int MOST_ROUNDS = 10;
 static constexpr float HARDLY_LESS = 0.9f;
 
-vn_Resting::vn_Resting(VN_UpdList *list, int node)
-    : model(static_cast<__VN_Model *>(list->nodes[node].object)), own(model->trans), begun(model->gtrs),
-      place(begun), isPivot(list->nodes[node].relation == VN_REL_PIVOT_PLANE)
+// By an element. Null: none has to see it
+static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
 {
-    const auto &carried = vn_updlistIndex(list)->carried;
-    if (const auto found = carried.find(list->nodes[node].element); found != carried.end())
-        nodes = found->second;
+    auto &carried = vn_updlistIndex(list)->carried;
+    const auto found = carried.find(head);
+    return found != carried.end() ? &found->second : nullptr;
 }
 
-// Where the user has just put it, the plane takes it at once: that is its place from now on.
-vn_Resting::~vn_Resting()
+vn_Resting::vn_Resting(VN_UpdList *of, int node)
+    : list(of), element(list->nodes[node].element),
+      model(static_cast<__VN_Model *>(list->nodes[node].object)), begun(model->gtrs), place(begun)
 {
-    if (isPivot)
-        return;
-    vn_SavedState &state = vn_savedState(vn_currentDict());
-    const bool isSameTime = state.evaluatedAt == vn_evaluatedTime();
-    const auto [rest, isNew] = state.rests.try_emplace(model);
-    if (isNew)
-        rest->second.own = isSameTime ? model->trans : own;
-    rest->second.left = model->trans;
+    if (const VN_UpdCarried *carried = carriedBy(list, element))
+        nodes = carried->nodes;
 }
 
 bool vn_Resting::hasMoved()
 {
+    if (VN_UpdCarried *carried = carriedBy(list, element))
+        VN_matrixCopy(model->gmat, carried->seen);
     const VN_Vector former = std::exchange(way, model->gtrs - place);
     if (length(way) == 0 || nodes.empty() || rounds == MOST_ROUNDS)
         return false;
@@ -50,20 +50,82 @@ bool vn_Resting::hasMoved()
     return true;
 }
 
-void vn_restTakeBack(VN_UpdList *list)
+std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
 {
-    VN_ElemDict *dict = vn_currentDict();
-    if (!list || !dict)
-        return;
+    VN_UpdIndex *index = vn_updlistIndex(list);
+    const VN_UpdNode &end = list->nodes[node];
+    if (index->carried.empty() || end.relation != VN_UPD_MODEL_MATRICES ||
+        index->model(end.element)->matrices != node)
+        return {};
+    const VN_UpdCarried *carried = carriedBy(list, end.element);
+    const auto *model = static_cast<const __VN_Model *>(end.object);
+    const bool isLeft = carried && memcmp(carried->seen, model->gmat, sizeof carried->seen) != 0;
+    return isLeft ? carried->nodes : std::vector<int32_t>();
+}
+
+// ---- From frame to frame
+
+// A pivot goes on from where it was, and who is let go stays where he lies.
+static bool laysDown(const VN_UpdNode &node, float time)
+{
+    return node.relation == VN_REL_BOUND_PLANE &&
+           std::any_of(node.inputs, node.inputs + node.nbInputs,
+                       [=](const VN_UpdElem &input) { return vn_inputIsOn(input, time); });
+}
+
+static bool isAt(const __VN_Model *model, const VN_Vector &place)
+{
+    return length(model->trans - place) == 0;
+}
+
+void vn_restTakeBack(VN_UpdList *list, float time)
+{
     for (const int32_t plane : vn_updlistIndex(list)->planes) {
-        auto &rests = vn_savedState(dict).rests;
         auto *model = static_cast<__VN_Model *>(list->nodes[plane].object);
-        const auto found = rests.find(model);
-        if (found == rests.end())
+        vn_SavedState &state = vn_savedState(vn_currentDict());
+        if (!laysDown(list->nodes[plane], time)) {
+            if (const auto former = state.rests.find(model); former != state.rests.end())
+                former->second.isLaid = false;
             continue;
-        if (length(model->trans - found->second.left) == 0)
-            model->trans = found->second.own;
+        }
+        vn_Rest &rest = state.rests[model];
+        rest.isLaid = true;
+        const bool isNew = !isAt(model, rest.left);
+        rest.settles = isNew && state.evaluatedAt == time;
+        if (isNew)
+            rest.own = model->trans;
         else
-            rests.erase(found);
+            model->trans = rest.own;
     }
+}
+
+void vn_restNote(const VN_UpdNode &node)
+{
+    if (node.relation != VN_REL_BOUND_PLANE && node.relation != VN_REL_POSITION_LIMIT)
+        return;
+    auto &rests = vn_savedState(vn_currentDict()).rests;
+    const auto *model = static_cast<const __VN_Model *>(node.object);
+    const auto rest = rests.find(model);
+    if (rest == rests.end() || !rest->second.isLaid)
+        return;
+    rest->second.left = model->trans;
+    if (rest->second.settles)
+        rest->second.own = model->trans;
+}
+
+VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model)
+{
+    const vn_Rests &rests = vn_savedState(dict).rests;
+    const auto rest = rests.find(model);
+    return rest != rests.end() && isAt(model, rest->second.left) ? rest->second.own : model->trans;
+}
+
+void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
+{
+    vn_Rests &rests = vn_savedState(dict).rests;
+    rests.swap(others);
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS)))
+        if (const auto rest = rests.find(static_cast<__VN_Model *>(elem->data));
+            rest != rests.end() && rest->second.isLaid)
+            rest->second.left = rest->first->trans;
 }

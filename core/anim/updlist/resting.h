@@ -3,7 +3,10 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/database/saved_state.h"
 #include "core/system/vector.h"
+
+struct VN_ElemDict;
 
 // A model comes to rest on a plane by its lowest part, and carries all others along. Those that something holds elsewhere, as
 // a foot with keys, then go back, and another part may be the lowest. Both are done in turns:
@@ -17,21 +20,30 @@ class vn_Resting
 {
   public:
     vn_Resting(VN_UpdList *list, int plane); // its node
-    ~vn_Resting();
-    vn_Resting(const vn_Resting &) = delete;
 
     bool hasMoved(); // so that its parts are due again
     const std::vector<int32_t> &parts() const { return nodes; }
 
   private:
+    VN_UpdList *const list;
+    const int element;
     __VN_Model *const model;
-    const VN_Vector own, begun; // its place before, under its father and in the world
+    const VN_Vector begun; // its place before the plane, in the world
     VN_Vector place, way = {};
     int rounds = 0;
-    const bool isPivot; // goes on from where it was
     std::vector<int32_t> nodes;
 };
 
-// Before a list is evaluated: what rests on planes goes back to where the user had it, unless somebody has moved it since. So a
-// frame doesn't depend on the one before
-void vn_restTakeBack(VN_UpdList *list);
+// Those that are due once more after the last node of their head: its limits and formulas win over the plane
+std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node);
+
+// A plane lays a model down from where the user had it, each time anew. So a frame doesn't depend on the one before. The first
+// function is called before a list is evaluated, the other after each of its nodes
+void vn_restTakeBack(VN_UpdList *list, float time);
+void vn_restNote(const VN_UpdNode &node);
+
+// A model's translation as the user has it. Scenes are saved with it, and so their frames are the same after a load
+VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model);
+
+// For undo, which has put models where they lay: with where they came from
+void vn_restExchange(VN_ElemDict *dict, vn_Rests &others);

@@ -78,13 +78,17 @@ static void runNodes(VN_UpdList *list, float time)
                                                   : nullptr);
     };
     for (int i = 0; i < list->count; ++i) {
-        if (!vn_isPlane(list->nodes[i])) {
+        if (vn_isPlane(list->nodes[i])) {
+            vn_Resting resting(list, i);
+            for (run(i); resting.hasMoved(); run(i))
+                std::ranges::for_each(resting.parts(), run);
+        } else {
             run(i);
-            continue;
         }
-        vn_Resting resting(list, i);
-        for (run(i); resting.hasMoved(); run(i))
-            std::ranges::for_each(resting.parts(), run);
+        if (i < list->count) {
+            vn_restNote(list->nodes[i]);
+            std::ranges::for_each(vn_partsLeftBehind(list, i), run);
+        }
     }
     goals.solve();
 }
@@ -168,8 +172,9 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     if (isOutermost) {
         vn_endEditedRelations(list);
         vn_exprTakeBack(list);
-        vn_restTakeBack(list);
         passing.emplace(time);
+        if (list)
+            vn_restTakeBack(list, time);
     }
     evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
@@ -291,10 +296,8 @@ static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = fal
         (!isEdited && followsTheLast(*list, time)))
         return VN_updListUpdate(list, time);
 
-    if (!RunningList::isRunning()) {
+    if (!RunningList::isRunning())
         vn_exprTakeBack(list);
-        vn_restTakeBack(list);
-    }
     const vn_PassingTime passing(time); // nobody has gone to the frames before
     forgetMotion(*list);
     const int32_t frame = VN_frameCurrent;

@@ -11,6 +11,12 @@
 struct VN_RelList;
 struct VN_UpdNeeds;
 
+// Nodes that have to see where a model on a plane comes to stand
+struct VN_UpdCarried {
+    std::vector<int32_t> nodes;
+    float seen[4][4]; // its matrix, when the plane had done with it
+};
+
 // What one evaluation notes on a model
 struct VN_UpdModel {
     int32_t matrices = -1;                 // its last VN_UPD_MODEL_MATRICES in the list, -1 none
@@ -35,7 +41,7 @@ struct VN_UpdIndex {
     std::vector<VN_UpdModel> models;
     std::vector<char> fatherMoved; // by node: the model's father has moved and left it to this node
     std::vector<int32_t> planes;   // nodes of models that rest on one
-    std::unordered_map<int32_t, std::vector<int32_t>> carried; // by such a model: VN_UpdNode::carrier
+    std::unordered_map<int32_t, VN_UpdCarried> carried; // by element of such a model: VN_UpdNode::carrier
 
     std::vector<int32_t> byObject;      // nodes in order of their objects; filled by VN_edFindUpdateNode
     VN_UpdVisits visits;                // of a whole scene's sort

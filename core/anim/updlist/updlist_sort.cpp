@@ -200,16 +200,21 @@ class Sort
         return true;
     }
 
-    // Of a hierarchy that rests on a plane, while nobody has been there. It comes to rest by all its parts, and they stand
-    // where it does: whoever reads one of them begins with the head.
-    __VN_Elem *headToBegin(int chapter, const __VN_Elem *part, int group) const
+    // Of a hierarchy that rests on a plane, while its visit is at that mark. Null: none, or another one
+    __VN_Elem *restingHead(int chapter, const __VN_Elem *part, int group, Mark mark) const
     {
         if (!forward || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
             return nullptr;
         __VN_Elem *head = VN_elemdictGetElem(dict, chapter, part->hierRoot);
-        const bool isWaiting = head && head->deleteState == VN_ELEM_LIVE && head->forward.nbGroups > group &&
-                               head->forward.groups[group].visit == NOT_VISITED;
-        return isWaiting && vn_relCheck(&head->forward, group, VN_REL_ORDER_ROOT_LEAF) >= 0 ? head : nullptr;
+        const bool isThere = head && head->deleteState == VN_ELEM_LIVE && head->forward.nbGroups > group &&
+                             head->forward.groups[group].visit == mark;
+        return isThere && vn_relCheck(&head->forward, group, VN_REL_ORDER_ROOT_LEAF) >= 0 ? head : nullptr;
+    }
+
+    // It comes to rest by all its parts, and they stand where it does: whoever reads one of them begins with the head.
+    __VN_Elem *headToBegin(int chapter, const __VN_Elem *part, int group) const
+    {
+        return restingHead(chapter, part, group, NOT_VISITED);
     }
 
     // May open another visit, after which the one passed must not be used.
@@ -264,8 +269,10 @@ class Sort
         if (!relations || relations->nbRels == 0)
             return true;
 
+        // An older scene may have a head that follows what follows its own hand.
         const bool tolerant = visit.tolerant || leadsToParts(rel) || rel->id == VN_REL_ORDER_SHAPE_MODEL ||
-                              rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+                              rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS] ||
+                              restingHead(rel->chapter, target, rel->group, IN_PROGRESS);
         open({target, rel->chapter, rel->group, relations, depth, tolerant});
         return true;
     }

@@ -6,6 +6,7 @@
 #include <string.h>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/updlist/resting.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -180,10 +181,10 @@ void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter)
 
 // Display and placement
 
-static void keepPlacement(__VN_Elem *elem, const __VN_Model *model)
+static void keepPlacement(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model *model)
 {
     elem->hasSrt = 1;
-    const VN_Vector values[] = {model->scal, model->vrot, model->trans};
+    const VN_Vector values[] = {model->scal, model->vrot, vn_placeBeforePlane(dict, model)};
     static_assert(sizeof values == sizeof elem->srt);
     memcpy(elem->srt, values, sizeof values);
 }
@@ -198,7 +199,7 @@ void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
                 elem->colour = node->colour;
             }
             if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data && elem->hierLevel == 0)
-                keepPlacement(elem, static_cast<__VN_Model *>(elem->data));
+                keepPlacement(dict, elem, static_cast<__VN_Model *>(elem->data));
         }
 }
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "core/database/known_values.h"
+#include "core/database/saved_state.h"
 #include "core/model/history/hand_values.h"
 #include "core/model/history/net.h"
 #include "core/model/history/selection.h"
@@ -28,6 +28,7 @@ struct Step {
     std::optional<HandValues> givenBefore, givenAfter;
     std::optional<int> frameBefore, frameAfter; // likewise: undo goes back only where they differ
     std::vector<vn_MovedNumbers> movedByTime;   // likewise
+    std::optional<vn_Rests> rests;              // likewise: before it; where models on planes come from
     size_t bytes = 0;
 };
 

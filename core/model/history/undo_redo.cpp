@@ -10,6 +10,7 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -87,6 +88,8 @@ static bool exchange(Step &step, bool redo, Changes &changes)
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
         if (replayed && step.net)
             step.net->restore(redo, changes);
+        if (replayed && step.rests)
+            vn_restExchange(vn_currentDict(), *step.rests);
     }
     if (replayed) {
         if (VN_ElemDict *dict = vn_currentDict())
@@ -124,10 +127,10 @@ static int replayNext(int redo)
 
     Changes changes;
     const bool replayed = exchange(*step, redo, changes);
-    const bool leads = replayed && from != to; // the step itself went to another frame
-    if (isElsewhere || leads)
-        VN_frameCurrent =
-            std::clamp(leads ? *to : shown, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
+    if (isElsewhere)
+        VN_frameCurrent = shown;
+    if (replayed && from != to) // the step itself went to another frame
+        VN_frameCurrent = std::clamp(*to, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
     changes.placement |= isElsewhere;
     if (replayed || isElsewhere)
         showChanges(changes, redo ? step->givenAfter : step->givenBefore);

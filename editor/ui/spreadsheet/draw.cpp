@@ -154,6 +154,7 @@ void vn_Sheet::draw(bool front)
 {
     if (!hasMainWindow() || !view->visible)
         return;
+    followSelection();
     const VN_Irect a = area(), &all = view->viewport;
     {
         const OnMainWindow window(front ? OnMainWindow::BOTH : OnMainWindow::BACK);

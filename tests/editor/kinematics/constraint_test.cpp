@@ -1,8 +1,13 @@
 #include <cmath>
+#include <functional>
+#include <map>
+#include <string_view>
 
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -51,6 +56,15 @@ class Constraints : public SavedScene
     static void place(__VN_Model *model, VN_Vector translation)
     {
         VN_modelSetTranslation(model, &translation, VN_SELECT_BRANCH, 0);
+    }
+
+    __VN_Model *named(const char *name) const
+    {
+        for (__VN_Model *root : models)
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+                if (std::string_view(model->name).starts_with(name)) // numbers follow
+                    return model;
+        return nullptr;
     }
 
     // Null: by itself
@@ -418,9 +432,33 @@ TEST_F(Constraints, ModelsRestOnAPlane)
     }
 }
 
-TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
+TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    place(box, {5, 9, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    const int models = chapter(VN_CHAP_MODELS);
+    vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elemOf(box), VN_REL_BOUND_PLANE, models, 0),
+                                 elemOf(box), models, 1, 2, 0);
+    at(0);
+    at(1.5f);
+    EXPECT_TRUE(near({5, 2, 0}, box->gtrs));
+    place(box, {-5, 12, 0}); // lifted by hand
+    at(1.5f);
+    EXPECT_TRUE(near({-5, 12, 0}, box->gtrs));
+    at(3);
+    EXPECT_TRUE(near({-5, 2, 0}, box->gtrs));
+}
+
+TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}), *hand = show("hand"),
+               *rail = show("rail");
+    std::erase(models, hand);
+    VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
+                         0);
+    place(rail, {4, 7, 1});
+    constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
     constrain(box, VN_REL_BOUND_PLANE, floor);
     constrain(box, VN_REL_POSITION_LIMIT);
     auto *limit = dataOf<VN_RelPosLimData>(box, VN_REL_POSITION_LIMIT);
@@ -435,40 +473,113 @@ TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
     for (const float time : {0.0f, 1.0f, 0.0f}) {
         at(time);
         EXPECT_TRUE(near({0, 8, 0}, box->gtrs)) << time;
+        EXPECT_TRUE(near(rail->gtrs, hand->gtrs)) << time;
     }
 }
 
 // Pieces of a film may be rendered on several machines, each of which begins elsewhere.
-TEST_F(Constraints, WhatHangsOnAModelOnAPlaneIsTheSameFromAnyFrame)
+TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
+{
+    const char *const foot = "eff2"; // as it is called
+    const auto hold = [this](const char *part, VN_Vector by) {
+        __VN_Model *stone = show("stone");
+        place(stone, by);
+        constrain(named(part), VN_REL_POSITION_CONSTRAINT, stone);
+    };
+    const struct {
+        const char *what, *part;
+        std::function<void()> prepare;
+    } cases[] = {
+        {"nothing holds it", "hand", [] {}},
+        {"a held hand", "hand",
+         [&] {
+             hold("hand", {4, 12, 1});
+         }},
+        {"a held hand that it rests on", "hand",
+         [&] {
+             hold("hand", {4, 1.5f, 1});
+         }},
+        {"a held foot", foot,
+         [&] {
+             hold(foot, {5, 6, 2});
+         }},
+        {"a keyed foot", foot, [&] { animate(named(foot), VN_FCV_MODEL_TRANSLATION_X, 4); }},
+        {"a trajectory", "hand",
+         [&] {
+             __VN_Model *path = showCurve("path", VN_SPLINETYPE_LINEAR, {{0, 4, 0}, {3, -9, 2}, {8, 2, 0}});
+             vn_itemSetPath(named("hand"), VN_GRAF_SUBMODEL, path);
+             animate(named("hand"), VN_FCV_MODEL_PATH, 100);
+         }},
+        {"a limit", "hand",
+         [&] {
+             constrain(named("body"), VN_REL_POSITION_LIMIT);
+             auto *limit = dataOf<VN_RelPosLimData>(named("body"), VN_REL_POSITION_LIMIT);
+             limit->isRefWorld = limit->isAreaBox = limit->maxActive[0] = 1;
+             limit->maxLimit[0] = 1;
+         }},
+    };
+    char scene = 'a';
+    for (const float tilt : {0.0f, 20.0f})
+        for (const auto &each : cases) {
+            SCOPED_TRACE(each.what + std::string(tilt == 0 ? "" : ", on a tilting floor"));
+            nameScene(std::string(1, ++scene).c_str());
+            __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
+                       *hand = showBox("hand", {1, 1, 1}), *hip = VN_chainCreate({0, 5, 0}, {});
+            place(body, {0, 5, 0});
+            VN_chainAddJoint(VN_chainAddJoint(hip, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR), 0, 0, {0, 0, 1}, 4,
+                             VN_IKCNS_NONE);
+            std::erase(models, hand);
+            for (__VN_Model *part : {hand, hip})
+                VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
+                                     VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+            animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // so that the foot, which stays behind, is in reach
+            animate(floor, VN_FCV_MODEL_ROTATION_Z, tilt);
+            each.prepare();
+            constrain(body, VN_REL_BOUND_PLANE, floor);
+
+            at(0); // a new chain has no pose yet
+            at(0.5f);
+            std::map<std::string, VN_Vector> wanted;
+            for (const char *part : {"body", each.part})
+                wanted[part] = named(part)->gtrs;
+            const auto expectSame = [&](const std::string &when) {
+                at(0.5f);
+                for (const auto &[part, location] : wanted)
+                    EXPECT_TRUE(near(location, named(part.c_str())->gtrs)) << part << " " << when;
+            };
+            for (const float before : {0.0f, 0.25f, 1.0f}) {
+                at(before);
+                expectSame("after " + std::to_string(before));
+            }
+            at(1);
+            ASSERT_NE(0, save(db));
+            expectSame("after the save");
+            clearScene();
+            ASSERT_NE(0, load(db, (scene + std::string(".1-0")).c_str()));
+            expectSame("after the load");
+            clearScene();
+        }
+}
+
+TEST_F(Constraints, ABodyOnAPlaneMayFollowWhatFollowsItsOwnHand)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
-               *rail = show("rail"), *stone = show("stone"), *hand = show("hand"),
-               *hip = VN_chainCreate({}, {}), *knee = VN_chainAddJoint(hip, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1}, 4, VN_IKCNS_NONE);
+               *hand = show("hand"), *torch = show("torch");
     std::erase(models, hand);
-    for (__VN_Model *part : {hand, hip})
-        VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
-                             VN_findGlData(list, part, VN_GRAF_MODEL), 0);
-    animate(body, VN_FCV_MODEL_TRANSLATION_X, 10);
-    animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
-    place(body, {0, 9, 0});
-    place(rail, {4, 12, 1});
-    place(stone, {5, 6, 2});
-    constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
-    constrain(foot, VN_REL_POSITION_CONSTRAINT, stone);
+    VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
+                         0);
+    place(hand, {5, 2, 0});
+    animate(torch, VN_FCV_MODEL_ROTATION_Y, 90);
     constrain(body, VN_REL_BOUND_PLANE, floor);
+    constrain(torch, VN_REL_POSITION_CONSTRAINT, hand);
+    constrain(body, VN_REL_ORIENTATION_CONSTRAINT, torch);
 
-    at(0); // a new chain has no pose yet
-    at(0.5f);
-    const VN_Vector rests = body->gtrs, bends = knee->gtrs;
-    for (const float before : {0.0f, 1.0f, 0.5f}) {
-        at(before);
-        at(0.5f);
-        EXPECT_TRUE(near(rests, body->gtrs)) << before;
-        EXPECT_TRUE(near(bends, knee->gtrs)) << before;
-        EXPECT_TRUE(near(rail->gtrs, hand->gtrs)) << before;
-        EXPECT_TRUE(near(stone->gtrs, foot->gtrs)) << before;
-    }
+    for (const float time : {0.0f, 1.0f, 1.0f}) // each turn follows the one before
+        at(time);
+    EXPECT_TRUE(near({0, 4, 0}, body->gtrs));
+    EXPECT_TRUE(near({0, 0, -1}, axis(body, 0)));
+    EXPECT_TRUE(near({0, 6, -5}, hand->gtrs));
+    EXPECT_TRUE(near(hand->gtrs, torch->gtrs));
 }
 
 TEST_F(Constraints, ABoxRollsOverItsEdges)
