@@ -298,6 +298,20 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
     VN_statusSetHandler(nullptr);
 }
 
+// Nobody can make them whole there.
+TEST_F(SceneLoad, OfCutSettingsTakesTheRestIntoAnotherDatabase)
+{
+    show("pond");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::filesystem::path path = folder / "db/SETUP_VANT/town.1-0.sts";
+    std::filesystem::resize_file(path, file_size(path) * 9 / 10);
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    ASSERT_EQ(1, save(makeDatabase("copy")));
+    EXPECT_NE("", filesOf("copy/SETUP_VANT"));
+}
+
 // A spot light and its interest have one file. A wrong number in their pair may name any of the others.
 TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
 {
