@@ -25,7 +25,8 @@ class vn_KnownFiles
     void add(const std::string &path);
     void add(const vn_KnownFiles &others);
 
-    // Of shared ones and of scenes, also after others have replaced them: what the file said as it was loaded or saved here last
+    // Of shared ones, of scenes, and of those that were cut, also after others have replaced them: what the file said as it was loaded
+    // or saved here last
     void addContent(const std::string &path);
     bool knowContent(const std::string &path) const;
     bool hadContent(const std::string &path, const std::string &bytes) const;

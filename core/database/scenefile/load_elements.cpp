@@ -350,7 +350,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         status = ahead->status;
     else if (hasFile)
         stat(VN_dBWorkFnameExt, &status);
-    const std::string file = hasFile && elem->shared ? VN_dBWorkFnameExt : "";
+    const std::string file = hasFile ? VN_dBWorkFnameExt : "";
     vn_fileWasCut = vn_foundInfinite = false;
     ElementInput::expect(ahead);
     const bool known = readObject(load, elem);
@@ -367,7 +367,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
 
     vn_KnownFiles &files = vn_savedState(load.dict).files;
     files.add(status);
-    if (!file.empty())
+    if (hasFile && elem->shared)
         files.addContent(file);
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
         stampElement(load, elem, ahead);
@@ -377,6 +377,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     if (hasFile && vn_fileWasCut) {
         tell("%s is damaged: not all of its file can be read");
         vn_savedState(load.dict).hasCutFiles = true;
+        files.addContent(file); // it goes on being the element's once it is whole
         // An editor saves its own settings.
         if (VN_standaloneRenderer &&
             isOneOf(load.kind, {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK}))

@@ -670,8 +670,9 @@ bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b)
 {
     if (a.ties != b.ties)
         return false;
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION]; // its curves are among the ties
     for (int chapter = 0; chapter < int(std::max(a.elements.size(), b.elements.size())); ++chapter)
-        if (inAnyOrder(a, chapter) != inAnyOrder(b, chapter))
+        if (chapter != animation && inAnyOrder(a, chapter) != inAnyOrder(b, chapter))
             return false;
     return true;
 }

@@ -182,7 +182,8 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
     if (stat(path.full.c_str(), &status) != 0 ||
         (!(status.st_mode & S_IROTH) && !VN_dbCheckFileExistence(path.full.c_str())))
         return !followFile(save, chapter, elem);
-    return !elem->shared && vn_savedState(save.dict).files.isAnother(status);
+    const vn_KnownFiles &files = vn_savedState(save.dict).files;
+    return !elem->shared && !files.knowContent(path.full) && files.isAnother(status);
 }
 
 // Its file can't be read here, and nobody has edited the default object. Undo leaves marks there, too

@@ -135,6 +135,8 @@ bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode 
     };
     if (!origin || strcmp(origin, db->path) == 0)
         return isIn(db->path);
+    if (dict->savedState && dict->savedState->files.knowContent(VN_diskPath(origin + path)))
+        return false; // the scene has what could be read of it
     return isIn(origin) != isIn(db->path);
 }
 

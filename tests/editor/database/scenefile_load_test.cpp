@@ -270,18 +270,22 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
     };
     const struct {
         const char *file;
-        bool isEdited;
-    } cases[] = {{"ANIMATION/town-pond1.1-0.ani", false},  {"MODELS/town-car1.1-0.hrc", false},
-                 {"CAMERAS/town-cam_int1.1-0.cam", false}, {"LATTICES/town-car1NLat.1-0.lat", false},
-                 {"SHAPES/town-car1Shp.1-0.shp", false},   {"SETUP_VANT/town.1-0.sts", false},
-                 {"MODELS/town-car1.1-0.hrc", true}};
-    for (const auto &[file, isEdited] : cases) {
-        SCOPED_TRACE(std::string(file) + (isEdited ? ", edited" : ""));
+        bool isEdited, isWholeMeanwhile = false;
+    } cases[] = {{"ANIMATION/town-pond1.1-0.ani", false},   {"MODELS/town-car1.1-0.hrc", false},
+                 {"CAMERAS/town-cam_int1.1-0.cam", false},  {"LATTICES/town-car1NLat.1-0.lat", false},
+                 {"SHAPES/town-car1Shp.1-0.shp", false},    {"SETUP_VANT/town.1-0.sts", false},
+                 {"MODELS/town-car1.1-0.hrc", false, true}, {"MODELS/town-car1.1-0.hrc", true}};
+    for (const auto &[file, isEdited, isWholeMeanwhile] : cases) {
+        SCOPED_TRACE(std::string(file) + (isEdited           ? ", edited"
+                                          : isWholeMeanwhile ? ", whole by the save"
+                                                             : ""));
         const std::filesystem::path path = folder / "db" / file;
         const std::string whole = read((std::string("db/") + file).c_str());
         std::filesystem::resize_file(path, whole.size() * 9 / 10);
         ASSERT_EQ(1, loadLatest());
         EXPECT_NE(told.find("is damaged"), told.npos) << told;
+        if (isWholeMeanwhile)
+            std::ofstream(path) << whole;
         ++modelOf("pond1")->renderMode;
         modelOf("car1")->renderMode += isEdited;
         ASSERT_EQ(1, save(db));
@@ -292,6 +296,20 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
         EXPECT_EQ("", told);
     }
     VN_statusSetHandler(nullptr);
+}
+
+// Nobody can make them whole there.
+TEST_F(SceneLoad, OfCutSettingsTakesTheRestIntoAnotherDatabase)
+{
+    show("pond");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::filesystem::path path = folder / "db/SETUP_VANT/town.1-0.sts";
+    std::filesystem::resize_file(path, file_size(path) * 9 / 10);
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    ASSERT_EQ(1, save(makeDatabase("copy")));
+    EXPECT_NE("", filesOf("copy/SETUP_VANT"));
 }
 
 // A spot light and its interest have one file. A wrong number in their pair may name any of the others.
