@@ -159,18 +159,24 @@ static const __VN_Model *sonMovedOtherwise(const __VN_Model *father, const __VN_
     return nullptr;
 }
 
-// In some frames more along one axis than along another
+// In some frames more along one axis than in others. Keys often hold a size that never changes
 static bool isSquashed(const __VN_Model *model)
 {
     if (!isDriven(model, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_SCALING))
         return false;
+    const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+    const auto changes = [](const fcurve *curve) {
+        return std::any_of(curve->keys, curve->keys + curve->nbKeys,
+                           [=](const VN_Fcvkey &key) { return key.value != curve->keys[0].value; });
+    };
     std::vector<const fcurve *> curves;
-    vn_anyCurve(vn_currentDict(), VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr),
-                [&](const fcurve *curve) {
-                    if (VN_fcvCheckTypeRange(curve, VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Z))
-                        curves.push_back(curve);
-                    return false;
-                });
+    vn_anyCurve(vn_currentDict(), elem, [&](const fcurve *curve) {
+        if (VN_fcvCheckTypeRange(curve, VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Z) && changes(curve))
+            curves.push_back(curve);
+        return false;
+    });
+    if (curves.empty())
+        return vn_isDrivenByFormula(elem, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_SCALING);
     return curves.size() < 3 || !VN_fcvEqual(curves[0], curves[1]) || !VN_fcvEqual(curves[0], curves[2]);
 }
 
@@ -348,7 +354,9 @@ static void refreshAndTellWhatJumps()
     for (const Place &before : places) {
         float now[4][4];
         placeOf(before.node, now);
-        if (isElsewhere(before.matrix, now))
+        __VN_Model *model = vn_grafnodeModel(before.node);
+        const bool isMadeAnew = model && VN_modelHasRegenModellingRel(model); // its points stay in the world
+        if (isElsewhere(before.matrix, now) && !isMadeAnew)
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
                                    VN_grafnodeGetName(before.node));
     }

@@ -116,7 +116,10 @@ void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path)
     if (!list || !model->father || vn_movesByGoal(model) || vn_modelIsEffector(model))
         return;
 
-    if (vn_modelDependencyBelow(model->father)) {
+    // Lattices and waves leave a branch where it moves, and a whole path goes along. An empty one can't take keys there.
+    __VN_Model *bent = vn_modelDependencyBelow(model->father);
+    if (bent &&
+        (vn_pathPoints(path) == 0 || VN_modelTreeSplineFitting(bent) || VN_modelBranchPatchFitting(bent))) {
         VN_modelCopyTransformation(model->father, path);
         return displayStatusWarning("The path doesn't move with the branch, which is bent.");
     }

@@ -95,8 +95,9 @@ VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem); // null: none
 __VN_Model *vn_explicitPath(__VN_Elem *elem);
 void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame); // in place of the former one
 
-// A new path moves with what carries the model, and lies in its father's own axes; what moves by a goal has it in the world. In a
-// branch that is bent it would be bent, too: there it only lies in these axes
+// A new path moves with what carries the model, and lies in its father's own axes; what moves by a goal has it in the world.
+// Where the branch is laid along a curve or surface, it would be, too: there it only lies in these axes, as does one without points in
+// any branch that is bent
 void vn_pathCarryAlong(const __VN_Model *model, __VN_Model *path);
 
 // A new path through points in the axes of the model's translation; model null: of the world

@@ -8,6 +8,8 @@
 #include "core/anim/savekey/keying.h"
 #include "core/database/settings.h"
 #include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light_types.h"
 #include "core/model/transform.h"
@@ -612,6 +614,27 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
             EXPECT_LT(apart(b->gtrs, places[size_t(i - 1)]), isToldOf ? 0.6f : 0.01f) << "frame " << i;
         }
     }
+}
+
+// Their branch stays where it moves, unlike one that lies along a curve.
+TEST_F(Paths, OfPartsInALatticeMoveWithThem)
+{
+    __VN_Model *father = shown("father"), *son = shown("son", father);
+    VN_modelAddDefinition(father, VN_MODELTYPE_MESH, VN_meshSphere(5, 8, 12));
+    animate(father, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 30}});
+    animate(son, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 3}});
+    const int cells[3] = {2, 2, 2};
+    const VN_LatInterp kinds[3] = {};
+    vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, kinds));
+    at(20);
+    const VN_Vector former = son->gtrs;
+    at(1);
+    VN_selectGrafnode(list, nodeOf(son), VN_SELECT_NODE);
+    vn_motionExplicitToPath();
+    ASSERT_TRUE(son->path);
+    at(20);
+    EXPECT_LT(apart(son->gtrs, former), 0.001f);
+    VN_modelRemoveLattice(father, 1, 1);
 }
 
 // "Save Key, All" of what has no keys for its place yet.

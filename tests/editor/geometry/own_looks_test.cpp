@@ -661,7 +661,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          "shears an instance", ""},
         {"freeze", growing, freeze, "keys that squash its group",
          [&](__VN_Model *model) {
-             fill(animate(model->father, VN_FCV_MODEL_SCALING_X), {{2, 1}});
+             fill(VN_edFindFcv(elemOf(model->father), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING), {{2, 1}});
          },
          "is animated", "part"},
         {"lay a picture by corners", card, [&] { layByCorners(); }, "an instance in a look of its own",
@@ -690,6 +690,32 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
             for (const auto &other : cases)
                 EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
         }
+}
+
+TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
+{
+    const std::pair<const char *, std::function<__VN_Model *()>> cases[] = {
+        {"keys hold the size of its group",
+         [&] {
+             __VN_Model *group = newModel("group"), *part = place(box("part", group), {}, {0, 0, 0.5f});
+             shown(group);
+             for (const int axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
+                 fill(animate(group, axis), {{0, axis == VN_FCV_MODEL_SCALING_X ? 2.0f : 1.0f}});
+             return part;
+         }},
+        {"a live boolean takes its axes", [&] {
+             __VN_Model *wall = shown(place(box("wall"), {3, 1, 0}, {0, 0, 0.5f}));
+             EXPECT_TRUE(
+                 vn_modelMakeBoolean(wall, shown(place(box("hole"), {3, 1, 0}, {})), VN_animBoolAllocate()));
+             return wall;
+         }}};
+    for (const auto &[what, make] : cases) {
+        __VN_Model *model = make();
+        VN_sceneFrameUpdate(VN_frameCurrent);
+        select({model});
+        EXPECT_EQ(toldBy(what, [] { vn_freezeSelection(VN_FREEZE_ALL); }), "") << what;
+        EXPECT_EQ(model->vrot.z, 0);
+    }
 }
 
 // Corners tell nothing of the middle of a polygon, and coordinates don't begin anew after a round.
