@@ -163,12 +163,20 @@ void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal)
     }
 }
 
-void VN_invKinGoalInvalidate(__VN_Model *model)
+static void addSolvedEnds(__VN_Model *model, std::vector<__VN_Model *> &ends)
 {
     for (__VN_Model *below = model ? VN_modelNextSon(model, nullptr) : nullptr; below;
          below = VN_modelNextSon(model, below))
         if (below->invKin && below->invKin->goalState == VN_IKGOAL_SOLVED && vn_modelIsEffector(below))
-            below->invKin->goalState = VN_IKGOAL_NONE;
+            ends.push_back(below);
+}
+
+void VN_invKinGoalInvalidate(__VN_Model *model)
+{
+    std::vector<__VN_Model *> ends;
+    addSolvedEnds(model, ends);
+    for (const __VN_Model *end : ends)
+        end->invKin->goalState = VN_IKGOAL_NONE;
 }
 
 // What only turns the plane in which a chain bends leaves its end alone.
@@ -184,13 +192,10 @@ static bool movesFollower(const VN_ARelation &relation)
 void vn_invKinTakeAlong(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *tied = VN_edGetElemFromModel(model, nullptr);
-    if (tied && vn_elemdictClosesCycle(&VN_RD, dict, tied))
-        return;
-    std::vector<__VN_Model *> tops = {model};
+    std::vector<__VN_Model *> tops = {model}, ends;
     std::unordered_set<const __VN_Model *> seen = {model};
     for (size_t i = 0; i < tops.size() && tops[i]; ++i) {
-        VN_invKinGoalInvalidate(tops[i]);
+        addSolvedEnds(tops[i], ends);
         for (__VN_Model *each = tops[i]; each; each = VN_modelNextSon(tops[i], each)) {
             const __VN_Elem *elem = VN_edGetElemFromModel(each, nullptr);
             if (!elem)
@@ -205,6 +210,12 @@ void vn_invKinTakeAlong(__VN_Model *model)
             }
         }
     }
+
+    __VN_Elem *tied = VN_edGetElemFromModel(model, nullptr);
+    if (ends.empty() || (tied && vn_elemdictClosesCycle(&VN_RD, dict, tied)))
+        return;
+    for (const __VN_Model *end : ends)
+        end->invKin->goalState = VN_IKGOAL_NONE;
 }
 
 static bool isHeld(__VN_Model *joint, int checkActive, float time)

@@ -55,15 +55,20 @@ int VN_modelIsMaster(__VN_Model *model)
     return elem && vn_relCheck(&elem->backward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) >= 0;
 }
 
-static bool isOperand(__VN_Model *model)
+// By a live boolean or a trimmed surface that is made from it
+static bool isReplaced(__VN_Model *model)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    return elem && vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0;
+    const auto makes = [elem](int relation) {
+        return vn_relCheck(&elem->backward, VN_RELGR_GEOM, relation) >= 0;
+    };
+    return elem && (makes(VN_REL_ANIMATED_BOOLEAN) ||
+                    (model->type == VN_MODELTYPE_NURBS_SURFACE && makes(VN_REL_TRIM_OR_PROJECTION)));
 }
 
 bool vn_InstanceSight::shows(__VN_Model *part, bool isPartVisible) const
 {
-    return isShown && (isPartVisible || (whole && (part == whole || !isOperand(part))));
+    return isShown && (isPartVisible || (whole && (part == whole || !isReplaced(part))));
 }
 
 static void shareMaster(__VN_Model *source, __VN_Model *copy)

@@ -198,7 +198,8 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     vn_keepInherited(copy, master->father, VN_glbDuplic.materialDup);
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);
-    VN_dynamicChainsUpdate();
+    if (vn_modelHasBodies(VN_modelRoot(copy))) // thousands of others needn't look for them
+        VN_dynamicChainsUpdate();
     return copyNode;
 }
 

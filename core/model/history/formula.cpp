@@ -35,7 +35,7 @@ void Formula::install() const
 {
     VN_Expression *own = VN_expDataCopy(copy.get());
     char *given = const_cast<char *>(name.c_str());
-    VN_ARelation *made = VN_edElementSetExpression(own, &given, -1);
+    VN_ARelation *made = VN_edElementSetExpression(own, &given, -1, true);
     if (!made)
         return vn_expDispose(own);
     const VN_ExpArgNode *driven = vn_expTargetOf(own);

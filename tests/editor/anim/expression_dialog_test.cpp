@@ -123,6 +123,11 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "it stays where it was left";
     at(1);
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
+
+    edit(ball, {{DELETE}, {CANCEL}});
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
+    EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "so it does when one comes back by undo";
 }
 
 TEST_F(ExpressionDialog, TakesAnotherName)

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/construction/live_trim.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
@@ -253,19 +254,25 @@ TEST_F(Instances, ShowNothingWhereTheyAreHidden)
     VN_instanceDispose(&expansion, 0);
 }
 
-// Hidden with all below it, as a figure whose instances are left. What a live boolean cuts with was hidden before
+// Hidden with all below it, as a figure whose instances are left. What a live boolean or a trimmed surface is
+// made from was hidden before
 TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
 {
     __VN_Model *master = newModel("master"), *limb = newModel("limb", master), *hand = newModel("hand", limb),
-               *held = newModel("held", hand), *cutter = newModel("cutter", limb);
-    __VN_Model *tool = newModel("tool"), *blade = newModel("blade", tool), *result = newModel("result");
-    for (__VN_Model *root : {master, tool, result})
+               *held = newModel("held", hand), *cutter = newModel("cutter", limb),
+               *sheet = newModel("sheet", limb);
+    __VN_Model *tool = newModel("tool"), *blade = newModel("blade", tool), *result = newModel("result"),
+               *line = newModel("line");
+    for (__VN_Model *root : {master, tool, result, line})
         VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
     held->role = VN_ALGO_INSTANCE;
     VN_instSetRelation(held, tool);
     __VN_Model *seen = instance("seen", master);
     VN_edModelSetBoolean(result, master, cutter, VN_animBoolAllocate());
-    VN_findGlData(list, cutter, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
+    sheet->type = VN_MODELTYPE_NURBS_SURFACE;
+    vn_trimAddRelation(result, sheet, line, VN_trimmingDataAllocate());
+    for (__VN_Model *replaced : {cutter, sheet})
+        VN_findGlData(list, replaced, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
 
     const struct {
         std::vector<__VN_Model *> hidden;
@@ -680,8 +687,8 @@ TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
         ASSERT_TRUE(copy);
         EXPECT_EQ(worn(vn_grafnodeModel(copy)), worn(source));
     }
-    const __VN_GrafNode *made = VN_duplicAndConnectGrafnode(
-        nodeOf(ball), nullptr, ball, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 1);
+    const __VN_GrafNode *made = VN_duplicAndConnectGrafnode(nodeOf(ball), nullptr, ball, {1, 1, 1}, {}, {},
+                                                            VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 1);
     ASSERT_TRUE(made);
     EXPECT_EQ(worn(vn_grafnodeModel(made)), " instance");
     VN_glbDuplic = former;
