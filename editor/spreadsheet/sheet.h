@@ -77,7 +77,7 @@ struct vn_SprdTransform {
 };
 
 // kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION; component: the one that is typed first, 0 X; the first model is the
-// one clicked at. False: given up, or nothing was typed
+// one clicked at. False: given up
 bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *> &models,
                          vn_SprdTransform *wanted);
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted);

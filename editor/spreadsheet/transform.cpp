@@ -70,13 +70,15 @@ struct TransformDialog {
             shown[i] = text;
         }
     }
-    bool readTyped() const
+    // Where no text is another one, the clicked value is meant: the other models are to get it, too.
+    void readTyped(int clicked) const
     {
         for (int i = 0; i < 3; ++i) {
             wanted->typed[i] = vn_typedText(dialog, VALUES + i) != shown[i];
             wanted->values.*axes[i] = VN_getTexedFloat(dialog, VALUES + i) * unitOf(kind);
         }
-        return std::ranges::count(wanted->typed, true) > 0;
+        if (std::ranges::count(wanted->typed, true) == 0)
+            wanted->typed[clicked] = true;
     }
     void showDifferences() const
     {
@@ -147,9 +149,9 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
     shown.showDifferences();
     shown.showChoices();
     VN_dialDraw(dialog, 1);
-    const int clicked = VALUES + std::clamp(component, 0, 2);
-    VN_setTexedCursorPos(dialog, clicked, -1);
-    VN_setTextedSelectionCursor(dialog, clicked, 0, -1, 1);
+    const int clicked = std::clamp(component, 0, 2);
+    VN_setTexedCursorPos(dialog, VALUES + clicked, -1);
+    VN_setTextedSelectionCursor(dialog, VALUES + clicked, 0, -1, 1);
     int item = 0;
     while (item != ADD && item != SET && item != CANCEL) {
         item = VN_dialogGetEvent(dialog);
@@ -160,10 +162,10 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
         if (item == RELOAD)
             shown.showValues();
     }
-    const bool isTyped = shown.readTyped();
+    shown.readTyped(clicked);
     wanted->adds = item == ADD;
     VN_dialogClose(dialog);
-    return item != CANCEL && isTyped;
+    return item != CANCEL;
 }
 
 static void transform(int kind, __VN_Model *model, const vn_SprdTransform &wanted, const VN_Vector *values,

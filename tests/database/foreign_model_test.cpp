@@ -141,12 +141,13 @@ TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
         vn_hierarchyDispose(&loaded);
     }
 
-    // With normals of its own a model stays as it is.
+    // With normals of its own a part stays as it is.
+    const std::string collides = "\nf 1//1 2//1 3//1 4//1\nf 2//1 3//1 6//1\n";
     testing::internal::CaptureStderr();
-    read(corners + "vn 0 0 1\nf 1//1 2//1 3//1 4//1\nf 2//1 3//1 6//1\nf 2//1 3//1 5//1\n");
-    const std::string told = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(told.find("collision"), told.rfind("collision")) << told;
-    EXPECT_NE(told.npos, told.find(" and 1 more")) << told;
+    read(corners + "vn 0 0 1\no a" + collides + "o b" + collides + "o c\nf 1//7 2 3\no d\nf 1//8 2 3\n");
+    EXPECT_EQ("vertex normal #7 and 1 more not found.\n"
+              "collision of polygons: 1 & 0, that have the same oriented edge (1, 2) and 1 more\n",
+              testing::internal::GetCapturedStderr());
 }
 
 TEST_F(ForeignModels, ThatAreMirroredKeepTheirOutsideInFiles)

@@ -109,6 +109,23 @@ static bool areJoined(VN_Mesh *mesh)
     return VN_meshUpdateNodes(mesh, 1) != 0;
 }
 
+static bool hasNormal(const WavefrontFile &file, const WavefrontCorner &corner)
+{
+    return corner.normal >= 1 && size_t(corner.normal) <= file.normals.size();
+}
+
+static void tellLostNormals(const WavefrontFile &file)
+{
+    int count = 0, first = 0;
+    for (const WavefrontElement &element : file.elements)
+        for (const WavefrontCorner &corner : element.corners)
+            if (element.kind == WF_POLYGONS && corner.normal && !hasNormal(file, corner) && ++count == 1)
+                first = corner.normal;
+    if (count)
+        vn_printMessage(VN_SEVERITY_ERROR, "vertex normal #%d%s not found.", first,
+                        vn_andMore(count).c_str());
+}
+
 // Null: a corner has no vertex, which has been told.
 static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &element,
                              std::vector<int> *materials)
@@ -130,7 +147,6 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
     VN_Mesh *mesh = made.get();
     bool allNormals = true, smoothing = false;
-    int nbLost = 0, firstLost = 0; // normals
     mesh->polygons = vn_allocated(VN_polygonAllocate(int(element.faces.size())), element.faces.size());
     mesh->nbPolygons = int(element.faces.size());
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -157,19 +173,13 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
                 node.u = file.textures[corner.texture - 1].x;
                 node.v = file.textures[corner.texture - 1].y;
             }
-            const bool hasNormal = corner.normal >= 1 && size_t(corner.normal) <= file.normals.size();
-            if (hasNormal)
+            if (hasNormal(file, corner))
                 node.normal = file.normals[corner.normal - 1];
-            else if (corner.normal && ++nbLost == 1)
-                firstLost = corner.normal;
-            allNormals &= hasNormal;
+            else
+                allNormals = false;
         }
         smoothing |= face.smoothing >= 0;
     }
-
-    if (nbLost)
-        vn_printMessage(VN_SEVERITY_ERROR, "vertex normal #%d%s not found.", firstLost,
-                        vn_andMore(nbLost).c_str());
 
     mesh->vertices = vn_allocated(VN_vertexAllocate(int(used.size())), used.size());
     mesh->nbVertices = int(used.size());
@@ -402,6 +412,8 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
         return nullptr;
     }
 
+    tellLostNormals(file);
+    const vn_CollisionsTold told;
     const std::string base = vn_withoutModelSuffix(VN_shortName(path), VN_MODEL_FILE_WAVEFRONT);
     Hierarchy made(file);
     const std::vector<Branch> &branches = made.branches;

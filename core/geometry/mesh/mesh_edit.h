@@ -125,6 +125,14 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // signed, 0 none
 // While it is set, what the thread links is no model of the user, who isn't told its faults. = false
 extern thread_local bool vn_meshIsTemporary;
 
+// While one lives, polygons that run an edge the same way are counted. The thread's outermost one tells the first, and how
+// many there are
+struct vn_CollisionsTold {
+    vn_CollisionsTold();
+    ~vn_CollisionsTold();
+    vn_CollisionsTold(const vn_CollisionsTold &) = delete;
+};
+
 // Its number, 0 without memory. The first polygon runs it forwards; the fans of its ends are the caller's
 int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2);
 

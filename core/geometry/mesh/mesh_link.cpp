@@ -11,6 +11,26 @@
 #include "core/system/status.h"
 #include "core/system/told.h"
 
+static thread_local struct {
+    int scopes, count;
+    int polygon, other, from, to; // of the first
+} collisions;
+
+vn_CollisionsTold::vn_CollisionsTold()
+{
+    ++collisions.scopes;
+}
+
+vn_CollisionsTold::~vn_CollisionsTold()
+{
+    if (--collisions.scopes > 0 || collisions.count == 0)
+        return;
+    const auto [scopes, count, polygon, other, from, to] = std::exchange(collisions, {});
+    vn_printMessage(VN_SEVERITY_WARNING,
+                    "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)%s", polygon,
+                    other, from, to, vn_andMore(count).c_str());
+}
+
 static int capacityFor(int count)
 {
     return (count + 3) / 4 * 4;
@@ -18,21 +38,12 @@ static int capacityFor(int count)
 
 namespace
 {
-// Polygons that run an edge the same way as another one. The user is told the first, and how many there are.
-struct Collisions {
-    int count = 0;
-    int polygon = 0, other = 0, from = 0, to = 0; // of the first
-
-    void tell() const;
-};
-
 // A mesh whose polygons are linked one by one
 struct OneByOne {
     const VN_Mesh *mesh;
-    Collisions &found;
 
     bool makeRoom(VN_Vertex &vertex, int at, int count) const;
-    bool collides(int polygon, int other, int from, int to) const;
+    static bool collides(int polygon, int other, int from, int to);
 };
 } // namespace
 
@@ -55,21 +66,13 @@ bool OneByOne::makeRoom(VN_Vertex &vertex, int at, int count) const
     return true;
 }
 
-bool OneByOne::collides(int polygon, int other, int from, int to) const
+bool OneByOne::collides(int polygon, int other, int from, int to)
 {
     if (other == -1)
         return false;
-    if (found.count++ == 0)
-        found = {1, polygon, other, from, to};
+    if (!vn_meshIsTemporary && collisions.count++ == 0)
+        collisions = {collisions.scopes, 1, polygon, other, from, to};
     return true;
-}
-
-void Collisions::tell() const
-{
-    if (count > 0 && !vn_meshIsTemporary)
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)%s\n",
-                        polygon, other, from, to, vn_andMore(count).c_str());
 }
 
 thread_local bool vn_meshIsTemporary = false;
@@ -124,13 +127,14 @@ static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry,
     return entry.edge = edge;
 }
 
-static int linkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b, Collisions &found)
+int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
 {
     if (!vn_meshHasVertex(mesh, a) || !vn_meshHasVertex(mesh, c) || !vn_meshHasVertex(mesh, b))
         return 0;
 
+    const vn_CollisionsTold told;
     VN_Vertex &vertex = mesh->vertices[c];
-    const vn_CornerPlace place = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh, found});
+    const vn_CornerPlace place = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh});
     if (place.b < 0)
         return 0;
 
@@ -140,16 +144,12 @@ static int linkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b, Collision
     return linkEdge(mesh, polygon, c, vertex.neighbors[place.b], false);
 }
 
-int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
+int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
 {
-    Collisions found;
-    const int edge = linkCorner(mesh, polygon, a, c, b, found);
-    found.tell();
-    return edge;
-}
+    if (!mesh || number < 0 || number >= mesh->nbPolygons)
+        return 0;
 
-static bool linkPolygon(VN_Mesh *mesh, int number, Collisions &found)
-{
+    const vn_CollisionsTold told;
     vn_meshChanged(mesh);
     VN_Node *nodes = mesh->polygons[number].nodes;
     return vn_eachLoop(mesh->polygons[number], [&](int first, int last) {
@@ -158,7 +158,7 @@ static bool linkPolygon(VN_Mesh *mesh, int number, Collisions &found)
 
         const auto link = [&](int a, int c, int b) {
             nodes[c].edge =
-                linkCorner(mesh, number, nodes[a].vertex, nodes[c].vertex, nodes[b].vertex, found);
+                vn_meshLinkCorner(mesh, number, nodes[a].vertex, nodes[c].vertex, nodes[b].vertex);
             return nodes[c].edge != 0;
         };
 
@@ -169,17 +169,6 @@ static bool linkPolygon(VN_Mesh *mesh, int number, Collisions &found)
                 return false;
         return true;
     });
-}
-
-int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
-{
-    if (!mesh || number < 0 || number >= mesh->nbPolygons)
-        return 0;
-
-    Collisions found;
-    const bool isLinked = linkPolygon(mesh, number, found);
-    found.tell();
-    return isLinked;
 }
 
 int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
@@ -198,13 +187,12 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
 
 int vn_meshLinkPolygons(VN_Mesh *mesh)
 {
+    const vn_CollisionsTold told;
     delete std::exchange(mesh->waiting, nullptr);
     int linked = 1;
-    Collisions found;
     if (!vn_meshLinkAll(mesh))
         for (int i = 0; i < mesh->nbPolygons; ++i)
-            linked &= linkPolygon(mesh, i, found);
-    found.tell();
+            linked &= vn_meshInsertIPolygon(mesh, i);
     return linked;
 }
 

@@ -135,16 +135,13 @@ static bool isAnimated(const VN_UpdNode &node)
     return false;
 }
 
-// The relations of both stand at the interest.
-static bool isOneOfPairSelected(const VN_UpdNode &node)
+// Camera and light have their path at the element of their interest.
+static const __VN_Elem *movedElem(const VN_UpdNode &node)
 {
-    const bool isCamera = node.chapter == VN_cid.id[VN_CHAP_CAMERAS];
-    const int other = (isCamera ? VN_edGetCamFromCamInt : VN_edGetLigFromLigInt)(node.element);
-    for (const int index : {node.element, other})
-        if (const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node.chapter, index);
-            elem && elem->selected)
-            return true;
-    return false;
+    const int index = node.relation == VN_REL_CAMERA_PATH  ? VN_edGetCamFromCamInt(node.element)
+                      : node.relation == VN_REL_LIGHT_PATH ? VN_edGetLigFromLigInt(node.element)
+                                                           : node.element;
+    return VN_elemdictGetElem(vn_currentDict(), node.chapter, index);
 }
 
 // What the user changes must not be taken back by what else determines it.
@@ -155,9 +152,8 @@ static bool mustWait(const VN_UpdNode &node, int selected, int mode)
     const bool keepsItsValues =
         !VN_glbManip.interactiveFcvUpdate || selected == VN_SELECTED_NODE || selected == VN_SELECTED_HEAD ||
         (model && model->type == VN_MODELTYPE_JOINT) ||
-        (isPathOfCameraOrLight(node.relation)
-             ? isOneOfPairSelected(node)
-             : node.chapter == VN_cid.id[VN_CHAP_LIGHTS] || node.chapter == VN_cid.id[VN_CHAP_CAMERAS]);
+        (!isPathOfCameraOrLight(node.relation) &&
+         (node.chapter == VN_cid.id[VN_CHAP_LIGHTS] || node.chapter == VN_cid.id[VN_CHAP_CAMERAS]));
     if (keepsItsValues && node.relation != VN_REL_QUICK_STRETCH && isAnimated(node))
         return true;
     if (selected && movesPoints(mode) && node.group == VN_RELGR_GEOM &&
@@ -222,7 +218,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     VN_UpdPostInfo post = VN_UPDPOST_NONE;
     for (int i = 0; i < list.count; ++i) {
         VN_UpdNode &node = list.nodes[i];
-        const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+        const __VN_Elem *elem = movedElem(node);
         if (elem && !mustWait(node, elem->selected, mode))
             update(node, time, mode, displacement, &post);
     }

@@ -414,7 +414,10 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
 
     EXPECT_TRUE(edit(VN_ATTR_MODEL_TRANSLATION, true, {ADD, -1, "2", VALUES + 1}));
     EXPECT_LT(length(both[1]->trans - VN_Vector{90, 2.5f, 0.25f}), 1e-5f);
-    EXPECT_FALSE(edit(VN_ATTR_MODEL_TRANSLATION, true, {SET})) << "nothing is typed";
+
+    both[0]->trans = {3, 5, 5};
+    EXPECT_TRUE(edit(VN_ATTR_MODEL_TRANSLATION, true, {SET}));
+    EXPECT_LT(length(both[1]->trans - VN_Vector{3, 2.5f, 0.25f}), 1e-5f) << "what the first one has";
 }
 
 // With the middle button, in a cell that wasn't selected with the others

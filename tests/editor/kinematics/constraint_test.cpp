@@ -986,16 +986,19 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
         void *item;
         VN_GrafType type;
         VN_Vector *place;
-    } cases[] = {{"camera", camera, VN_GRAF_CAMERA, &camera->position},
-                 {"its interest", camera, VN_GRAF_CAMERA_INTEREST, &camera->interest},
-                 {"point light", lamp, VN_GRAF_POINT, &lamp->position},
-                 {"spot light", spot, VN_GRAF_SPOT, &spot->position},
-                 {"interest of the spot light", spot, VN_GRAF_SPOT_INTEREST, &spot->interest}};
-    for (const auto &[name, item, type, where] : cases) {
+        VN_GrafType otherEnd; // of its sight
+    } cases[] = {{"camera", camera, VN_GRAF_CAMERA, &camera->position, VN_GRAF_CAMERA_INTEREST},
+                 {"its interest", camera, VN_GRAF_CAMERA_INTEREST, &camera->interest, VN_GRAF_CAMERA},
+                 {"point light", lamp, VN_GRAF_POINT, &lamp->position, VN_GRAF_ANY},
+                 {"spot light", spot, VN_GRAF_SPOT, &spot->position, VN_GRAF_SPOT_INTEREST},
+                 {"interest of the spot light", spot, VN_GRAF_SPOT_INTEREST, &spot->interest, VN_GRAF_SPOT}};
+    for (const auto &[name, item, type, where, otherEnd] : cases) {
         SCOPED_TRACE(name);
         ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 0, int(VN_frameRate), 1));
         for (__VN_Model *moved : {path, rails}) {
             selectOnly({{moved, VN_GRAF_MODEL}});
+            if (moved == path && otherEnd != VN_GRAF_ANY)
+                VN_findGlData(list, item, otherEnd)->selected = VN_SELECTED_NODE;
             move(moved, {0, 3, 0});
             const VN_Vector followed = *where;
             at(0.5f);
