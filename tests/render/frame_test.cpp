@@ -952,6 +952,23 @@ TEST_F(RenderedFrame, BlursChangingColours)
     }
 }
 
+TEST_F(RenderedFrame, BlursTheEdgeOfALightThatWidens)
+{
+    addSquare("wall", addMaterial("white"), 6, 0);
+    light *lamp = addLight(VN_LIGHT_SPOT, {0, 0, 20});
+    lamp->spread = 0;
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromLight(lamp, &index));
+    fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_SPOT_CONE),
+         {{0, 5}, {1 / VN_frameRate, 5}, {2 / VN_frameRate, 25}});
+    const int dark = at(render(), 48, 32)[0], lit = at(render(), 32, 32)[0];
+    ASSERT_LT(dark + 60, lit);
+    VN_defaultControl.motnblur = 1;
+    const int between = at(render(), 48, 32)[0];
+    EXPECT_LT(dark + 20, between);
+    EXPECT_GT(lit - 20, between);
+}
+
 // The camera doesn't see what passes the lamp behind it, only its shadow.
 TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
 {
