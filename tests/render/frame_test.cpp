@@ -417,7 +417,7 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
     EXPECT_EQ(left->tags, 0) << "the tables are made for the frame";
 
     // Behind the header words that hold 14 pixels each, or a long run
-    const std::string file = bytes("shot.1.tag");
+    std::string file = bytes("shot.1.tag");
     size_t place = file.find("STAG") + 16;
     const auto readRow = [&] {
         std::vector<int> row;
@@ -440,6 +440,19 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
         }
     }
     EXPECT_EQ(file.size(), place);
+
+    addMovingSquare(); // then more than the part is looked at
+    VN_defaultControl.motnblur = VN_defaultControl.rndsbfrm = 1;
+    VN_defaultControl.lftsfo = VN_defaultControl.rgtsfo = 0.25f;
+    render();
+    file = bytes("shot.1.tag");
+    place = file.find("STAG") + 16;
+    while (place < file.size()) {
+        const std::vector<int> row = readRow();
+        for (size_t x = 0; x < 64; ++x)
+            ASSERT_TRUE(!row[x] || (x >= 16 && x < 48)) << x << " lies beside the part";
+    }
+    VN_defaultControl.motnblur = VN_defaultControl.rndsbfrm = 0;
 
     camera.interest = {0, 0, 20};
     render();
