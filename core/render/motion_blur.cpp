@@ -195,8 +195,11 @@ class Movement
             if (source->visible && vn_hasShadowMap(*source))
                 maps += effort + int64_t{source->mapSize} * source->mapSize / 8;
             const VN_RGBA &colour = source->colour;
-            now.insert(now.end(),
-                       {source->position, source->interest, {colour.red, colour.green, colour.blue}});
+            now.insert(now.end(), {source->position,
+                                   source->interest,
+                                   {colour.red, colour.green, colour.blue},
+                                   {source->cone, source->spread, source->penumbra},
+                                   {source->start, source->end, source->umbra}});
         }
         const auto isSame = [](const VN_Vector &a, const VN_Vector &b) { return length(a - b) == 0; };
         if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame)) {

@@ -417,7 +417,7 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
     EXPECT_EQ(left->tags, 0) << "the tables are made for the frame";
 
     // Behind the header words that hold 14 pixels each, or a long run
-    const std::string file = bytes("shot.1.tag");
+    std::string file = bytes("shot.1.tag");
     size_t place = file.find("STAG") + 16;
     const auto readRow = [&] {
         std::vector<int> row;
@@ -440,6 +440,19 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
         }
     }
     EXPECT_EQ(file.size(), place);
+
+    addMovingSquare(); // then more than the part is looked at
+    VN_defaultControl.motnblur = VN_defaultControl.rndsbfrm = 1;
+    VN_defaultControl.lftsfo = VN_defaultControl.rgtsfo = 0.25f;
+    render();
+    file = bytes("shot.1.tag");
+    place = file.find("STAG") + 16;
+    while (place < file.size()) {
+        const std::vector<int> row = readRow();
+        for (size_t x = 0; x < 64; ++x)
+            ASSERT_TRUE(!row[x] || (x >= 16 && x < 48)) << x << " lies beside the part";
+    }
+    VN_defaultControl.motnblur = VN_defaultControl.rndsbfrm = 0;
 
     camera.interest = {0, 0, 20};
     render();
@@ -950,6 +963,23 @@ TEST_F(RenderedFrame, BlursChangingColours)
             EXPECT_NEAR((before + after) / 2, colourAt(frame, channel), 5) << what << " " << hasOther;
         }
     }
+}
+
+TEST_F(RenderedFrame, BlursTheEdgeOfALightThatWidens)
+{
+    addSquare("wall", addMaterial("white"), 6, 0);
+    light *lamp = addLight(VN_LIGHT_SPOT, {0, 0, 20});
+    lamp->spread = 0;
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromLight(lamp, &index));
+    fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_SPOT_CONE),
+         {{0, 5}, {1 / VN_frameRate, 5}, {2 / VN_frameRate, 25}});
+    const int dark = at(render(), 48, 32)[0], lit = at(render(), 32, 32)[0];
+    ASSERT_LT(dark + 60, lit);
+    VN_defaultControl.motnblur = 1;
+    const int between = at(render(), 48, 32)[0];
+    EXPECT_LT(dark + 20, between);
+    EXPECT_GT(lit - 20, between);
 }
 
 // The camera doesn't see what passes the lamp behind it, only its shadow.

@@ -19,6 +19,8 @@ vn_TagRows::vn_TagRows()
     rowSize = (image->width + 7) / 8;
     lowest = VN_database.lineMin;
     highest = VN_database.lineMax;
+    left = vn_renderedArea().left;
+    right = vn_renderedArea().right();
     const int nbLines = std::max(highest - lowest + 1, 0);
     bits.resize(size_t(nbLines) * image->nbChannels * rowSize);
 }
@@ -33,7 +35,7 @@ void vn_TagRows::mark(const std::vector<int32_t> &models, int column, int row)
     const vn_Moment &moment = VN_database.moment;
     const int pixel = (column * moment.step + moment.column) / VN_ren.sampling,
               line = (row * moment.step + moment.row) / VN_ren.sampling;
-    if (!image || column < 0 || row < 0 || pixel >= image->width || line > highest || line < lowest)
+    if (!image || column < 0 || row < 0 || pixel < left || pixel > right || line > highest || line < lowest)
         return;
 
     for (int32_t index : models) {

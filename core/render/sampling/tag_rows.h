@@ -25,6 +25,6 @@ class vn_TagRows
 
     VN_TagImage *image = nullptr;
     size_t rowSize = 0;
-    int lowest = 0, highest = -1; // lines
+    int left = 0, right = -1, lowest = 0, highest = -1; // pixels and lines
     std::vector<uint8_t> bits;
 };
