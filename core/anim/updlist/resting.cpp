@@ -99,6 +99,13 @@ void vn_restTakeBack(VN_UpdList *list, float time)
     }
 }
 
+void vn_restForgetOthers(VN_UpdList *list)
+{
+    std::erase_if(vn_savedState(vn_currentDict()).rests, [=](const auto &rest) {
+        return !VN_edFindUpdateNode(list, const_cast<__VN_Model *>(rest.first), VN_REL_BOUND_PLANE, nullptr);
+    });
+}
+
 void vn_restNote(const VN_UpdNode &node)
 {
     if (node.relation != VN_REL_BOUND_PLANE && node.relation != VN_REL_POSITION_LIMIT)
@@ -117,15 +124,20 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    return rest != rests.end() && isAt(model, rest->second.left) ? rest->second.own : model->trans;
+    const bool isLaid = rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left);
+    return isLaid ? rest->second.own : model->trans;
 }
 
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
 {
     vn_Rests &rests = vn_savedState(dict).rests;
     rests.swap(others);
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS)))
-        if (const auto rest = rests.find(static_cast<__VN_Model *>(elem->data));
-            rest != rests.end() && rest->second.isLaid)
-            rest->second.left = rest->first->trans;
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
+        const auto *model = static_cast<const __VN_Model *>(elem->data);
+        const auto rest = rests.find(model), now = others.find(model);
+        // It may lie there though its plane is off.
+        const bool liesStill = now != others.end() && isAt(model, now->second.left);
+        if (rest != rests.end() && (rest->second.isLaid || liesStill))
+            rest->second.left = model->trans;
+    }
 }

@@ -42,6 +42,9 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node);
 void vn_restTakeBack(VN_UpdList *list, float time);
 void vn_restNote(const VN_UpdNode &node);
 
+// Once the whole scene has been sorted: who has lost his plane stays where he lies, and another may get a lost one's address
+void vn_restForgetOthers(VN_UpdList *list);
+
 // A model's translation as the user has it. Scenes are saved with it, and so their frames are the same after a load
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model);
 

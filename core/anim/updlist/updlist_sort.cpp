@@ -11,6 +11,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/expression/expression_update.h"
 #include "core/anim/updlist/many_followers.h"
+#include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/symmetry_order.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
@@ -568,8 +569,10 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
     if (!walkOnly)
         addSentinel(list);
     finish(dict, list, walkOnly);
-    if (!walkOnly && !selectedOnly)
+    if (!walkOnly && !selectedOnly) {
         vn_updlistIndex(list)->visits = std::move(visits);
+        vn_restForgetOthers(list);
+    }
     return 1;
 }
 

@@ -450,6 +450,65 @@ TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
     EXPECT_TRUE(near({-5, 2, 0}, box->gtrs));
 }
 
+// Where the plane had come from at first is of no more use then.
+TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
+{
+    enum Way { RELAXED, WITHOUT_PLANE, SWITCHED_OFF };
+    char scene = 'a';
+    for (const Way way : {RELAXED, WITHOUT_PLANE, SWITCHED_OFF}) {
+        SCOPED_TRACE(way);
+        nameScene(std::string(1, ++scene).c_str());
+        __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+        animate(floor, VN_FCV_MODEL_TRANSLATION_Y, 6);
+        constrain(box, VN_REL_BOUND_PLANE, floor);
+        at(0);
+        at(1);
+        ASSERT_TRUE(near({0, 8, 0}, box->trans));
+        if (way == RELAXED) {
+            VN_itemRelaxConstraint(box, VN_GRAF_MODEL);
+        } else if (way == WITHOUT_PLANE) {
+            VN_graflistDeleteNode(list, VN_findGlData(list, floor, VN_GRAF_MODEL), 1);
+            std::erase(models, floor);
+        } else {
+            VN_ARelation *plane =
+                VN_elemdictGetRelation(dict, elemOf(box), VN_REL_BOUND_PLANE, chapter(VN_CHAP_MODELS), 0);
+            vn_relationSetActive(elemOf(box), plane, 0);
+        }
+        at(1);
+        ASSERT_NE(0, save(db));
+        clearScene();
+        ASSERT_NE(0, load(db, (scene + std::string(".1-0")).c_str()));
+        at(1);
+        EXPECT_TRUE(near({0, 8, 0}, named("box")->trans));
+        clearScene();
+    }
+}
+
+TEST_F(Constraints, UndoLeavesThoseWhoLieBesideASwitchedOffPlane)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
+               *other = show("other");
+    animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
+    place(box, {10, 5, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    const int models = chapter(VN_CHAP_MODELS);
+    vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elemOf(box), VN_REL_BOUND_PLANE, models, 0),
+                                 elemOf(box), models, 2, 3, 0);
+    at(0);
+    const VN_Vector flat = box->trans;
+    const auto showFrame = [](float time) { at(VN_frameToSec(VN_frameCurrent = VN_secToFrame(time))); };
+    showFrame(2.5f);
+    vn_historyBeginCommand("Test");
+    VN_modelSaveHistoryTransform(VN_findGlData(list, other, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+    place(other, {1, 2, 3});
+    vn_historyEndCommand();
+    showFrame(1);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    showFrame(0);
+    EXPECT_TRUE(near(flat, box->trans));
+    VN_frameCurrent = 1;
+}
+
 TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}), *hand = show("hand"),
