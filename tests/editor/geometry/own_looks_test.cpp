@@ -668,9 +668,9 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          twinInOwnLook, "will look different", ""},
         {"freeze",
          [&] {
-             __VN_Model *model = place(card(), {}, {0, 0, 0.5f});
+             __VN_Model *model = place(box("card"), {}, {0, 0, 0.5f});
              box("son", model);
-             return model;
+             return wear(shown(model), PLANAR);
          },
          freeze, "an instance in a look of its own", twinInOwnLook, "will look different", ""},
     };

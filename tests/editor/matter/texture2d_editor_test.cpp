@@ -224,7 +224,7 @@ TEST_F(Texture2DEditorTest, OthersKeepTheTexturesOfTheirMaterial)
     for (__VN_Model *model : {twin, other, source})
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected =
             model == twin ? VN_SELECTED_NODE : VN_SELECTED_NOT;
-    __VN_Material *paper = vn_materialCopyInScene(&VN_defaultMaterial);
+    __VN_Material *paper = addMaterial("paper");
     addTexture("a");
     vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, false));
     vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, false));

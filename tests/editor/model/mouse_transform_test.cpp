@@ -340,7 +340,7 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
 
 TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
 {
-    VN_Camera *camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
     VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
     __VN_GrafNode *shown = VN_findGlData(list, camera, VN_GRAF_CAMERA);
     shown->selected = VN_SELECTED_NODE;
@@ -358,6 +358,7 @@ TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
         vn_graflistDropGrafnode(list, VN_findGlData(list, camera, type));
     cameraFree(camera);
+    VN_procData->camera = nullptr;
     disposeCamera(&camera);
 }
 
