@@ -27,6 +27,7 @@
 #include "core/render/driver.h"
 #include "core/render/frame.h"
 #include "core/render/frame_memory.h"
+#include "core/render/render_flags.h"
 #include "core/render/sampling/exposure.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/render/still_picture.h"
@@ -128,7 +129,7 @@ class Movement
             lookAtView();
             lookAtColours();
             if (exposure.findMovement()) // a shadow may be seen, or a mirror shows it
-                largest = std::max(largest, std::min(largestUnseen, 5 * unknown()));
+                largest = std::max(largest, std::min(largestUnseen, anything()));
         }
     }
 
@@ -145,7 +146,7 @@ class Movement
 
     static constexpr int looks = 5;
     static constexpr float end = 0.99f; // the next frame may be another shot
-    static constexpr int apart = 4; // pixels from sample to sample
+    static constexpr int apart = 4;     // pixels from sample to sample
 
     void lookAt(__VN_Model *root)
     {
@@ -165,6 +166,8 @@ class Movement
         const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
         effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
         areMapsRemade |= state != stateBefore;
+        if (!isNew && state != stateBefore && isMirror(model)) // what it shows gets farther than the mirror
+            largestUnseen = std::max(largestUnseen, anything());
         if (isNew)
             model.blurMove = 0;
         else if (const float way = wayOf(before, now, state != stateBefore); way > 0.1f) {
@@ -176,6 +179,14 @@ class Movement
         before = std::move(now);
         stateBefore = state;
         shape = model.renSource;
+    }
+
+    static bool isMirror(const __VN_Model &model)
+    {
+        constexpr int reflecting = VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION;
+        return VN_ren.doreflct &&
+               std::any_of(model.renTri, model.renTri + model.nbRenTri,
+                           [](const tn &each) { return (each.renderFlags & reflecting) != 0; });
     }
 
     // Of its shape and its place in the scene, wherever the camera is
@@ -203,7 +214,7 @@ class Movement
         }
         const auto isSame = [](const VN_Vector &a, const VN_Vector &b) { return length(a - b) == 0; };
         if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame)) {
-            largestUnseen = std::max(largestUnseen, unknown());
+            largestUnseen = std::max(largestUnseen, anything()); // so do shadows
             areMapsRemade = true;
         }
         effort += areMapsRemade ? maps : 0;
@@ -230,6 +241,7 @@ class Movement
 
     // Of surfaces that are cut anew each time, of light and colours
     static float unknown() { return 2 * VN_ren.rwminmov; }
+    static float anything() { return 5 * unknown(); }
 
     // All corners; of large triangles also points between them, since their corners may lie far outside
     static Places placesOf(const __VN_Model &model)
@@ -344,7 +356,7 @@ struct Plan {
 
         // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. With
         // depth of field a sample spreads over its neighbours
-        if (isFast && !isDear && VN_database.camera.dofType == VN_DOF_NONE)
+        if (isFast && VN_database.camera.dofType == VN_DOF_NONE && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
             apart = 2;
     }
 };

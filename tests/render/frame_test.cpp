@@ -1007,6 +1007,26 @@ TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
     }
 }
 
+// The mirror's own corners move by a tenth of a pixel.
+TEST_F(RenderedFrame, BlursWhatATurningMirrorShows)
+{
+    __VN_Material *silver = paint("silver", 0, 0, 0);
+    silver->reflect = 1;
+    __VN_Model *mirror = addSquare("mirror", silver, 2, 0);
+    addSquare("far", paint("red", 1, 0, 0), 10, 100); // behind the camera
+    VN_defaultControl.dobkcull = 0;
+    animate(mirror, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 1.5f}});
+    for (const bool blur : {false, true}) {
+        VN_defaultControl.motnblur = int16_t(blur);
+        const VN_Picture &frame = render();
+        EXPECT_EQ(255, at(frame, 32, 32)[0]);
+        int between = 0;
+        for (int x = 0; x < 64; ++x)
+            between += at(frame, x, 32)[0] > 20 && at(frame, x, 32)[0] < 235;
+        EXPECT_EQ(blur, between > 3);
+    }
+}
+
 // What the camera goes along with stays sharp and opaque, and what stands still is drawn out.
 TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
 {

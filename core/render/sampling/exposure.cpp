@@ -15,6 +15,15 @@
 
 // ---- Pixels
 
+template <class Colour>
+static float changeOf(const Colour &from, const Colour &to)
+{
+    float most = 0;
+    for (int i = 0; i < 4; ++i)
+        most = std::max(most, fabsf(to[i] - from[i]));
+    return most;
+}
+
 inline void vn_Exposure::Pixel::add(const VN_RGBAZO &sample, float weight)
 {
     Colour colour;
@@ -198,8 +207,13 @@ bool vn_Exposure::goOnWhereItVaries()
     for (int line = area.low; line <= area.high(); ++line)
         for (int column = area.left; column <= area.right(); ++column) {
             const Pixel &pixel = rowOf(line)[column - area.left];
-            if (pixel.most - pixel.least > leastVariety)
-                varying.rowOf(line)[column / blockSize - varying.left] = true;
+            if (pixel.most - pixel.least <= leastVariety)
+                continue;
+            varying.set(column, column, line, line);
+            // What is fast may have been elsewhere whenever somebody looked for movement.
+            if (!still.empty() &&
+                changeOf(pixel.sum / allWeights(), still[size_t(&pixel - pixels.data())]) > leastVariety / 2)
+                moving.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
         }
 
     std::fill(wanted.has.begin(), wanted.has.end(), false);
@@ -254,10 +268,7 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
         memcpy(&sharp, &samples->r, sizeof sharp);
         const Colour before = still.empty() ? sharp : still[place],
                      blurred = pixels[place].sum / weights[int(isMore[column / blockSize])];
-        float change = 0;
-        for (int i = 0; i < 4; ++i)
-            change = std::max(change, fabsf(blurred[i] - before[i]));
-        if (change >= leastChange) {
+        if (changeOf(blurred, before) >= leastChange) {
             memcpy(&samples->r, &blurred, sizeof blurred);
             samples->z = pixels[place].z;
         } else if (column < seen.left || column > seen.right() || line < seen.low || line > seen.high()) {
