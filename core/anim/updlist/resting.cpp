@@ -15,7 +15,7 @@
 #include "core/system/vector_operators.h"
 
 static constexpr int MOST_ROUNDS = 10;
-static constexpr float HARDLY_LESS = 0.9f;
+static constexpr float HARDLY_LESS = 0.9f, FAR_ABOVE = 5;
 
 // By an element. Null: none has to see it
 static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
@@ -25,8 +25,8 @@ static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
     return found != carried.end() ? &found->second : nullptr;
 }
 
-vn_Resting::vn_Resting(VN_UpdList *of, int node)
-    : list(of), element(list->nodes[node].element),
+vn_Resting::vn_Resting(VN_UpdList *of, int plane)
+    : list(of), node(plane), element(list->nodes[node].element),
       model(static_cast<__VN_Model *>(list->nodes[node].object)), begun(model->gtrs), place(begun)
 {
     if (const VN_UpdCarried *carried = carriedBy(list, element))
@@ -41,13 +41,27 @@ bool vn_Resting::hasMoved()
     if (length(way) == 0 || nodes.empty() || rounds == MOST_ROUNDS)
         return false;
     place = model->gtrs;
-    if (rounds++ > 0 && length(way) > HARDLY_LESS * length(former)) {
-        const vn_OwnSubtreeOnly each;
-        VN_modelSetGlobalTranslation(model, &begun, VN_SELECT_BRANCH, 0);
+    if (rounds++ == 0 && isLifted())
+        place = place + FAR_ABOVE * way;
+    else if (rounds > 1 && dot(way, former) > HARDLY_LESS * dot(former, former)) {
         place = begun;
         rounds = MOST_ROUNDS;
+    } else {
+        return true;
     }
+    const vn_OwnSubtreeOnly each;
+    VN_modelSetGlobalTranslation(model, &place, VN_SELECT_BRANCH, 0);
     return true;
+}
+
+bool vn_Resting::isLifted() const
+{
+    const VN_UpdElem &input = list->nodes[node].inputs[0];
+    const __VN_Elem *plane = VN_elemdictGetElem(vn_currentDict(), input.chapter, input.element);
+    if (!plane)
+        return false;
+    const auto &up = static_cast<const __VN_Model *>(plane->data)->grot[1];
+    return dot(way, VN_Vector{up[0], up[1], up[2]}) > 0;
 }
 
 std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)

@@ -15,7 +15,8 @@ struct VN_ElemDict;
 //     for (run(plane); resting.hasMoved(); run(plane))
 //         std::ranges::for_each(resting.parts(), run);
 //
-// Where it rests by what is held itself, that has no end: then all of it is carried as it stood at first.
+// It comes from above, where held legs are stretched: from below it would stop with bent knees in one frame and not in the next.
+// Where it rests by what is held itself, there is no end: then all of it is carried as it stood at first.
 class vn_Resting
 {
   public:
@@ -25,8 +26,10 @@ class vn_Resting
     const std::vector<int32_t> &parts() const { return nodes; }
 
   private:
+    bool isLifted() const; // by its plane, not laid down
+
     VN_UpdList *const list;
-    const int element;
+    const int node, element;
     __VN_Model *const model;
     const VN_Vector begun; // its place before the plane, in the world
     VN_Vector place, way = {};
