@@ -620,6 +620,29 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
         }
 }
 
+TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
+               *stone = show("stone"), *hip = VN_chainCreate({0, 8, 0}, {});
+    place(body, {0, 8, 0});
+    VN_chainAddJoint(VN_chainAddJoint(hip, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR), 0, 0, {0, 0, 1}, 4,
+                     VN_IKCNS_NONE);
+    VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hip, VN_GRAF_MODEL),
+                         0);
+    place(stone, {0, 0.6f, 0}); // a little below the floor's surface
+    constrain(named("eff2"), VN_REL_POSITION_CONSTRAINT, stone);
+    animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // the knee has less and less room to bend
+    constrain(body, VN_REL_BOUND_PLANE, floor);
+
+    at(0); // a new chain has no pose yet
+    at(0);
+    for (int i = 1; i <= 20; ++i) {
+        const float former = body->gtrs.y;
+        at(float(i) / 20);
+        EXPECT_NEAR(former, body->gtrs.y, 0.1f) << i;
+    }
+}
+
 TEST_F(Constraints, ABodyOnAPlaneMayFollowWhatFollowsItsOwnHand)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
