@@ -12,12 +12,12 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
-static bool isAnyHardByHand(const VN_Mesh *mesh)
+static int countEdges(const VN_Mesh *mesh, int flags)
 {
+    int count = 0;
     for (int i = 1; mesh->edges && i <= mesh->nbEdges; ++i)
-        if (vn_meshEdge(mesh, i).flags & VN_EDGE_HARD_BY_HAND)
-            return true;
-    return false;
+        count += (vn_meshEdge(mesh, i).flags & flags) != 0;
+    return count;
 }
 
 VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
@@ -27,7 +27,8 @@ VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
         return nullptr;
     vn_meshSetLook(ordered, mesh->creaseAngle, mesh->flags);
     VN_meshUpdate(ordered);
-    if (isAnyHardByHand(mesh))
+    if (countEdges(mesh, VN_EDGE_HARD_BY_HAND) > 0 && // most are hard by their angle, too
+        countEdges(ordered, VN_EDGE_IS_HARD) < countEdges(mesh, VN_EDGE_IS_HARD))
         displayStatusWarning("Edges have lost their \"Discontinuity\".");
     return ordered;
 }

@@ -18,6 +18,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -25,6 +26,7 @@
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
+#include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
@@ -36,6 +38,7 @@
 #include "dialogs/merge_options.h"
 #include "dialogs/texture_coordinates.h"
 #include "editor/geometry/curve_command.h"
+#include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/info_dialog.h"
@@ -690,6 +693,22 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
             for (const auto &other : cases)
                 EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
         }
+}
+
+// Booleans mark edges, too, most of which are hard by their angle.
+TEST_F(Warnings, TellWhereReorderedMeshesAreNoLongerSharp)
+{
+    for (const float crease : {5.0f, 90.0f}) {
+        VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
+        vn_meshSetLook(mesh, crease, mesh->flags);
+        VN_meshUpdate(mesh);
+        vn_meshEdge(mesh, 7).flags |= VN_EDGE_HARD_BY_HAND;
+        __VN_Model *ball = newModel("ball");
+        VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
+        select({shown(ball)});
+        const std::string told = toldBy("order", VN_orderPerform);
+        EXPECT_EQ(crease > 60, told.find("Discontinuity") != told.npos) << crease << told;
+    }
 }
 
 TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
