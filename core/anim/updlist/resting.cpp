@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "core/anim/updlist/update_node.h"
@@ -15,7 +16,7 @@
 #include "core/system/vector_operators.h"
 
 static constexpr int MOST_ROUNDS = 10;
-static constexpr float HARDLY_LESS = 0.9f, FAR_ABOVE = 5;
+static constexpr float HARDLY_LESS = 0.9f, FAR_ABOVE = 2;
 
 // By an element. Null: none has to see it
 static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
@@ -41,9 +42,9 @@ bool vn_Resting::hasMoved()
     if (length(way) == 0 || nodes.empty() || rounds == MOST_ROUNDS)
         return false;
     place = model->gtrs;
-    if (rounds++ == 0 && isLifted())
-        place = place + FAR_ABOVE * way;
-    else if (rounds > 1 && dot(way, former) > HARDLY_LESS * dot(former, former)) {
+    if (rounds++ == 0) {
+        place = farAbove();
+    } else if (dot(way, former) > HARDLY_LESS * dot(former, former)) {
         place = begun;
         rounds = MOST_ROUNDS;
     } else {
@@ -54,14 +55,16 @@ bool vn_Resting::hasMoved()
     return true;
 }
 
-bool vn_Resting::isLifted() const
+VN_Vector vn_Resting::farAbove() const
 {
     const VN_UpdElem &input = list->nodes[node].inputs[0];
-    const __VN_Elem *plane = VN_elemdictGetElem(vn_currentDict(), input.chapter, input.element);
-    if (!plane)
-        return false;
-    const auto &up = static_cast<const __VN_Model *>(plane->data)->grot[1];
-    return dot(way, VN_Vector{up[0], up[1], up[2]}) > 0;
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), input.chapter, input.element);
+    if (!elem)
+        return place;
+    const auto *plane = static_cast<const __VN_Model *>(elem->data);
+    const VN_Vector up = {plane->grot[1][0], plane->grot[1][1], plane->grot[1][2]};
+    const float lifted = dot(way, up), height = dot(place - plane->gtrs, up);
+    return lifted > 0 ? place + FAR_ABOVE * (lifted + std::fabs(height)) * up : place;
 }
 
 std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)

@@ -26,7 +26,7 @@ class vn_Resting
     const std::vector<int32_t> &parts() const { return nodes; }
 
   private:
-    bool isLifted() const; // by its plane, not laid down
+    VN_Vector farAbove() const; // unless the plane has laid it down, not lifted it
 
     VN_UpdList *const list;
     const int node, element;

@@ -635,11 +635,15 @@ TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
     constrain(body, VN_REL_BOUND_PLANE, floor);
 
     at(0); // a new chain has no pose yet
-    at(0);
-    for (int i = 1; i <= 20; ++i) {
-        const float former = body->gtrs.y;
-        at(float(i) / 20);
-        EXPECT_NEAR(former, body->gtrs.y, 0.1f) << i;
+    for (const float begun : {8, 6, 5}) {
+        at(0);
+        place(body, {0, begun, 0});
+        at(0);
+        for (int i = 1; i <= 20; ++i) {
+            const float former = body->gtrs.y;
+            at(float(i) / 20);
+            EXPECT_NEAR(former, body->gtrs.y, 0.1f) << i << " " << begun;
+        }
     }
 }
 
