@@ -18,6 +18,7 @@
 #include "core/database/shown_moment.h"
 #include "core/geometry/digest.h"
 #include "core/matter/light.h"
+#include "core/matter/material.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
@@ -166,8 +167,8 @@ class Movement
         const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
         effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
         areMapsRemade |= state != stateBefore;
-        if (!isNew && state != stateBefore && isMirror(model)) // what it shows gets farther than the mirror
-            largestUnseen = std::max(largestUnseen, anything());
+        if (!isNew && state != stateBefore) // what a mirror shows gets farther than the mirror
+            largestUnseen = std::max(largestUnseen, mirroringOf(model) * anything());
         if (isNew)
             model.blurMove = 0;
         else if (const float way = wayOf(before, now, state != stateBefore); way > 0.1f) {
@@ -181,12 +182,13 @@ class Movement
         shape = model.renSource;
     }
 
-    static bool isMirror(const __VN_Model &model)
+    static float mirroringOf(const __VN_Model &model)
     {
-        constexpr int reflecting = VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION;
-        return VN_ren.doreflct &&
-               std::any_of(model.renTri, model.renTri + model.nbRenTri,
-                           [](const tn &each) { return (each.renderFlags & reflecting) != 0; });
+        float most = 0;
+        for (const tn *each = model.renTri; VN_ren.doreflct && each < model.renTri + model.nbRenTri; ++each)
+            if (each->renderFlags & (VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION))
+                most = std::max(most, each->material->reflect);
+        return most;
     }
 
     // Of its shape and its place in the scene, wherever the camera is
