@@ -346,7 +346,7 @@ struct Plan {
         const int sampling = VN_ren.sampling, each = sampling * sampling;
         int rounds = (enough + each - 1) / each;
 
-        // To make moments ready may take about as long as to sample them, and no longer
+        // To make slow moments ready may take about as long as to sample them, and no longer. Fast ones need their number
         const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * each;
         const bool isDear = rounds * each * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
                             vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
