@@ -45,6 +45,9 @@ std::vector<std::string> record(const std::function<void()> &work);
 // Closes all windows, forgets all definitions, input and scripts: each test starts on a clean screen.
 void resetAll();
 
+// From now on nothing gets pixels: in a process that was just forked they take most of the time.
+void leaveUnpainted();
+
 // The whole screen in pixels of the display, of which there may be several for each of its own
 Image displayed();
 

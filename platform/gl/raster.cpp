@@ -49,6 +49,8 @@ Target target(Window &window, Use use)
         t.rowStart = t.box.left;
         return t;
     }
+    if (!screen().isPainted)
+        return t;
 
     t.box = common(window.bounds(), window.clip);
     if (use != CLEARS && use != TEXT)

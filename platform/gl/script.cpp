@@ -217,6 +217,12 @@ void resetAll()
     resetInput();
 }
 
+void leaveUnpainted()
+{
+    const auto lock = lockScreen();
+    screen().isPainted = false;
+}
+
 Image displayed()
 {
     const auto lock = lockScreen();

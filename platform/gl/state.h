@@ -233,6 +233,7 @@ struct Screen {
     std::map<int, Font> fonts;
     std::map<int, CursorShape> cursors;
     int cursorSize = 16;
+    bool isPainted = true; // tests that look at no pixels do without
     std::map<int, std::shared_ptr<const std::vector<Command>>> objects;
 
     struct {

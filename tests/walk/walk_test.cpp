@@ -715,6 +715,10 @@ void tryOut(const Trial &trial, std::ostream &broken)
         vn_windowCameraMenuSet(&changingView(), VN_SLOT_FCURVES);
     VN_frameCurrent = trial.frame;
     select(trial.selected);
+    // Once for each command: pixels take most of the time.
+    const bool looks = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
+    if (!looks)
+        gl::leaveUnpainted();
     const auto found = places.find(trial.picked);
     std::optional<Place> place = found == places.end() ? std::nullopt : std::optional(found->second);
     if (editsCurves) {
@@ -725,8 +729,6 @@ void tryOut(const Trial &trial, std::ostream &broken)
     evaluate();
     if (!command.presses.empty())
         vn_refreshNow();
-    // Once for each command: pixels take most of the time.
-    const bool looks = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
     if (looks)
         vn_refreshAll();
     clearMarks();
