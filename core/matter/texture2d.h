@@ -281,7 +281,7 @@ int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out,
                         const VN_Vector *size, const VN_Vector *centre);
 
 // The coordinates of a polygon's corners, where a picture goes round the model: behind its ends they run on past 1, and a
-// corner at a pole of a sphere, which has all columns of the picture, takes the one between the others. True: they changed
+// corner at a pole, which has all columns of the picture, takes the one between the others. True: they changed
 bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners);
 
 // For a pair that becomes the surface's own: these are placed again, so that the placement has to come out before

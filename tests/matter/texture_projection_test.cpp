@@ -199,9 +199,8 @@ TEST(TextureProjection, GoesOnOverSeamAndPoles)
 }
 
 // Two pyramids, base to base: their tops have all columns of the picture, each triangle its own.
-TEST_F(TexturedTube, PicturesRunStraightToThePolesOfASphere)
+TEST_F(TexturedTube, PicturesRunStraightToPoles)
 {
-    texture.method = VN_T2D_SPHERICAL;
     model->nbRenVrt = sides + 2;
     model->renVrt = static_cast<VN_RVertex *>(VN_calloc(size_t(model->nbRenVrt), sizeof(VN_RVertex)));
     model->nbRenTri = 2 * sides;
@@ -218,12 +217,14 @@ TEST_F(TexturedTube, PicturesRunStraightToThePolesOfASphere)
             triangle.vertex[2] = top;
         }
     }
-    VN_textureVerts(model);
-
-    for (int i = 0; i < model->nbRenTri; ++i) {
-        const auto u = [&](int corner) { return model->renTri[i].vertex[corner]->tcoords->u; };
-        EXPECT_NEAR(1.0 / sides, fabs(u(0) - u(1)), 1e-5) << i;
-        EXPECT_NEAR((u(0) + u(1)) / 2, u(2), 1e-5) << i;
+    for (const VN_T2dMethod method : {VN_T2D_SPHERICAL, VN_T2D_CYLINDRICAL}) {
+        texture.method = method;
+        VN_textureVerts(model);
+        for (int i = 0; i < model->nbRenTri; ++i) {
+            const auto u = [&](int corner) { return model->renTri[i].vertex[corner]->tcoords->u; };
+            EXPECT_NEAR(1.0 / sides, fabs(u(0) - u(1)), 1e-5) << method << " " << i;
+            EXPECT_NEAR((u(0) + u(1)) / 2, u(2), 1e-5) << method << " " << i;
+        }
     }
 }
 

@@ -3,7 +3,7 @@
 //
 // Where a picture is wrapped round the model its ends meet, and a triangle there would show the whole picture
 // backwards between its corners. Such a triangle gets vertices of its own, whose coordinates run on past 1. So does one at a
-// pole of a sphere: that point has all columns of the picture, and takes the one between those of the other two.
+// pole: that point has all columns of the picture, and takes the one between those of the other two.
 
 #include "core/matter/render/rendertri.h"
 

@@ -3,7 +3,6 @@
 
 #include "core/matter/texture2d.h"
 
-#include <float.h>
 #include <math.h>
 #include <stdlib.h>
 
@@ -168,11 +167,13 @@ static float downwards(float part)
     return float(1.0 - part);
 }
 
-// Once round the Y axis: 0 and 1 meet on the +X side.
+// Once round the Y axis, for a unit vector: 0 and 1 meet on the +X side. On the axis all columns of the picture meet, which
+// -0 tells: nowhere else is it that.
 static float angleShare(float x, float z)
 {
-    if (fabsf(z) < FLT_MIN && fabsf(x) < FLT_MIN)
-        return 0;
+    constexpr float rounding = 1e-5f;
+    if (fabsf(z) < rounding && fabsf(x) < rounding)
+        return -0.0f;
     return float((atan2(double(z), -double(x)) + M_PI) / M_PI * 0.5);
 }
 
@@ -181,10 +182,10 @@ static int seamBits(float u)
     return (u <= 0.25f ? 1 : 0) | (u >= 0.75f ? 2 : 0);
 }
 
-static bool isAtPole(float v)
+static bool hasAllColumns(const __VN_Tcoord &corner, bool isSphere)
 {
     constexpr float rounding = 2e-4f;
-    return v < rounding || v > 1 - rounding;
+    return std::signbit(corner.u) || (isSphere && (corner.v < rounding || corner.v > 1 - rounding));
 }
 
 bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners)
@@ -196,7 +197,7 @@ bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners)
     int sides = 0;
     size_t others = 0;
     for (const __VN_Tcoord &corner : corners)
-        if (!isSphere || !isAtPole(corner.v)) {
+        if (!hasAllColumns(corner, isSphere)) {
             sides |= seamBits(corner.u);
             ++others;
         }
@@ -206,13 +207,13 @@ bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners)
 
     float sum = 0;
     for (__VN_Tcoord &corner : corners)
-        if (!isSphere || !isAtPole(corner.v)) {
+        if (!hasAllColumns(corner, isSphere)) {
             if (isTorn && corner.u <= 0.5f)
                 corner.u += 1;
             sum += corner.u;
         }
     for (__VN_Tcoord &corner : corners)
-        if (isSphere && isAtPole(corner.v))
+        if (hasAllColumns(corner, isSphere))
             corner.u = sum / float(others);
     return true;
 }
