@@ -181,15 +181,18 @@ TEST(Mirrors, ShowWhatIsInFrontOfThem)
 // At the outline of a round mirror the smooth normal looks away, or sends the ray into the triangle.
 TEST(Mirrors, ShowWhatIsBesideThemAtTheirOutline)
 {
-    for (const float bend : {0.25f, 0.2f}) {
+    for (const auto &[bend, side] : {std::pair(0.25f, 1.0f), {0.2f, 1.0f}, {0.25f, -1.0f}, {0.2f, -1.0f}}) {
         Wall wall(VN_SHADING_CONSTANT, {0, 0, 0, 0});
         wall.material.work.reflect = 1;
-        wall.frame.triangles[0].renderFlags = VN_RENDER_TRACED_REFLECTION | VN_RENDER_SMOOTH;
-        for (VN_RVertex *vertex : wall.frame.triangles[0].vertex)
-            vertex->camNormal = {bend, 0, sqrtf(1 - bend * bend)};
+        tn &mirror = wall.frame.triangles[0];
+        mirror.renderFlags = VN_RENDER_TRACED_REFLECTION | VN_RENDER_SMOOTH;
+        for (VN_RVertex *vertex : mirror.vertex)
+            vertex->camNormal = VN_Vector{bend, 0, sqrtf(1 - bend * bend)} * side;
+        if (side < 0) // seen from behind
+            std::swap(mirror.vertex[1], mirror.vertex[2]);
         wall.frame.rectangle({60, -5, -10}, {0, 0, 10}, {0, 10, 0},
                              wall.frame.material(VN_SHADING_CONSTANT, {1, 0, 0, 0}));
-        EXPECT_EQ(1, wall.shade({1, 0, -0.25f}).r) << bend;
+        EXPECT_EQ(1, wall.shade({1, 0, -0.25f}).r) << bend << " " << side;
     }
 }
 

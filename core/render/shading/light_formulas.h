@@ -60,7 +60,7 @@ VN_LANES_INLINE Vector vn_onTriangle(const Vector &point, const Vector (&corners
 
 // Where it mirrors a ray. At the outline of a round surface the smooth normal may look away, or send the ray into the
 // triangle, which would draw dark lines there: then the triangle mirrors it once more. Not where bumps bend the normal far,
-// nor within glass. `facing` is the triangle's own normal, of any length
+// nor within glass. `facing` is the triangle's own normal, of any length; that of an opaque one is turned to the ray
 template <class Vector>
 VN_LANES_INLINE Vector vn_mirrored(const Vector &direction, const Vector &normal, const Vector &facing)
 {

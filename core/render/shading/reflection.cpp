@@ -55,7 +55,9 @@ VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direct
 
 static VN_Vector mirrored(const VN_Ray &ray, const VN_Vector &normal)
 {
-    return vn_mirrored(ray.direction, normal, vn_TrianglePlane(*ray.triangle).normal);
+    const VN_Vector facing = vn_TrianglePlane(*ray.triangle).normal;
+    const bool isOpaque = !(ray.triangle->renderFlags & VN_RENDER_SEE_THROUGH);
+    return vn_mirrored(ray.direction, normal, isOpaque && dot(facing, ray.direction) > 0 ? -facing : facing);
 }
 
 bool vn_isTraced(const __VN_Material &mirror)

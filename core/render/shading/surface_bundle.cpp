@@ -276,13 +276,16 @@ void vn_SurfaceBundle::addLights()
 
 VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookIntoMirror()
 {
-    VN_Ints reflects;
-    for (int i = 0; i < 8; ++i)
+    VN_Ints reflects, isOpaque;
+    for (int i = 0; i < 8; ++i) {
         reflects[i] = triangles[i]->renderFlags & reflecting ? -1 : 0;
+        isOpaque[i] = triangles[i]->renderFlags & VN_RENDER_SEE_THROUGH ? 0 : -1;
+    }
     const VN_Floats part = opacity * terms.reflect;
     share *= part < 0.0f ? -part : part;
     isMirror = reflects & (ascending < count) & (share >= vn_leastShare);
-    mirrored = vn_mirrored(direction, normal, facing);
+    const VN_Ints isTurned = isOpaque & (dot(facing, direction) > 0.0f);
+    mirrored = vn_mirrored(direction, normal, vn_choose(isTurned, -facing, facing));
 }
 
 // What mirrors show: most surfaces there are opaque, too.
