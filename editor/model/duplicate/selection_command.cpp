@@ -187,7 +187,7 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     }
     if (isEmpty)
         sayNothingIsSelected(onlyModels);
-    else
+    else if (!sources.empty()) // else the user goes on with what he had
         vn_unselectAll();
     return sources;
 }

@@ -493,6 +493,7 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     select({son});
     vn_duplicateSelection(0, 1); // has a father
     EXPECT_EQ(int(list->byData.size()), before);
+    EXPECT_EQ(nodeOf(son)->selected, VN_SELECTED_NODE);
     VN_glbDuplic = former;
 }
 
