@@ -67,18 +67,25 @@ static Bytes deflate(Bytes &rows, bool isLast)
     stream.level = 1;
     stream.level_buf = memory.get();
     stream.level_buf_size = ISAL_DEF_LVL1_DEFAULT;
-    stream.end_of_stream = isLast;
-    stream.flush = isLast ? NO_FLUSH : FULL_FLUSH;
     stream.next_in = rows.data();
-    stream.avail_in = static_cast<uint32_t>(rows.size());
 
     Bytes packed;
-    do {
-        packed.resize(stream.total_out + rows.size() / 2 + 1024);
-        stream.next_out = packed.data() + stream.total_out;
-        stream.avail_out = static_cast<uint32_t>(packed.size() - stream.total_out);
-        isal_deflate(&stream);
-    } while (stream.avail_out == 0);
+    const auto packUpTo = [&](size_t end) {
+        stream.avail_in = static_cast<uint32_t>(end - stream.total_in);
+        do {
+            packed.resize(stream.total_out + rows.size() / 2 + 1024);
+            stream.next_out = packed.data() + stream.total_out;
+            stream.avail_out = static_cast<uint32_t>(packed.size() - stream.total_out);
+            isal_deflate(&stream);
+        } while (stream.avail_out == 0);
+    };
+
+    // The first bytes go alone. Where the library begins with more than 16, what it finds depends on the stream's address.
+    stream.flush = SYNC_FLUSH;
+    packUpTo(std::min<size_t>(rows.size(), 16));
+    stream.end_of_stream = isLast;
+    stream.flush = isLast ? NO_FLUSH : FULL_FLUSH;
+    packUpTo(rows.size());
     packed.resize(stream.total_out);
     return packed;
 }

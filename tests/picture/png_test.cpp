@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <alloca.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <bit>
 #include <cstdlib>
 #include <filesystem>
@@ -90,6 +92,35 @@ TEST(Png, OtherReadersSeeTheSamePixels)
     EXPECT_LT(std::filesystem::file_size(stem + ".png"), pixels.size()); // a quarter of the plain size
     std::filesystem::remove(stem + ".png");
     std::filesystem::remove(stem + ".raw");
+}
+
+// What the packer finds again must not depend on where the stack lies, which differs from run to run.
+TEST(Png, APictureHasOneFile)
+{
+    const std::string path =
+        std::filesystem::temp_directory_path() / ("png_file_" + std::to_string(getpid()));
+    uint32_t noise = 1;
+    std::vector<std::vector<uint32_t>> pictures(32, std::vector<uint32_t>(15));
+    for (std::vector<uint32_t> &pixels : pictures) {
+        for (uint32_t &pixel : pixels)
+            pixel = noise = noise * 1664525u + 1013904223u;
+        std::copy_n(pixels.begin(), 7, pixels.begin() + 8);
+        pixels[8] ^= 1; // so that it's found from its second byte on
+    }
+
+    std::vector<std::string> files(pictures.size());
+    for (int depth = 0; depth < 32; depth++) {
+        *static_cast<volatile char *>(alloca(1 << 16)) = 0;
+        for (size_t i = 0; i < pictures.size(); i++) {
+            ASSERT_TRUE(writePng(path.c_str(), 15, 1, pictures[i].data()));
+            std::ifstream file(path, std::ios::binary);
+            const std::string bytes((std::istreambuf_iterator<char>(file)), {});
+            if (depth == 0)
+                files[i] = bytes;
+            EXPECT_EQ(files[i], bytes) << i << " " << depth;
+        }
+    }
+    std::filesystem::remove(path);
 }
 
 TEST(Png, TellsWhenItCannotWrite)
