@@ -493,6 +493,9 @@ static void evaluate(VN_ElemDict *dict)
                              "models may distort.                                  ", "", "Ok");
     VN_glbManip.scalingChanged = 0;
     VN_updateScalingMethod(0);
+
+    // Nobody has just put there what comes onto a plane: it is laid down from where its file has it.
+    vn_savedState(dict).evaluatedAt.reset();
     const vn_AlwaysEvaluated evaluated; // files don't have what constraints and effects make of points
     VN_sceneRefresh();
     VN_glbAnim.customLock = 0;

@@ -613,9 +613,16 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
             at(1);
             ASSERT_NE(0, save(db));
             expectSame("after the save");
-            clearScene();
-            ASSERT_NE(0, load(db, (scene + std::string(".1-0")).c_str()));
-            expectSame("after the load");
+            for (const bool joins : {false, true}) {
+                clearScene();
+                if (joins) {
+                    show("street");
+                    at(VN_frameToSec(VN_frameCurrent = VN_secToFrame(1)));
+                }
+                ASSERT_NE(0, load(db, (scene + std::string(".1-0")).c_str()));
+                expectSame(joins ? "beside others" : "after the load");
+                VN_frameCurrent = 1;
+            }
             clearScene();
         }
 }
