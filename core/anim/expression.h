@@ -188,6 +188,8 @@ class vn_UsersValues
     std::vector<const VN_ExprRelData *> taken; // by this one: it may lie within another
 };
 void vn_exprTakeBack(VN_UpdList *list); // before the list is evaluated
+// Before these of its nodes, in their order, have their turn once more
+void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes);
 
 enum VN_exprErrors : int32_t {
     VN_EXPRERR_NONE,

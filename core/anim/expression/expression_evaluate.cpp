@@ -425,6 +425,20 @@ void vn_exprTakeBack(VN_UpdList *list)
         exchangeValues(list, &VN_ExprRelData::given, &VN_ExprRelData::former, true, TAKEN_BACK, nullptr);
 }
 
+void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
+{
+    if (!anyAdds || nodes.empty() || nodes.back() >= list->count)
+        return;
+    std::vector<const VN_ExprRelData *> due;
+    for (const int32_t i : nodes)
+        if (list->nodes[i].relation == VN_REL_EXPRESSION_LINK)
+            due.push_back(static_cast<const VN_ExprRelData *>(list->nodes[i].data));
+    VN_UpdList part = {}; // there may be thousands of such parts
+    part.nodes = list->nodes + nodes.front();
+    part.count = due.empty() ? 0 : nodes.back() + 1 - nodes.front();
+    exchangeValues(&part, &VN_ExprRelData::given, &VN_ExprRelData::former, true, TAKEN_BACK, &due);
+}
+
 vn_UsersValues::vn_UsersValues(VN_ElemDict *of) : dict(anyAdds ? of : nullptr)
 {
     if (dict)

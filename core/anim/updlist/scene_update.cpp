@@ -77,17 +77,21 @@ static void runNodes(VN_UpdList *list, float time)
                          isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
                                                   : nullptr);
     };
+    const auto repeat = [&](const std::vector<int32_t> &parts) {
+        vn_exprTakeBack(list, parts);
+        std::ranges::for_each(parts, run);
+    };
     for (int i = 0; i < list->count; ++i) {
         if (vn_isPlane(list->nodes[i])) {
             vn_Resting resting(list, i);
             for (run(i); resting.hasMoved(); run(i))
-                std::ranges::for_each(resting.parts(), run);
+                repeat(resting.parts());
         } else {
             run(i);
         }
         if (i < list->count) {
             vn_restNote(list->nodes[i]);
-            std::ranges::for_each(vn_partsLeftBehind(list, i), run);
+            repeat(vn_partsLeftBehind(list, i));
         }
     }
     goals.solve();

@@ -627,6 +627,31 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
         }
 }
 
+// They are evaluated again once it has come to rest.
+TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
+               *rail = show("rail"), *hand = show("hand"), *foot = show("foot");
+    for (__VN_Model *part : {hand, foot}) {
+        std::erase(models, part);
+        VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
+                             VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+    }
+    place(rail, {4, 7, 1});
+    constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
+    constrain(body, VN_REL_BOUND_PLANE, floor);
+    animate(floor, VN_FCV_MODEL_TRANSLATION_Y, 3);
+    for (const char *sum : {".etrnz += 1", ".etrnz += 2"}) {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree((foot->name + std::string(sum)).c_str(), nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
+    for (const float time : {0.0f, 1.0f, 0.0f}) {
+        at(time);
+        EXPECT_FLOAT_EQ(3, foot->trans.z) << time;
+    }
+}
+
 TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
