@@ -1,6 +1,7 @@
 // The commands on instances: making them real, and giving them another master.
 
 #include <cstdlib>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -262,8 +263,9 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
                                        part->name);
 }
 
-// A constraint or formula can't go on to the copy that takes the place of an instance. Null: nobody reads its place in that way
-static const __VN_Elem *followerOf(__VN_Model *instance, const std::vector<__VN_Model *> &expanded)
+// A constraint or formula can't go on to the copy that takes the place of an instance. Its name, as a material of the instance
+// itself will be gone; empty: nobody reads its place in that way
+static std::string followerOf(__VN_Model *instance, const std::vector<__VN_Model *> &expanded)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(instance, nullptr);
     if (elem && elem->backward.nbGroups > VN_RELGR_TRANSFO)
@@ -272,9 +274,9 @@ static const __VN_Elem *followerOf(__VN_Model *instance, const std::vector<__VN_
             // Other instances that are expanded keep their motion.
             if (relation.id != VN_REL_PARENT_LINK && other &&
                 !std::ranges::count(expanded, static_cast<__VN_Model *>(other->data)))
-                return other;
+                return other->listNode->name;
         }
-    return nullptr;
+    return "";
 }
 
 void VN_expandInstance(int all)
@@ -292,18 +294,18 @@ void VN_expandInstance(int all)
     }
     std::vector<__VN_GrafNode *> made;
     std::vector<__VN_Model *> masters;
-    const __VN_Elem *leftBehind = nullptr;
+    std::string leftBehind;
     vn_MasterMotion motion;
     const bool isRead = motion.read(instances);
     for (__VN_Model *instance : instances) {
         if (!isRead || vn_isGivenUp())
             break;
         __VN_Model *master = VN_modelMasterFromInstance(instance);
-        const __VN_Elem *follower = followerOf(instance, instances);
+        const std::string follower = followerOf(instance, instances);
         if (__VN_GrafNode *node = expand(instance, all, motion)) {
             made.push_back(node);
             masters.push_back(master);
-            leftBehind = leftBehind ? leftBehind : follower;
+            leftBehind = leftBehind.empty() ? follower : leftBehind;
         }
     }
     vn_selectMade(made);
@@ -315,9 +317,8 @@ void VN_expandInstance(int all)
     else
         vn_refreshAll();
     tellWhatStands(masters);
-    if (leftBehind)
-        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" no longer follows the instance.",
-                        leftBehind->listNode->name);
+    if (!leftBehind.empty())
+        vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" no longer follows the instance.", leftBehind.c_str());
 }
 
 // Another master

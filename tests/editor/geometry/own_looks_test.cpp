@@ -571,10 +571,9 @@ struct Warnings : OwnLooks {
         VN_itemSetConstraint(shown(place(box("follower"), {4, 0, 0}, {})), VN_GRAF_MODEL, model,
                              VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     }
-    void followByFormula(__VN_Model *model)
+    void followByFormula(const std::string &driven, const __VN_Model *model)
     {
-        const std::string text =
-            std::string(shown(box("follower"))->name) + ".etrnx = 2 * " + model->name + ".etrnx";
+        const std::string text = driven + " = 2 * " + model->name + ".etrnx";
         VN_Expression *expression = nullptr;
         VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
         ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
@@ -592,7 +591,10 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
 {
     using Join = std::function<void(__VN_Model *)>;
     const Join constraint = [&](__VN_Model *model) { follow(model); },
-               formula = [&](__VN_Model *model) { followByFormula(model); },
+               formula =
+                   [&](__VN_Model *model) {
+                       followByFormula(shown(box("follower"))->name + std::string(".etrnx"), model);
+                   },
                lamp = [&](__VN_Model *model) { lightFrom(model); };
     const auto moving = [&] {
         __VN_Model *instance = instanceOf(shown(box("master")));
@@ -636,6 +638,11 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         {"expand", moving, expand, "by a constraint", constraint, "no longer follows", "follower"},
         {"expand", moving, expand, "by a formula", formula, "no longer follows", "follower"},
         {"expand", moving, expand, "a light", lamp, "no longer follows", "default"},
+        {"expand", moving, expand, "a material of its own",
+         [&](__VN_Model *model) {
+             followByFormula(std::string("MAT ") + wear(model, PLANAR)->mtrl[0]->name + ".mtdifr", model);
+         },
+         "no longer follows", "slides"},
         {"freeze", aside, freeze, "by a constraint", constraint, " jumps: ", "follower"},
         {"freeze", aside, freeze, "by a formula", formula, " jumps: ", "follower"},
         {"freeze", aside, freeze, "a light", lamp, " jumps: ", "default"},
