@@ -75,6 +75,16 @@ static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const 
     copy->schemY = source->schemY - fromOwner->schemY + toOwner->schemY;
 }
 
+// Formulas that drive the original drive the copy alike.
+static void takeFormulas(VN_ChapKind kind, void *from, void *to)
+{
+    int index = -1;
+    __VN_Elem *source = elemOf(kind, from);
+    __VN_Elem *target = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], to, &index);
+    if (source && target)
+        VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
+}
+
 // --- materials
 
 __VN_Material *vn_materialCopyInScene(__VN_Material *source)
@@ -100,6 +110,7 @@ static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies, b
         if (copies && animates) {
             vn_modelMakeMaterialCurrent(source, i);
             VN_modelLoadFcurveMaterial(target, source);
+            takeFormulas(VN_CHAP_MATERIALS, source->mtrl[i], own);
         }
     }
 }
@@ -161,8 +172,10 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_
     VN_copyT2DShader(copy, copy->shader);
     relate(to, copy);
     vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES2D, original, copy);
-    if (animates)
+    if (animates) {
         VN_texture2DLoadFcurveAll(copy, original);
+        takeFormulas(VN_CHAP_TEXTURES2D, original, copy);
+    }
 }
 
 static void enter(const Wearer &from, const Wearer &to, __VN_Texture3D *copy, bool animates)
@@ -171,8 +184,10 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Texture3D *copy, bo
     VN_copyT3DShader(copy, copy->udf);
     relate(to, copy);
     vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES3D, from.solid, copy);
-    if (animates)
+    if (animates) {
         VN_texture3DLoadFcurveAll(copy, from.solid);
+        takeFormulas(VN_CHAP_TEXTURES3D, from.solid, copy);
+    }
 }
 
 static void copyPictures(const Wearer &from, const Wearer &to, __VN_Model *model, bool animates, bool fit)
@@ -273,16 +288,6 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
     else if (from && to && o.materialDup)
         for (int i = 0; i < std::min(source->nbMtrl, target->nbMtrl); ++i)
             vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], false, fit);
-}
-
-// Formulas that drive the original drive the copy alike.
-static void takeFormulas(VN_ChapKind kind, void *from, void *to)
-{
-    int index = -1;
-    __VN_Elem *source = elemOf(kind, from);
-    __VN_Elem *target = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], to, &index);
-    if (source && target)
-        VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
 }
 
 __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool moves)

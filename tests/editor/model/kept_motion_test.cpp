@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -10,6 +12,10 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
@@ -139,6 +145,38 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
             }
         }
         VN_sceneFrameUpdate(VN_frameCurrent);
+    }
+}
+
+TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
+{
+    VN_uniqueNameFlag = 1;                   // formulas know objects by them
+    for (const bool isOwn : {false, true}) { // the instance's own
+        SCOPED_TRACE(isOwn);
+        __VN_Model *master = show("master", nullptr, {}), *twin = show("twin", nullptr, {});
+        twin->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(twin, master);
+        __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
+        VN_materialAssociate(isOwn ? twin : master, material, 1, 0, VN_T2D_UV);
+        __VN_LclMap *texture = VN_textureAllocate();
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        vn_materialAddTexture(material, texture);
+        for (const std::string &driven : {"MAT " + std::string(material->name) + ".mtdifr",
+                                          "T2D " + std::string(texture->name) + ".t2uoff"}) {
+            VN_Expression *formula = nullptr;
+            VN_genCusExprParsingTree((driven + " = T").c_str(), nullptr, 0, &formula, 1, nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        }
+
+        select(twin);
+        VN_expandInstance(0);
+        const __VN_Model *copy = selected();
+        ASSERT_TRUE(copy && copy->nbMtrl == 1 && copy->mtrl[0]->texture2D);
+        for (const int frame : moments) {
+            VN_sceneFrameUpdate(frame);
+            EXPECT_FLOAT_EQ(copy->mtrl[0]->diffuse.red, VN_frameToSec(frame));
+            EXPECT_FLOAT_EQ(copy->mtrl[0]->texture2D->uOffset, VN_frameToSec(frame));
+        }
     }
 }
 
