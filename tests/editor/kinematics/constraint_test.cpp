@@ -74,11 +74,20 @@ class Constraints : public SavedScene
                                     relation);
     }
 
+    VN_ARelation *relationOf(__VN_Model *model, int relation)
+    {
+        return VN_elemdictGetRelation(dict, elemOf(model), relation, chapter(VN_CHAP_MODELS), 0);
+    }
     template <class Data>
     Data *dataOf(__VN_Model *model, int relation)
     {
-        return static_cast<Data *>(
-            VN_elemdictGetRelation(dict, elemOf(model), relation, chapter(VN_CHAP_MODELS), 0)->data);
+        return static_cast<Data *>(relationOf(model, relation)->data);
+    }
+    void holdOnPlane(__VN_Model *box, __VN_Model *plane, float from, float to) // seconds
+    {
+        constrain(box, VN_REL_BOUND_PLANE, plane);
+        vn_relationActiveRangeSetKey(relationOf(box, VN_REL_BOUND_PLANE), elemOf(box),
+                                     chapter(VN_CHAP_MODELS), from, to, 0);
     }
 
     __VN_Model *showMesh(const char *name, const std::vector<VN_Vector> &points,
@@ -436,10 +445,7 @@ TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     place(box, {5, 9, 0});
-    constrain(box, VN_REL_BOUND_PLANE, floor);
-    const int models = chapter(VN_CHAP_MODELS);
-    vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elemOf(box), VN_REL_BOUND_PLANE, models, 0),
-                                 elemOf(box), models, 1, 2, 0);
+    holdOnPlane(box, floor, 1, 2);
     at(0);
     at(1.5f);
     EXPECT_TRUE(near({5, 2, 0}, box->gtrs));
@@ -470,9 +476,7 @@ TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
             VN_graflistDeleteNode(list, VN_findGlData(list, floor, VN_GRAF_MODEL), 1);
             std::erase(models, floor);
         } else {
-            VN_ARelation *plane =
-                VN_elemdictGetRelation(dict, elemOf(box), VN_REL_BOUND_PLANE, chapter(VN_CHAP_MODELS), 0);
-            vn_relationSetActive(elemOf(box), plane, 0);
+            vn_relationSetActive(elemOf(box), relationOf(box, VN_REL_BOUND_PLANE), 0);
         }
         at(1);
         ASSERT_NE(0, save(db));
@@ -490,10 +494,7 @@ TEST_F(Constraints, UndoLeavesThoseWhoLieBesideASwitchedOffPlane)
                *other = show("other");
     animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
     place(box, {10, 5, 0});
-    constrain(box, VN_REL_BOUND_PLANE, floor);
-    const int models = chapter(VN_CHAP_MODELS);
-    vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elemOf(box), VN_REL_BOUND_PLANE, models, 0),
-                                 elemOf(box), models, 2, 3, 0);
+    holdOnPlane(box, floor, 2, 3);
     at(0);
     const VN_Vector flat = box->trans;
     const auto showFrame = [](float time) { at(VN_frameToSec(VN_frameCurrent = VN_secToFrame(time))); };
@@ -977,7 +978,7 @@ TEST_F(Constraints, AreNeverLate)
                 vn_symmetrySetPair(model, leader);
             else
                 ASSERT_EQ(1, constrain(model, relation, reference ? reference : leader));
-        if (VN_elemdictGetRelation(dict, elemOf(model), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0))
+        if (relationOf(model, VN_REL_POSITION_LIMIT))
             dataOf<VN_RelPosLimData>(model, VN_REL_POSITION_LIMIT)->limitRadius = 2;
         if (hasFormula) {
             VN_Expression *formula = nullptr;
