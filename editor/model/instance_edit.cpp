@@ -58,17 +58,28 @@ static __VN_GrafNode *nodeOf(__VN_Model *model)
 
 namespace
 {
-// While it lives the master wears what its instance does, if that has materials of its own. Polygons go by their numbers
+// While it lives the master wears what its instance has of its own: materials, by whose numbers polygons go, pictures, a solid
+// texture
 class Dressed
 {
   public:
     Dressed(__VN_Model *which, const __VN_Model *instance)
-        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl)
+        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
+          pictures(which->txt), picture(which->gTxt), nbPictures(which->nbTxt), solid(which->txt3D)
     {
         if (instance->nbMtrl > 0 && master->type != VN_MODELTYPE_METABALL)
             wear(instance->mtrl, instance->nbMtrl, instance->curMtrl);
+        if (instance->txt)
+            wear(instance->txt, instance->gTxt, instance->nbTxt);
+        if (instance->txt3D)
+            master->txt3D = instance->txt3D;
     }
-    ~Dressed() { wear(materials, nbMaterials, current); }
+    ~Dressed()
+    {
+        wear(materials, nbMaterials, current);
+        wear(pictures, picture, nbPictures);
+        master->txt3D = solid;
+    }
     Dressed(const Dressed &) = delete;
 
   private:
@@ -78,10 +89,19 @@ class Dressed
         master->nbMtrl = count;
         vn_modelMakeMaterialCurrent(master, which);
     }
+    void wear(__VN_LclMap *first, __VN_LclMap *which, int count)
+    {
+        master->txt = first;
+        master->gTxt = which;
+        master->nbTxt = count;
+    }
 
     __VN_Model *const master;
     __VN_Material **const materials;
     const int32_t nbMaterials, current;
+    __VN_LclMap *const pictures, *const picture;
+    const int32_t nbPictures;
+    __VN_Texture3D *const solid;
 };
 } // namespace
 
@@ -186,7 +206,6 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     if (copy->nbMtrl < master->nbMtrl) // polygons show the first one in place of those that are missing
         vn_modelWear(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));
 
-    VN_txtCopyFromSetup(instance, copy, 1, 0);
     takeLattices(instance, copy);
     motion.give(instance, master, copy);
     if (!node || !copyNode)

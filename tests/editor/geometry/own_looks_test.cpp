@@ -388,6 +388,24 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     vn_textureLink(&poster->txt, &poster->gTxt, &poster->nbTxt, print);
     VN_edModelSetGTexture2D(poster, print);
 
+    // Instances: of that one with another material, and of a bare one with a picture
+    __VN_Model *banner = newModel("banner"),
+               *bare = place(box("bare"), {2.5f, 2.6f, 0}, {}, {0.5f, 0.5f, 0.5f}),
+               *stamp = newModel("stamp");
+    const std::pair<__VN_Model *, __VN_Model *> instances[] = {{banner, poster}, {stamp, bare}};
+    VN_graflistAddData(list, bare, VN_GRAF_MODEL, 0);
+    for (const auto &[instance, master] : instances) {
+        instance->role = VN_ALGO_INSTANCE;
+        VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+        VN_instSetRelation(instance, master);
+    }
+    place(banner, {-2.5f, 2.6f, 0}, {0, 0.2f, 0.3f}, {0.5f, 0.5f, 0.5f});
+    place(stamp, {2.5f, 0, 0}, {0, 0.2f, 0.3f}, {0.5f, 0.5f, 0.5f});
+    VN_materialAssociate(banner, materials[STILL], 1, 0, 0);
+    __VN_LclMap *seal = vn_textureCopyInScene(print, stamp, false);
+    vn_textureLink(&stamp->txt, &stamp->gTxt, &stamp->nbTxt, seal);
+    VN_edModelSetGTexture2D(stamp, seal);
+
     // One cut out of marble, and one with another shape
     __VN_Model *pillar = place(box("pillar"), {5, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {0.6f, 0.6f, 0.6f});
     VN_graflistAddData(list, pillar, VN_GRAF_MODEL, 0);
@@ -475,6 +493,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
          {flag},
          [&] { vn_cutPatch(flag, flagLines->uLinePoints * (flagLines->nbULines + 1)); },
          true},
+        {"instances are expanded", {twin, cousin, banner, stamp}, [] { VN_expandInstance(0); }},
         {"what lies below the ground stays", {wall}, vn_clipSelection, false, true},
         {"of a round one", {globe}, vn_clipSelection, false, true},
     };
