@@ -940,6 +940,38 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
     EXPECT_NE(nullptr, VN_edGetElemFromMaterial(paint, nullptr));
 }
 
+// What is deleted in the same step leaves its place to them.
+TEST_F(Undo, FormulasFindTheTexturesThatTheyDriveAgain)
+{
+    __VN_Model *ball = show("ball"), *box = show("box");
+    const auto newPicture = [&] {
+        __VN_LclMap *picture = VN_textureAllocate();
+        VN_graflistAddData(list, picture, VN_GRAF_TEXTURE2D, 0);
+        return picture;
+    };
+    for (__VN_Model *model : {ball, box}) {
+        VN_materialAssociate(model, vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 0);
+        vn_materialAddTexture(model->mtrl[0], newPicture());
+    }
+    __VN_LclMap *print = newPicture();
+    vn_modelWear(ball, std::span(&print, 1));
+    for (const std::string &formula : {std::string(print->name) + ".t2uoff = T",
+                                       std::string(ball->mtrl[0]->texture2D->name) + ".t2uoff = 2 * T"}) {
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(("T2D " + formula).c_str(), nullptr, 0, &expression, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    }
+
+    vn_historyBeginCommand("textures of another model");
+    VN_txtCopyFromSetup(ball, box, 1, 1);
+    vn_historyEndCommand();
+    for (const int redo : {0, 1})
+        EXPECT_TRUE(VN_historyUndoRedo(redo));
+    VN_sceneUpdate(1);
+    EXPECT_FLOAT_EQ(box->txt->uOffset, 1);
+    EXPECT_FLOAT_EQ(box->mtrl[0]->texture2D->uOffset, 2);
+}
+
 TEST_F(Undo, TakesMergedMaterialsApart)
 {
     __VN_Model *box = show("box");

@@ -18,12 +18,27 @@ static std::vector<VN_ARelation *> relationsOf(const __VN_Elem *target, int seri
     return found;
 }
 
+template <class Visit>
+static void eachParameter(const VN_Expression *expression, Visit visit)
+{
+    if (VN_ExpArgNode *driven = vn_expTargetOf(expression))
+        visit(driven);
+    vn_expEachArgument(expression, visit);
+}
+
+void *history::objectOf(const VN_ExpArgNode *parameter)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), parameter->chapter, parameter->elemIndex);
+    return elem ? static_cast<void *>(elem->data) : nullptr;
+}
+
 Formula::Formula(const __VN_Elem *expression, const __VN_Elem *target, const VN_ARelation *relation)
     : place(relation->elem), name(expression->listNode->name),
       copy(VN_expDataCopy(static_cast<VN_Expression *>(expression->data)), vn_expDispose)
 {
     for (const VN_ARelation *each : relationsOf(target, relation->serial))
         acting.emplace_back(each);
+    eachParameter(copy.get(), [&](const VN_ExpArgNode *arg) { objects.push_back(objectOf(arg)); });
 }
 
 bool Formula::actsAs(const __VN_Elem *target, const VN_ARelation *relation) const
@@ -34,6 +49,14 @@ bool Formula::actsAs(const __VN_Elem *target, const VN_ARelation *relation) cons
 void Formula::install() const
 {
     VN_Expression *own = VN_expDataCopy(copy.get());
+    auto object = objects.begin();
+    eachParameter(own, [&](VN_ExpArgNode *arg) {
+        int place = -1;
+        if (*object && *object != objectOf(arg) &&
+            VN_elemdictGetElemFromData(vn_currentDict(), arg->chapter, *object, &place))
+            arg->elemIndex = place;
+        ++object;
+    });
     char *given = const_cast<char *>(name.c_str());
     VN_ARelation *made = VN_edElementSetExpression(own, &given, -1, true);
     if (!made)

@@ -6,10 +6,13 @@
 
 #include "core/model/history/curves_of_element.h"
 
+struct VN_ExpArgNode;
 struct VN_Expression;
 
 namespace history
 {
+
+void *objectOf(const VN_ExpArgNode *parameter); // null: it isn't there
 
 // An expression of the scene, with what switches it
 class Formula
@@ -28,7 +31,8 @@ class Formula
   private:
     std::string name;
     std::shared_ptr<VN_Expression> copy;
-    std::vector<Switch> acting; // of its relations: to itself, then to what it reads
+    std::vector<void *> objects; // that it drives and reads: they may come back to other places
+    std::vector<Switch> acting;  // of its relations: to itself, then to what it reads
 };
 
 } // namespace history

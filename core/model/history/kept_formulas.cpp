@@ -50,7 +50,7 @@ static std::vector<Installed> allInstalled()
     return found;
 }
 
-// Objects stand by their elements, so a new name is no change.
+// Objects stand for themselves: a new name is no change, nor is another place in the scene.
 static std::string textOf(const __VN_Elem *elem)
 {
     auto *expression = static_cast<VN_Expression *>(elem->data);
@@ -61,9 +61,10 @@ static std::string textOf(const __VN_Elem *elem)
         free(part);
     };
     const auto addArgument = [&](const VN_ExpArgNode *arg) {
-        for (const int part :
-             {arg->chapter, arg->elemIndex, arg->fcvType, int(arg->access.first), int(arg->access.second)})
+        for (const int part : {arg->chapter, arg->fcvType, int(arg->access.first), int(arg->access.second)})
             text += " " + std::to_string(part);
+        const auto object = reinterpret_cast<uintptr_t>(objectOf(arg));
+        text += " " + std::to_string(object ? object : uintptr_t(arg->elemIndex));
         text += std::string(" ") + (arg->name ? arg->name : "");
     };
     addTree(expression->root);
