@@ -163,11 +163,19 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
     for (; row <= grid.high() && row * moment.step + moment.row <= first + reach; ++row) {
         const int height = weightOf(row * moment.step + moment.row - first);
         const auto add = [&, sample = &taken[size_t(row - grid.low) * grid.width]](int pixel, int width) {
-            const VN_RGBAZO *own = sample;
-            const int weight = height * width;
-            for (int i = 0; weight > 0 && i < grid.width; ++i, ++own, pixel += apart)
-                if (pixel >= area.left && pixel <= area.right() && isWanted[pixel / blockSize])
-                    pixels[pixel].add(*own, float(weight));
+            const auto weight = float(height * width);
+            if (weight == 0)
+                return;
+            const auto countTo = [=](int end) {
+                return std::clamp((end - pixel + apart - 1) / apart, 0, grid.width);
+            };
+            const int all = countTo(area.right() + 1);
+            for (int i = countTo(area.left), next; i < all; i = next) { // block by block
+                const int block = (pixel + i * apart) / blockSize;
+                next = std::min(countTo((block + 1) * blockSize), all);
+                for (int k = i; isWanted[block] && k < next; ++k)
+                    pixels[pixel + k * apart].add(sample[k], weight);
+            }
         };
         add(columnOf(grid.left), weightOf(place));
         add(columnOf(grid.left) - 1, weightOf(place + sampling));
