@@ -122,9 +122,20 @@ void vn_Exposure::sample()
         });
 }
 
+void vn_Exposure::Bounds::add(int left, int right, int low, int high)
+{
+    this->left = std::min(this->left, left);
+    this->right = std::max(this->right, right);
+    this->low = std::min(this->low, low);
+    this->high = std::max(this->high, high);
+}
+
 void vn_Exposure::add()
 {
     sample();
+    const VN_FrameState &frame = VN_database;
+    shown.add(columnOf(frame.colMin) - 1, columnOf(frame.colMax), lineOf(frame.lineMin) - 1,
+              lineOf(frame.lineMax));
     const vn_PictureArea grid = vn_sampledArea();
     VN_parallelFor(area.height, 8, [&](int64_t from, int64_t to) {
         for (int line = area.low + int(from); line < area.low + int(to); ++line)
@@ -258,9 +269,14 @@ void vn_Exposure::end(int first, int more)
 
 void vn_Exposure::beginPicture()
 {
-    const VN_FrameState &frame = VN_database;
-    seen = {frame.colMin, frame.lineMin, frame.colMax - frame.colMin + 1, frame.lineMax - frame.lineMin + 1};
-    vn_setWholeBounds();
+    VN_FrameState &frame = VN_database;
+    seen.add(frame.colMin, frame.colMax, frame.lineMin, frame.lineMax);
+    shown.add(frame.colMin, frame.colMax, frame.lineMin, frame.lineMax);
+    const vn_PictureArea whole = vn_sampledArea();
+    frame.colMin = std::max(shown.left, whole.left);
+    frame.colMax = std::min(shown.right, whole.right());
+    frame.lineMin = std::max(shown.low, whole.low);
+    frame.lineMax = std::min(shown.high, whole.high());
 }
 
 void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
@@ -279,7 +295,7 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
         if (changeOf(blurred, before) >= leastChange) {
             memcpy(&samples->r, &blurred, sizeof blurred);
             samples->z = pixels[place].z;
-        } else if (column < seen.left || column > seen.right() || line < seen.low || line > seen.high()) {
+        } else if (column < seen.left || column > seen.right || line < seen.low || line > seen.high) {
             *samples = vn_background();
         }
     }

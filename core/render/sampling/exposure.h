@@ -66,6 +66,12 @@ class vn_Exposure
         void set(int firstColumn, int lastColumn, int firstLine, int lastLine);
     };
 
+    struct Bounds { // of what differs from the background, in pixels
+        int left = 1 << 24, right = -1, low = 1 << 24, high = -1;
+
+        void add(int left, int right, int low, int high);
+    };
+
     void sample();
     void addTo(int line, const vn_PictureArea &grid);
     bool isWanted(const vn_PictureArea &tile) const;
@@ -76,6 +82,6 @@ class vn_Exposure
     std::vector<Colour> still; // pixels when the shutter opens; empty: as in the sharp picture
     Blocks moving, wanted;
     std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // at this moment
-    float weights[2];    // in a pixel's sum: without more samples and with them
-    vn_PictureArea seen; // of the sharp picture: background around it
+    float weights[2];   // in a pixel's sum: without more samples and with them
+    Bounds seen, shown; // of the sharp picture, and with those of all moments
 };

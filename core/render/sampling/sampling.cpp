@@ -275,7 +275,7 @@ void render(bool adaptive, vn_Exposure *exposure)
             finish(samples, line);
         write();
     };
-    if (exposure && exposure->isOfAll) {
+    if (exposure && exposure->isOfAll && frame.colMin <= frame.colMax) {
         for (int line = frame.lineMax; line >= frame.lineMin; --line) {
             std::vector<VN_RGBAZO> row(size_t(frame.colMax - frame.colMin) + 1, vn_background());
             finishNow(row.data(), line);
