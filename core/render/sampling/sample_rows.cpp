@@ -110,6 +110,7 @@ vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
             return taken;
         }
     }
+    count += count / 4; // what is seen may be a little wider at the next moment
     Samples fresh;
     fresh.items.reset(static_cast<VN_RGBAZO *>(VN_malloc(count * sizeof(VN_RGBAZO))));
     if (!fresh.items)
