@@ -279,20 +279,62 @@ void vn_Exposure::beginPicture()
     frame.lineMax = std::min(shown.high, whole.high());
 }
 
+vn_Exposure::Colour vn_Exposure::colourOf(int column, int line) const
+{
+    const Pixel &pixel = pixels[size_t(line - area.low) * area.width + size_t(column - area.left)];
+    return pixel.sum / weights[int(wanted.rowOf(line)[column / blockSize - wanted.left])];
+}
+
+// For adaptive pixels and with depth of field the samples of the sharp picture are others. What dithering leaves over goes on to the
+// next pixels, and tags are marked by samples.
+bool vn_Exposure::isAllWanted() const
+{
+    return !still.empty() || VN_ren.dither || VN_ren.dotabs;
+}
+
+// Elsewhere what stands still has the same samples there, only added up in another order. Unless that may change a byte, the pixel
+// is what it has to be.
+bool vn_Exposure::isSure(int column, int line) const
+{
+    constexpr float rounding = 1e-3f;
+
+    if (isAllWanted())
+        return false;
+    const Colour bytes = colourOf(column, line) * 255;
+    for (int i = 0; i < 4; ++i) {
+        const bool isBetween = bytes[i] > 0 && bytes[i] < 255;
+        const float rest = isBetween ? bytes[i] - float(int(bytes[i])) : 0.5f;
+        if (rest < rounding || rest > 1 - rounding)
+            return false;
+    }
+    return true;
+}
+
+bool vn_Exposure::isSharpWanted(const vn_PictureArea &tile) const
+{
+    if (isAllWanted())
+        return true;
+    const int right = std::min(columnOf(tile.right()), area.right()),
+              high = std::min(lineOf(tile.high()), area.high());
+    for (int line = std::max(lineOf(tile.low) - 1, area.low); line <= high; ++line)
+        for (int column = std::max(columnOf(tile.left) - 1, area.left); column <= right; ++column)
+            if (!isSure(column, line))
+                return true;
+    return false;
+}
+
 void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
 {
     constexpr float leastChange = 0.5f / 255; // rounding is less
 
     const VN_FrameState &frame = VN_database;
-    const char *const isMore = wanted.rowOf(line) - wanted.left;
     const size_t row = size_t(line - area.low) * area.width;
     for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples) {
         const size_t place = row + size_t(column - area.left);
         Colour sharp;
         memcpy(&sharp, &samples->r, sizeof sharp);
-        const Colour before = still.empty() ? sharp : still[place],
-                     blurred = pixels[place].sum / weights[int(isMore[column / blockSize])];
-        if (changeOf(blurred, before) >= leastChange) {
+        const Colour before = still.empty() ? sharp : still[place], blurred = colourOf(column, line);
+        if (isSure(column, line) || changeOf(blurred, before) >= leastChange) {
             memcpy(&samples->r, &blurred, sizeof blurred);
             samples->z = pixels[place].z;
         } else if (column < seen.left || column > seen.right || line < seen.low || line > seen.high) {

@@ -39,6 +39,7 @@ class vn_Exposure
 
     // When the sharp picture is ready to be sampled
     void beginPicture();
+    bool isSharpWanted(const vn_PictureArea &tile) const; // of its samples: the others may have any colour
     void addMovement(VN_RGBAZO *samples, int line) const; // to a line of it, from VN_database.colMin on
 
     bool isOfAll = false; // nothing stands still: no sharp picture is needed, and background will do
@@ -75,6 +76,9 @@ class vn_Exposure
     void sample();
     void addTo(int line, const vn_PictureArea &grid);
     bool isWanted(const vn_PictureArea &tile) const;
+    Colour colourOf(int column, int line) const;
+    bool isAllWanted() const;                // of the sharp picture
+    bool isSure(int column, int line) const; // whatever the sharp picture shows there
     Pixel *rowOf(int line) { return &pixels[size_t(line - area.low) * area.width]; }
 
     const vn_PictureArea area;

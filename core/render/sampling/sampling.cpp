@@ -243,7 +243,10 @@ void render(bool adaptive, vn_Exposure *exposure)
 
     vn_TagRows ownTags;
     vn_TagRows &tags = exposure ? exposure->tags : ownTags;
-    Picture picture(adaptive, tags);
+    const Picture::Wanted isWanted = [=](const vn_PictureArea &tile) {
+        return exposure->isSharpWanted(tile);
+    };
+    Picture picture(adaptive, tags, exposure ? &isWanted : nullptr);
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
     const auto write = [&] {
