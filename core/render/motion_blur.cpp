@@ -412,19 +412,26 @@ static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exp
     const std::vector<Place> places = spreadPlaces(step);
     const int each = int(places.size()), count = each * passes;
     int number = each;
-    const auto exposeRounds = [&](int rounds, int start) {
+    // Each place has its moments evenly apart, and so have the first of all places together
+    const int rounds = plan.first + plan.more;
+    const auto isOfFirst = [&](int i) {
+        return ((i % each + rounds - i / each) * plan.first + rounds / 2) % rounds < plan.first;
+    };
+    const auto exposeRounds = [&](bool isFirst) {
         for (int i = 0; i < each * rounds; ++i) {
+            if (isOfFirst(i) != isFirst)
+                continue;
             const vn_FrameMemory memory;
-            const auto [column, row] = places[size_t((start + i) % each)];
+            const auto [column, row] = places[size_t(i % each)];
             shutter.standAt((float(i) + 0.5f) / float(each * rounds), {number++, count, step, column, row});
             exposure.add();
             if (VN_pictureProgress)
                 VN_pictureProgress(float(number) / float(count));
         }
     };
-    exposeRounds(plan.first, 0);
+    exposeRounds(true);
     if (plan.more > 0 && exposure.goOnWhereItVaries())
-        exposeRounds(plan.more, each / 2); // each sample at another moment than before
+        exposeRounds(false);
     exposure.end(plan.first, plan.more);
     return passes;
 }

@@ -874,7 +874,7 @@ TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
             for (int y = whole.height / 4; y < whole.height; ++y)
                 for (int x = 0; x < 64; ++x)
                     different += at(sharp, x, y) != at(whole, x, y);
-            EXPECT_LE(different, 2) << way.what << " " << fields; // the mirror shows what moves
+            EXPECT_LE(different, 4) << way.what << " " << fields; // a spot of the mirror shows what moves
             for (int y = 0; y < part.height; ++y)
                 for (int x = 0; x < part.width; ++x)
                     ASSERT_EQ(at(whole, x + left, y), at(part, x, y))
