@@ -323,10 +323,25 @@ bool vn_Exposure::isSharpWanted(const vn_PictureArea &tile) const
     return false;
 }
 
+static constexpr float leastChange = 0.5f / 255; // rounding is less
+
+// In a fine pattern that moves, the mean of a pixel may by chance be what it was as the shutter opened. Then all around it change.
+bool vn_Exposure::isAmidMovement(int column, int line) const
+{
+    if (still.empty() || column <= area.left || column >= area.right() || line <= area.low ||
+        line >= area.high())
+        return false;
+    int nbStill = 0; // with itself
+    for (int y = line - 1; y <= line + 1; ++y)
+        for (int x = column - 1; x <= column + 1 && nbStill < 3; ++x)
+            nbStill +=
+                changeOf(colourOf(x, y), still[size_t(y - area.low) * area.width + size_t(x - area.left)]) <
+                leastChange;
+    return nbStill < 3;
+}
+
 void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
 {
-    constexpr float leastChange = 0.5f / 255; // rounding is less
-
     const VN_FrameState &frame = VN_database;
     const size_t row = size_t(line - area.low) * area.width;
     for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples) {
@@ -334,7 +349,8 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
         Colour sharp;
         memcpy(&sharp, &samples->r, sizeof sharp);
         const Colour before = still.empty() ? sharp : still[place], blurred = colourOf(column, line);
-        if (isSure(column, line) || changeOf(blurred, before) >= leastChange) {
+        if (isSure(column, line) || changeOf(blurred, before) >= leastChange ||
+            isAmidMovement(column, line)) {
             memcpy(&samples->r, &blurred, sizeof blurred);
             samples->z = pixels[place].z;
         } else if (column < seen.left || column > seen.right || line < seen.low || line > seen.high) {

@@ -77,6 +77,7 @@ class vn_Exposure
     void addTo(int line, const vn_PictureArea &grid);
     bool isWanted(const vn_PictureArea &tile) const;
     Colour colourOf(int column, int line) const;
+    bool isAmidMovement(int column, int line) const;
     bool isAllWanted() const;                // of the sharp picture
     bool isSure(int column, int line) const; // whatever the sharp picture shows there
     Pixel *rowOf(int line) { return &pixels[size_t(line - area.low) * area.width]; }
