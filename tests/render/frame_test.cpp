@@ -827,14 +827,14 @@ TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
     EXPECT_GT(255, middle);
 }
 
-// The square goes 4 to the right. Each pixel shows it for as long as it was there: no steps, no copies, at any least movement
-// that the user may choose.
+// The square goes 4 to the right. Each pixel shows it for as long as it was there: no steps, no copies, no weave, at any
+// least movement that the user may choose.
 TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     VN_defaultControl.motnblur = 1;
-    for (const int sampling : {1, 3}) {
+    for (const int sampling : {1, 2, 3}) {
         VN_defaultControl.sampling = int16_t(sampling);
         for (const float least : {1.0f, 5.0f}) {
             VN_defaultControl.rwminmov = least;
@@ -843,8 +843,9 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
             for (int x = 0; x < 64; ++x) {
                 const double place = (x + shift - 31.5) * pixel;
                 const double from = std::max(place - 0.5, -2.0), to = std::min(place + 0.5, 2.0);
-                EXPECT_NEAR(255 * std::max(to - from, 0.0) / 4, at(frame, x, 32)[0], 20)
-                    << x << " " << sampling << " " << least;
+                for (const int y : {32, 33})
+                    EXPECT_NEAR(255 * std::max(to - from, 0.0) / 4, at(frame, x, y)[0], 15)
+                        << x << " " << y << " " << sampling << " " << least;
             }
         }
     }
