@@ -93,7 +93,7 @@ size_t vn_RowWork::countSamples(int step, int band) const
 }
 
 // Fresh memory costs more than to fill it, so a band takes over that of others, which are done: the smallest that is large
-// enough.
+// enough. What is much larger is left to those who need it.
 vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
 {
     if (count == 0)
@@ -102,7 +102,8 @@ vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
         const std::lock_guard guard(lock);
         auto best = spares.end();
         for (auto i = spares.begin(); i != spares.end(); ++i)
-            if (i->count >= count && (best == spares.end() || i->count <= best->count))
+            if (i->count >= count && i->count / 4 <= count &&
+                (best == spares.end() || i->count <= best->count))
                 best = i; // of several the last: it may still be in the cache
         if (best != spares.end()) {
             Samples taken = std::move(*best);
