@@ -412,10 +412,11 @@ static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exp
     const std::vector<Place> places = spreadPlaces(step);
     const int each = int(places.size()), count = each * passes;
     int number = each;
-    // Each place has its moments evenly apart, and so have the first of all places together
-    const int rounds = plan.first + plan.more;
+    // Each place has its moments evenly apart, and so have the first of all places together, however few these are
+    const int rounds = plan.first + plan.more, nbFirst = each * plan.first;
     const auto isOfFirst = [&](int i) {
-        return ((i % each + rounds - i / each) * plan.first + rounds / 2) % rounds < plan.first;
+        const int start = i % each * std::max(rounds, nbFirst) / nbFirst;
+        return ((start + rounds - i / each) * plan.first + rounds / (2 * each)) % rounds < plan.first;
     };
     const auto exposeRounds = [&](bool isFirst) {
         for (int i = 0; i < each * rounds; ++i) {

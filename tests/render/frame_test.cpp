@@ -851,6 +851,29 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
     }
 }
 
+// Something small crosses most of the picture while the shutter is open: no part of its way is left out.
+TEST_F(RenderedFrame, DrawsAFastStreakWhole)
+{
+    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.2f, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, 3}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 256;
+    const double pixel = 20 * tan(M_PI / 8) / 256;
+    for (const int sampling : {1, 2, 3})
+        for (const float least : {1.0f, 5.0f}) {
+            control.sampling = int16_t(sampling);
+            control.rwminmov = least;
+            const VN_Picture &frame = render();
+            for (int x = int(128 - 2.7 / pixel); x < 128 + 2.7 / pixel; x += 8) {
+                int sum = 0;
+                for (int i = 0; i < 64; ++i)
+                    sum += at(frame, x + i % 8, 124 + i / 8)[3];
+                EXPECT_NEAR(255 * 0.4 / 6, sum / 64.0, 6) << x << " " << sampling << " " << least;
+            }
+        }
+}
+
 // What stands still looks as it does without blur, to the last bit: shadows and mirrors, whatever the way to take samples, also in
 // fields. And a part of the picture, whose border cuts what moves, looks as in the whole.
 TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
