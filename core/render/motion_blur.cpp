@@ -353,7 +353,7 @@ struct Plan {
         const bool isFast = 5 * movement.largest / least > float(enough);
         if (isDear && !isFast)
             rounds = (rounds + 1) / 2;
-        first = sampling == 1 ? 2 : 1;
+        first = sampling > 1 ? 1 : isFast ? 4 : 2;
         more = rounds - first;
 
         // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. With

@@ -858,17 +858,17 @@ TEST_F(RenderedFrame, DrawsAFastStreakWhole)
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, 3}});
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
-    control.xres = control.yres = 256;
-    const double pixel = 20 * tan(M_PI / 8) / 256;
+    control.xres = control.yres = 512;
+    const double pixel = 20 * tan(M_PI / 8) / 512;
     for (const int sampling : {1, 2, 3})
         for (const float least : {1.0f, 5.0f}) {
             control.sampling = int16_t(sampling);
             control.rwminmov = least;
             const VN_Picture &frame = render();
-            for (int x = int(128 - 2.7 / pixel); x < 128 + 2.7 / pixel; x += 8) {
+            for (int x = int(256 - 2.7 / pixel); x < 256 + 2.7 / pixel; x += 8) {
                 int sum = 0;
                 for (int i = 0; i < 64; ++i)
-                    sum += at(frame, x + i % 8, 124 + i / 8)[3];
+                    sum += at(frame, x + i % 8, 252 + i / 8)[3];
                 EXPECT_NEAR(255 * 0.4 / 6, sum / 64.0, 6) << x << " " << sampling << " " << least;
             }
         }
