@@ -3,7 +3,6 @@
 #include <string.h>
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "core/anim/updlist/update_node.h"
@@ -15,8 +14,7 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int MOST_ROUNDS = 10;
-static constexpr float HARDLY_LESS = 0.9f, FAR_ABOVE = 2;
+static constexpr int MOST_ROUNDS = 2;
 
 // By an element. Null: none has to see it
 static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
@@ -26,8 +24,8 @@ static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
     return found != carried.end() ? &found->second : nullptr;
 }
 
-vn_Resting::vn_Resting(VN_UpdList *of, int plane)
-    : list(of), node(plane), element(list->nodes[node].element),
+vn_Resting::vn_Resting(VN_UpdList *of, int node)
+    : list(of), element(list->nodes[node].element),
       model(static_cast<__VN_Model *>(list->nodes[node].object)), begun(model->gtrs), place(begun)
 {
     if (const VN_UpdCarried *carried = carriedBy(list, element))
@@ -42,29 +40,13 @@ bool vn_Resting::hasMoved()
     if (length(way) == 0 || nodes.empty() || rounds == MOST_ROUNDS)
         return false;
     place = model->gtrs;
-    if (rounds++ == 0) {
-        place = farAbove();
-    } else if (dot(way, former) > HARDLY_LESS * dot(former, former)) {
-        place = begun;
-        rounds = MOST_ROUNDS;
-    } else {
-        return true;
+    if (rounds++ > 0) {
+        const float held = std::clamp(dot(way, former) / dot(former, former), 0.0f, 1.0f);
+        place = begun + (1 - held) * former;
+        const vn_OwnSubtreeOnly each;
+        VN_modelSetGlobalTranslation(model, &place, VN_SELECT_BRANCH, 0);
     }
-    const vn_OwnSubtreeOnly each;
-    VN_modelSetGlobalTranslation(model, &place, VN_SELECT_BRANCH, 0);
     return true;
-}
-
-VN_Vector vn_Resting::farAbove() const
-{
-    const VN_UpdElem &input = list->nodes[node].inputs[0];
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), input.chapter, input.element);
-    if (!elem)
-        return place;
-    const auto *plane = static_cast<const __VN_Model *>(elem->data);
-    const VN_Vector up = {plane->grot[1][0], plane->grot[1][1], plane->grot[1][2]};
-    const float lifted = dot(way, up), height = dot(place - plane->gtrs, up);
-    return lifted > 0 ? place + FAR_ABOVE * (lifted + std::fabs(height)) * up : place;
 }
 
 std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
@@ -108,7 +90,8 @@ void vn_restTakeBack(VN_UpdList *list, float time)
         vn_Rest &rest = state.rests[model];
         rest.isLaid = true;
         const bool isNew = !isAt(model, rest.left);
-        rest.settles = isNew && state.evaluatedAt == time;
+        // Who rests by what is held goes on from where he has come to lie: the next frame would be off by another step.
+        rest.settles = isNew && state.evaluatedAt == time && !carriedBy(list, list->nodes[plane].element);
         if (isNew)
             rest.own = model->trans;
         else

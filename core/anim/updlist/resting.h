@@ -15,23 +15,21 @@ struct VN_ElemDict;
 //     for (run(plane); resting.hasMoved(); run(plane))
 //         std::ranges::for_each(resting.parts(), run);
 //
-// It comes from above, where held legs are stretched: from below it would stop with bent knees in one frame and not in the next.
-// Where it rests by what is held itself, there is no end: then all of it is carried as it stood at first.
+// Where it rests by what is held itself, that has no end: then all of it is carried as it stood at first. In between, it goes
+// back by as much of its way as was in vain. So it rises and sinks smoothly while it passes from one to the other.
 class vn_Resting
 {
   public:
-    vn_Resting(VN_UpdList *list, int plane); // its node
+    vn_Resting(VN_UpdList *list, int node);
 
     bool hasMoved(); // so that its parts are due again
     const std::vector<int32_t> &parts() const { return nodes; }
 
   private:
-    VN_Vector farAbove() const; // unless the plane has laid it down, not lifted it
-
     VN_UpdList *const list;
-    const int node, element;
+    const int element;
     __VN_Model *const model;
-    const VN_Vector begun; // its place before the plane, in the world
+    const VN_Vector begun; // in the world, as the next two
     VN_Vector place, way = {};
     int rounds = 0;
     std::vector<int32_t> nodes;

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <optional>
 #include <string_view>
 
 #include "core/anim/expression.h"
@@ -678,6 +679,57 @@ TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
             EXPECT_NEAR(former, body->gtrs.y, 0.1f) << i << " " << begun;
         }
     }
+}
+
+TEST_F(Constraints, WhoStandsOnAHeldSoleNeitherHopsNorFliesAway)
+{
+    __VN_Model *floor = showBox("floor", {6, 1, 6}), *body = showBox("body", {1, 1, 1}),
+               *stone = show("stone"), *hip = VN_chainCreate({0, 6, 0}, {}),
+               *sole = showBox("sole", {0.3f, 0.3f, 0.3f});
+    __VN_Model *knee = VN_chainAddJoint(hip, 0, 0, {0, 0, -1.6f}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 0.5f}, 4, VN_IKCNS_NONE);
+    place(body, {0, 6, 0});
+    place(sole, foot->gtrs);
+    for (const auto &[father, son] : {std::pair{body, hip}, {foot, sole}})
+        VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
+                             VN_findGlData(list, son, VN_GRAF_MODEL), 0);
+    takeModels();
+    constrain(foot, VN_REL_POSITION_CONSTRAINT, stone);
+    constrain(body, VN_REL_BOUND_PLANE, floor);
+
+    const auto height = [&](float bodyX, VN_Vector goal) {
+        place(stone, goal);
+        place(body, {bodyX, 6, 0});
+        at(0);
+        at(0);
+        return body->gtrs.y;
+    };
+    height(0, {0, 1.4f, 0}); // a new chain has no pose yet
+    const float sunk = height(0, {0, 1.4f, 0}), raised = height(0, {0, 1.42f, 0});
+    EXPECT_NEAR(sunk, raised, 0.1f);
+    EXPECT_NEAR(6, height(9, {5.9f, 1.4f, 0}), 2) << "beside the floor";
+}
+
+TEST_F(Constraints, WhoLeansOnHisHeldHandRisesAndSinksEvenlyAndStaysNear)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
+               *hand = showBox("hand", {0.4f, 0.4f, 0.4f}), *stone = show("stone");
+    VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
+                         0);
+    takeModels();
+    place(body, {0, 6, 0});
+    constrain(hand, VN_REL_POSITION_CONSTRAINT, stone);
+    constrain(body, VN_REL_BOUND_PLANE, floor);
+
+    std::optional<float> former;
+    for (int i = 0; i <= 160; ++i) { // from below the floor to above the body
+        place(stone, {3, 0.05f * float(i), 0});
+        at(0);
+        EXPECT_NEAR(former.value_or(body->gtrs.y), body->gtrs.y, 0.2f) << i;
+        EXPECT_NEAR(5, body->gtrs.y, 3.5f) << i;
+        former = body->gtrs.y;
+    }
+    EXPECT_NEAR(2, body->gtrs.y, 1e-3f) << "by itself";
 }
 
 TEST_F(Constraints, ABodyOnAPlaneMayFollowWhatFollowsItsOwnHand)
