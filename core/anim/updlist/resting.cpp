@@ -28,8 +28,8 @@ vn_Resting::vn_Resting(VN_UpdList *of, int node)
     : list(of), element(list->nodes[node].element),
       model(static_cast<__VN_Model *>(list->nodes[node].object)), begun(model->gtrs), place(begun)
 {
-    if (const VN_UpdCarried *carried = carriedBy(list, element))
-        nodes = carried->nodes;
+    if (const VN_UpdCarried *carried = carriedBy(list, element)) // those behind the plane come later anyway
+        nodes.assign(carried->nodes.begin(), std::ranges::upper_bound(carried->nodes, node));
 }
 
 bool vn_Resting::hasMoved()

@@ -629,11 +629,11 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
         }
 }
 
-// They are evaluated again once it has come to rest.
+// They are evaluated again once it has come to rest. What its limits read comes later, and only once.
 TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
-               *rail = show("rail"), *hand = show("hand"), *foot = show("foot");
+               *rail = show("rail"), *hand = show("hand"), *foot = show("foot"), *torch = show("torch");
     for (__VN_Model *part : {hand, foot}) {
         std::erase(models, part);
         VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
@@ -643,14 +643,19 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
     constrain(body, VN_REL_BOUND_PLANE, floor);
     animate(floor, VN_FCV_MODEL_TRANSLATION_Y, 3);
-    for (const char *sum : {".etrnz += 1", ".etrnz += 2"}) {
-        VN_Expression *formula = nullptr;
-        VN_genCusExprParsingTree((foot->name + std::string(sum)).c_str(), nullptr, 0, &formula, 1, nullptr);
-        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
-    }
+    constrain(body, VN_REL_ROTATION_LIMIT, torch);
+    const std::string follows = std::string(" + 0 * ") + hand->name + ".etrnx";
+    for (const __VN_Model *driven : {foot, torch})
+        for (const char *sum : {".etrnz += 1", ".etrnz += 2"}) {
+            VN_Expression *formula = nullptr;
+            VN_genCusExprParsingTree((driven->name + (sum + follows)).c_str(), nullptr, 0, &formula, 1,
+                                     nullptr);
+            ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        }
     for (const float time : {0.0f, 1.0f, 0.0f}) {
         at(time);
         EXPECT_FLOAT_EQ(3, foot->trans.z) << time;
+        EXPECT_FLOAT_EQ(3, torch->trans.z) << time;
     }
 }
 
