@@ -156,25 +156,33 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
         __VN_Model *master = show("master", nullptr, {}), *twin = show("twin", nullptr, {});
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, master);
+        __VN_Model *tied = show("tied", master, {}); // so that the scene is evaluated meanwhile
+        ASSERT_TRUE(VN_itemSetConstraint(tied, VN_GRAF_MODEL, show("fly", nullptr, {}), VN_GRAF_MODEL,
+                                         VN_REL_POSITION_CONSTRAINT));
         __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
+        material->diffuse.green = 0.5f;
         VN_materialAssociate(isOwn ? twin : master, material, 1, 0, VN_T2D_UV);
         __VN_LclMap *texture = VN_textureAllocate();
         VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
         vn_materialAddTexture(material, texture);
-        for (const std::string &driven : {"MAT " + std::string(material->name) + ".mtdifr",
-                                          "T2D " + std::string(texture->name) + ".t2uoff"}) {
+        for (const std::string &text : {"MAT " + std::string(material->name) + ".mtdifr = T",
+                                        "MAT " + std::string(material->name) + ".mtdifg += 0.25",
+                                        "T2D " + std::string(texture->name) + ".t2uoff = T"}) {
             VN_Expression *formula = nullptr;
-            VN_genCusExprParsingTree((driven + " = T").c_str(), nullptr, 0, &formula, 1, nullptr);
+            VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
             ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
         }
 
         select(twin);
+        vn_historyBeginCommand("Expand");
         VN_expandInstance(0);
+        vn_historyEndCommand();
         const __VN_Model *copy = selected();
         ASSERT_TRUE(copy && copy->nbMtrl == 1 && copy->mtrl[0]->texture2D);
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
             EXPECT_FLOAT_EQ(copy->mtrl[0]->diffuse.red, VN_frameToSec(frame));
+            EXPECT_FLOAT_EQ(copy->mtrl[0]->diffuse.green, 0.75f);
             EXPECT_FLOAT_EQ(copy->mtrl[0]->texture2D->uOffset, VN_frameToSec(frame));
         }
     }
