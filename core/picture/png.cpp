@@ -73,7 +73,8 @@ static Bytes deflate(Bytes &rows, bool isLast)
     const auto packUpTo = [&](size_t end) {
         stream.avail_in = static_cast<uint32_t>(end - stream.total_in);
         do {
-            packed.resize(stream.total_out + rows.size() / 2 + 1024);
+            if (packed.size() == stream.total_out)
+                packed.resize(packed.size() + rows.size() / 2 + 1024);
             stream.next_out = packed.data() + stream.total_out;
             stream.avail_out = static_cast<uint32_t>(packed.size() - stream.total_out);
             isal_deflate(&stream);
