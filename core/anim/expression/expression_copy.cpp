@@ -137,19 +137,20 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
     eachDriven(source,
                [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
 
-    bool circles = false;
+    std::vector<VN_Expression *> copies; // several may add to the same parameter
     for (const int index : expressions) {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], index);
         auto *original = elem ? static_cast<VN_Expression *>(elem->data) : nullptr;
         VN_Expression *copy =
             original && vn_expTargetOf(original) ? retarget(original, target, targetChapter) : nullptr;
-        if (!copy)
-            continue;
-        if (isDriven(target, *vn_expTargetOf(copy))) {
+        if (copy && isDriven(target, *vn_expTargetOf(copy)))
             vn_expDispose(copy);
-            continue;
-        }
-        circles |= !install(dict, copy, targetChapter, targetIndex);
+        else if (copy)
+            copies.push_back(copy);
     }
+
+    bool circles = false;
+    for (VN_Expression *copy : copies)
+        circles |= !install(dict, copy, targetChapter, targetIndex);
     return circles;
 }

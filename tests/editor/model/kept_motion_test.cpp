@@ -166,7 +166,8 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
         VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
         vn_materialAddTexture(material, texture);
         for (const std::string &text : {"MAT " + std::string(material->name) + ".mtdifr = T",
-                                        "MAT " + std::string(material->name) + ".mtdifg += 0.25",
+                                        "MAT " + std::string(material->name) + ".mtdifg += 0.15",
+                                        "MAT " + std::string(material->name) + ".mtdifg += 0.1",
                                         "T2D " + std::string(texture->name) + ".t2uoff = T"}) {
             VN_Expression *formula = nullptr;
             VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
