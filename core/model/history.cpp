@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "core/anim/expression.h"
+#include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
 #include "core/database/elemdict.h"
 #include "core/database/known_values.h"
@@ -424,6 +425,7 @@ void history::copySettingsBefore()
         castNet();
         selectedBefore.emplace();
         givenBefore.emplace();
+        vn_restNoteMoved(vn_currentDict());
         restsBefore = vn_savedState(vn_currentDict()).rests;
     }
     frameBefore = VN_frameCurrent;

@@ -128,6 +128,18 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model)
     return isLaid ? rest->second.own : model->trans;
 }
 
+void vn_restNoteMoved(VN_ElemDict *dict)
+{
+    vn_Rests &rests = vn_savedState(dict).rests;
+    if (rests.empty())
+        return;
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
+        const auto *model = static_cast<const __VN_Model *>(elem->data);
+        if (const auto rest = rests.find(model); rest != rests.end() && !isAt(model, rest->second.left))
+            rest->second.own = rest->second.left = model->trans;
+    }
+}
+
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
 {
     vn_Rests &rests = vn_savedState(dict).rests;

@@ -49,5 +49,9 @@ void vn_restForgetOthers(VN_UpdList *list);
 // A model's translation as the user has it. Scenes are saved with it, and so their frames are the same after a load
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model);
 
+// Whom the user has moved since the last evaluation, with nothing but what follows him: from now on he comes from there. Called
+// before undo keeps what there is
+void vn_restNoteMoved(VN_ElemDict *dict);
+
 // For undo, which has put models where they lay: with where they came from
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others);

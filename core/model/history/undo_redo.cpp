@@ -83,6 +83,8 @@ static bool exchange(Step &step, bool redo, Changes &changes)
     bool replayed;
     {
         const vn_UsersValues values(vn_currentDict());
+        if (step.rests)
+            vn_restNoteMoved(vn_currentDict());
         replayed = replay(step, redo, changes);
         if (changes.hasTakenAway) // as deleting does
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);

@@ -511,6 +511,31 @@ TEST_F(Constraints, UndoLeavesThoseWhoLieBesideASwitchedOffPlane)
     VN_frameCurrent = 1;
 }
 
+// Fields and the mouse lay down only what they move, without the rest of the scene.
+TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    place(box, {0, 6, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    at(0);
+    select(box);
+    for (const float x : {1.0f, 2.0f, 3.0f}) {
+        vn_historyBeginCommand("Move");
+        VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        place(box, {x, 4, 0});
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
+        vn_historyEndCommand();
+    }
+    for (const auto &[redo, x] : {std::pair(0, 2.0f), {0, 1}, {0, 0}, {1, 1}, {1, 2}, {1, 3}, {0, 2}}) {
+        ASSERT_EQ(1, VN_historyUndoRedo(redo));
+        EXPECT_TRUE(near({x, 2, 0}, box->trans)) << redo << " " << x << ": " << box->trans.x;
+        at(1);
+        at(0);
+        EXPECT_TRUE(near({x, 2, 0}, box->trans)) << redo << " " << x << ": " << box->trans.x;
+    }
+}
+
 TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}), *hand = show("hand"),
