@@ -16,12 +16,14 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/model/delete_all.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
@@ -187,6 +189,9 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
             EXPECT_FLOAT_EQ(copy->mtrl[0]->texture2D->uOffset, VN_frameToSec(frame));
         }
     }
+    VN_standaloneRenderer = 1; // nobody is asked
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
 }
 
 // Who works on a part of the film plays that alone.
