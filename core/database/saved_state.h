@@ -18,6 +18,7 @@ struct vn_Rest {
     VN_Vector own, left; // where each evaluation begins, and where the last one has left it
     bool isLaid;         // by its plane, in the last evaluation; else it is let go
     bool settles;        // the user has just put it there: its own place is where it comes to lie
+    bool isMoved;        // by the user since the last evaluation, as undo has noted
 };
 using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some may have gone
 

@@ -91,7 +91,9 @@ void vn_restTakeBack(VN_UpdList *list, float time)
         rest.isLaid = true;
         const bool isNew = !isAt(model, rest.left);
         // Who rests by what is held goes on from where he has come to lie: the next frame would be off by another step.
-        rest.settles = isNew && state.evaluatedAt == time && !carriedBy(list, list->nodes[plane].element);
+        rest.settles = (isNew || rest.isMoved) && state.evaluatedAt == time &&
+                       !carriedBy(list, list->nodes[plane].element);
+        rest.isMoved = false;
         if (isNew)
             rest.own = model->trans;
         else
@@ -135,8 +137,10 @@ void vn_restNoteMoved(VN_ElemDict *dict)
         return;
     for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
         const auto *model = static_cast<const __VN_Model *>(elem->data);
-        if (const auto rest = rests.find(model); rest != rests.end() && !isAt(model, rest->second.left))
+        if (const auto rest = rests.find(model); rest != rests.end() && !isAt(model, rest->second.left)) {
             rest->second.own = rest->second.left = model->trans;
+            rest->second.isMoved = true;
+        }
     }
 }
 

@@ -536,6 +536,37 @@ TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
     }
 }
 
+// Without "interactive update", only the next evaluation lays it down.
+TEST_F(Constraints, CommandsAndUndoDontChangeWhereWhoIsLiftedFromAPlaneComesToLie)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
+    place(box, {5, 6, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    const float now = VN_frameToSec(VN_frameCurrent);
+    at(now);
+    enum Then { NOTHING, COMMAND, UNDO };
+    VN_Vector wanted;
+    for (const Then then : {NOTHING, COMMAND, UNDO}) {
+        place(box, {7, 9, 0});
+        if (then != NOTHING) {
+            vn_historyBeginCommand("Test");
+            VN_modelSaveHistoryTransform(VN_findGlData(list, box, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+            if (then == UNDO)
+                place(box, {1, 2, 3});
+            vn_historyEndCommand();
+        }
+        if (then == UNDO)
+            ASSERT_EQ(1, VN_historyUndoRedo(0));
+        at(now);
+        at(1);
+        if (then == NOTHING)
+            wanted = box->trans;
+        EXPECT_TRUE(near(wanted, box->trans)) << then;
+        at(now);
+    }
+}
+
 TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}), *hand = show("hand"),
