@@ -1,19 +1,25 @@
 #include "core/render/geometry.h"
 
 #include <algorithm>
+#include <bit>
 #include <math.h>
 #include <span>
 #include <unordered_set>
 #include <vector>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/matter/material.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/model/scaling.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
 #include "core/render/out_of_sight.h"
@@ -149,6 +155,57 @@ static void transformModels(std::span<__VN_Model *const> models)
     }
 }
 
+// ---- Sizes. By them it goes which model lies on top (one_place.h): nobody changes places because he moves or grows
+
+// A curve counts with its smallest value, but not as nothing: much grows from there.
+static VN_Vector lastingScale(const __VN_Model *model)
+{
+    VN_Vector scale = (model->latdep ? model->latdep : model)->gscl;
+    VN_ElemDict *dict = vn_currentDict();
+    for (const __VN_Model *node = model; dict && node; node = node->father) {
+        __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], node->elem);
+        fcurve *curves[3] = {};
+        if (elem)
+            VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO,
+                             VN_ATTR_MODEL_SCALING);
+        for (int axis = 0; axis < 3; ++axis)
+            if (const float now = (&node->scal.x)[axis]; curves[axis] && now != 0) {
+                VN_fcvMinMaxValue(curves[axis]);
+                const auto [least, most] =
+                    std::minmax({fabsf(curves[axis]->minValue), fabsf(curves[axis]->maxValue)});
+                (&scale.x)[axis] *= std::max(least, most / 10) / now;
+            }
+    }
+    return scale;
+}
+
+static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
+{
+    const int32_t step = model->nbRenTri / 16384 + 1; // the others will be alike
+    const VN_Vector sides = {scale.y * scale.z, scale.z * scale.x, scale.x * scale.y};
+    float surface = 0;
+    for (int32_t i = 0; i < model->nbRenTri; i += step) {
+        const auto &[a, b, c] = model->renTri[i].vertex;
+        if (a && b && c)
+            surface += length(
+                vn_scaleTimes(cross(b->position - a->position, c->position - a->position), sides));
+    }
+    return uint16_t(std::bit_cast<uint32_t>(surface * float(step)) >> 16);
+}
+
+static std::vector<uint16_t> sizesOf(std::span<__VN_Model *const> models)
+{
+    std::vector<VN_Vector> scales;
+    for (const __VN_Model *model : models)
+        scales.push_back(lastingScale(model));
+    std::vector<uint16_t> sizes(models.size());
+    VN_parallelFor(int64_t(models.size()), 16, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            sizes[i] = sizeOf(models[i], scales[i]);
+    });
+    return sizes;
+}
+
 // ---- Planes
 
 static void setPlane(tn *triangle, int32_t standing)
@@ -239,7 +296,7 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
 
 // ---- Filing
 
-// Where surfaces lie in one place, the order decides what is seen: model by model, of each first what was cut.
+// Of triangles that are equally near, the order decides which one is seen: model by model, of each first what was cut.
 static void fileInOrder(std::span<__VN_Model *const> models, const Row &triangles,
                         const std::vector<Piece> &pieces)
 {
@@ -283,6 +340,7 @@ static void processModels(std::span<__VN_Model *const> models)
     const int64_t size = triangles.pieceSize();
     std::vector<Piece> pieces(size_t((triangles.count() - 1) / size + 1));
     VN_ObjectPool<vn_SpanGatherer> gatherers;
+    const std::vector<uint16_t> sizes = sizesOf(models);
     VN_parallelFor(triangles.count(), size, [&](int64_t from, int64_t to) {
         Piece &own = pieces[size_t(from / size)];
         const VN_ObjectPool<vn_SpanGatherer>::Lent gatherer(gatherers);
@@ -295,6 +353,7 @@ static void processModels(std::span<__VN_Model *const> models)
                 int32_t standings[8];
                 vn_triangleStandings(triangles, together, standings);
                 for (int i = 0; i < together; ++i) {
+                    triangles[i].modelSize = sizes[number];
                     classify(&triangles[i], standings[i], number, modelFlags, &own);
                     if (pieces.size() > 1)
                         gatherer->add(triangles[i], &own.seen);

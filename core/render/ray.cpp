@@ -69,10 +69,11 @@ int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
     const VN_Vector &a = triangle->vertex[0]->camPosition, &b = triangle->vertex[1]->camPosition,
                     &c = triangle->vertex[2]->camPosition;
     const float corners[3][3] = {{a.x, b.x, c.x}, {a.y, b.y, c.y}, {a.z, b.z, c.z}};
-    float t, weights[3];
+    float weights[3];
     bool inside;
-    vn_TriangleRay(ray->origin, ray->direction).meet(corners, t, weights, inside);
-    if (!(inside && t >= tmin && t < ray->t) || vn_beginsOn({{a, b, c}}, ray->origin, ray->direction, tmin))
+    vn_TriangleRay(ray->origin, ray->direction).meet(corners, weights, inside);
+    const float t = inside ? vn_distance({{a, b, c}}, ray->origin, ray->direction) : 0;
+    if (!(inside && t >= tmin && t < ray->t))
         return MISSED;
 
     ray->t = t;

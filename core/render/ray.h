@@ -24,6 +24,7 @@ struct VN_Ray {
     float pathLength;       // from the eye, only while fade or fog is on
     float share = 1;        // of the pixel's colour: what the ray finds can change no more of it
     const vn_SecondaryHits *secondaryHits; // at the hit, where that has been looked up (secondary_rays.h)
+    bool isCrowded;                        // other surfaces may lie in the hit's place (ray/one_place.h)
 };
 
 // Below this share nobody sees a difference, and rays end (adaptive depth control, after Hall and Greenberg, 1983).

@@ -27,7 +27,7 @@ static VN_Ray nearest(Frame &frame, VN_Ray ray)
 {
     ray.t = 1e30f;
     for (tn &triangle : frame.triangles)
-        VN_Intersect(&ray, &triangle, nullptr, 0.0001f);
+        VN_Intersect(&ray, &triangle, nullptr, vn_sightMargin);
     return ray;
 }
 

@@ -1,6 +1,8 @@
 #include "tests/render/worked_out.h"
 
+#include "core/anim/fcurve_types.h"
 #include "core/matter/texture2d.h"
+#include "samples/shapes.h"
 
 class TracedPictures : public WorkedOut
 {
@@ -58,6 +60,108 @@ class TracedPictures : public WorkedOut
         addSurface(name, material, points, polygons);
     }
 };
+
+// ---- Surfaces in one place, and long ones
+
+// On a wall of many triangles, seen itself and in a floor that mirrors it
+TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
+{
+    addSquare("label", paint("red", 1, 0, 0), 1.5f, 0);
+    std::vector<VN_Vector> points;
+    std::vector<std::vector<int>> polygons;
+    for (int i = 0; i < 31 * 31; ++i) {
+        points.push_back({float(i % 31) * 0.3f - 4.5f, float(i / 31) * 0.3f - 4.5f, 0});
+        if (i % 31 < 30 && i / 31 < 30)
+            polygons.push_back({i, i + 1, i + 32, i + 31});
+    }
+    addSurface("wall", paint("white", 1, 1, 1), points, polygons);
+    addSurface("floor", addMirror("mirror"), {{-9, -2, 9}, {9, -2, 9}, {9, -2, 0}, {-9, -2, 0}},
+               {{0, 1, 2, 3}});
+    camera.position = {3, 1.7f, 9};
+    camera.interest = {0, -1.5f, 0};
+    camera.fov = 0.7f;
+    expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+        VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+        if (fabs(seen.y + 2) < 0.05)
+            return std::nullopt;
+        if (seen.y < -2)
+            seen.y = -4 - seen.y;
+        const double away = std::max(fabs(seen.x), fabs(seen.y));
+        if (fabs(away - 1.5) < 0.05 || away > 4.4)
+            return std::nullopt;
+        const double other = away < 1.5 ? 0 : 1;
+        return VN_Dvector{1, other, other};
+    });
+}
+
+TEST_F(TracedPictures, ShowTheSameOfTwoWallsInOnePlaneFromEverywhere)
+{
+    addSurface("left", paint("red", 1, 0, 0), {{-3, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-3, 1, 0}}, {{0, 1, 2, 3}});
+    addSurface("right", paint("blue", 0, 0, 1), {{-1, -1, 0}, {3, -1, 0}, {3, 1, 0}, {-1, 1, 0}},
+               {{0, 1, 2, 3}});
+    camera.fov = 0.3f;
+    for (int i = 0; i < 24; ++i) {
+        camera.position = {0.13f * float(i) - 2, 0.1f * float(i), 9};
+        expectEverywhere(render(), [](const Sight &sight) -> Colour {
+            const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+            if (fabs(seen.x + 1) < 0.05 || fabs(seen.y) > 0.95)
+                return std::nullopt;
+            return seen.x < -1 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 0, 1};
+        });
+    }
+}
+
+// Its letters are many, but small; at last it is as large as the wall.
+TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
+{
+    std::vector<VN_Vector> points = {{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}};
+    std::vector<std::vector<int>> polygons = {{0, 1, 2, 3}};
+    for (int i = 4; i < 2000; i += 4) {
+        const float x = float(i) / 2000;
+        points.insert(points.end(), {{x, 0, 0.01f}, {x + 0.001f, 0, 0.01f}, {x, 0.001f, 0.01f}});
+        polygons.push_back({int(points.size()) - 3, int(points.size()) - 2, int(points.size()) - 1});
+    }
+    __VN_Model *sign = addSurface("sign", paint("red", 1, 0, 0), points, polygons);
+    animate(sign, VN_FCV_MODEL_SCALING_X, {{0, 0.5f}, {1 / VN_frameRate, 1}});
+    addSquare("wall", paint("white", 1, 1, 1), 2, 0);
+    VN_defaultControl.rendfrm = 2;
+    render();
+    for (const int frame : {1, 2})
+        expectEverywhere(
+            picture(pictureName(frame)),
+            [&](const Sight &sight) -> Colour {
+                const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+                if (fabs(seen.y) > 1.95 || fabs(seen.x) > frame - 0.05)
+                    return std::nullopt;
+                return VN_Dvector{1, 0, 0};
+            },
+            "frame " + std::to_string(frame));
+}
+
+// A rail, 600 long and as thick as a finger: its other side is so near that rounding must not tell where it lies.
+TEST_F(TracedPictures, HaveNoSpecksOnALongThinBody)
+{
+    Faces sides;
+    addBox(sides, {5.5f, 0.65f, 0}, {0.02f, 0.12f, 300});
+    __VN_Model *rail = newModel("rail");
+    VN_modelAddDefinition(rail, VN_MODELTYPE_MESH, meshOfFaces(sides));
+    VN_graflistAddData(list, rail, VN_GRAF_MODEL, 0);
+    VN_materialAssociate(rail, addMaterial("paper"), 1, 0, 0);
+    light *sun = addLight(VN_LIGHT_INFINITE, {-0.5f, 0.45f, 0.3f});
+    camera.position = {-2.5f, 1.4f, 7};
+    camera.interest = {5.5f, 0.65f, 0};
+    camera.fov = 0.1f;
+    const VN_Picture &lit = render();
+    sun->shadowType = VN_SHADOW_TRACED;
+    const VN_Picture &shadowed = render();
+    int onRail = 0, specks = 0;
+    for (int i = 0; i < lit.width * lit.height; ++i) {
+        onRail += lit.alpha[i] == 255;
+        specks += lit.red[i] != shadowed.red[i];
+    }
+    EXPECT_GT(onRail, 500);
+    EXPECT_EQ(0, specks);
+}
 
 // ---- Mirrors
 
@@ -117,30 +221,33 @@ TEST_F(TracedPictures, ShowMirrorsThatFaceEachOther)
 
 // ---- Glass
 
-// A pane before a picture: it shifts what is seen aslant.
+// A pane before a picture shifts what is seen aslant, also where it lies on it.
 TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
 {
     __VN_Material *wall = paint("wall", 1, 1, 1);
-    addSquare("wall", wall, 4, -4);
     addColours(wall, "tiles", VN_T2D_XY);
     addPrism("pane", addGlass("glass", 1.5f), 5, {{2, -5}, {0, -5}, {0, 5}, {2, 5}});
     VN_defaultControl.rtdepth = 2;
     camera.fov = 0.6f;
-    for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{6, 2, 8}}) {
-        camera.position = eye;
-        expectEverywhere(
-            render(),
-            [&](const Sight &sight) -> Colour {
-                // Across the pane the ray keeps its direction; within, its part along the pane shrinks by the index.
-                const VN_Dvector in = *sight.meet({0, 0, 2}, {0, 0, 1}), &d = sight.along;
-                const double x = d.x / 1.5, y = d.y / 1.5, depth = sqrt(1 - x * x - y * y);
-                const VN_Dvector out = in + VN_Dvector{x, y, -depth} * (2 / depth),
-                                 seen = out + d * (4 / -d.z);
-                if (std::max(fabs(seen.x), fabs(seen.y)) > 3.9 || std::max(fabs(in.x), fabs(out.x)) > 4.9)
-                    return std::nullopt;
-                return colourAt((seen.x + 4) / 8, (4 - seen.y) / 8);
-            },
-            "from " + std::to_string(eye.x));
+    for (const float gap : {4.0f, 0.0f}) {
+        addSquare("wall", wall, 4, -gap);
+        for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{6, 2, 8}}) {
+            camera.position = eye;
+            expectEverywhere(
+                render(),
+                [&](const Sight &sight) -> Colour {
+                    // Across the pane the ray keeps its direction; within, its part along the pane shrinks by the index.
+                    const VN_Dvector in = *sight.meet({0, 0, 2}, {0, 0, 1}), &d = sight.along;
+                    const double x = d.x / 1.5, y = d.y / 1.5, depth = sqrt(1 - x * x - y * y);
+                    const VN_Dvector out = in + VN_Dvector{x, y, -depth} * (2 / depth),
+                                     seen = out + d * (gap / -d.z);
+                    if (std::max(fabs(seen.x), fabs(seen.y)) > 3.9 || std::max(fabs(in.x), fabs(out.x)) > 4.9)
+                        return std::nullopt;
+                    return colourAt((seen.x + 4) / 8, (4 - seen.y) / 8);
+                },
+                "from " + std::to_string(eye.x) + ", gap " + std::to_string(gap));
+        }
+        hide(models.back());
     }
 }
 

@@ -56,7 +56,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
         } else {
             const vn_TriangleBlock &block = boxes.blocks[~at];
             vn_BlockHits hits;
-            vn_meetBlock(block, triangleRay, tmin, found.farthest, hits);
+            vn_meetBlock(block, triangleRay, hits);
             if (found.take<seek>(boxes, block, hits, from, tmin, ray))
                 return found.kind;
         }
@@ -75,6 +75,11 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
 VN_EIGHT_LANES int traced(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
 {
     return follow<vn_Seek::TRACED>(boxes, ray, from, tmin);
+}
+
+VN_EIGHT_LANES int below(const vn_BoxTree &boxes, VN_Ray &ray, const tn *above, float tmin)
+{
+    return follow<vn_Seek::BELOW>(boxes, ray, above, tmin);
 }
 
 VN_EIGHT_LANES int obstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
@@ -98,6 +103,13 @@ VN_EIGHT_LANES int nextObstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *
 int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin)
 {
     return traced(*boxes, *ray, from, tmin);
+}
+
+int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray)
+{
+    const float reach = vn_closeTo(ray->origin, ray->t), nearest = ray->t - reach;
+    ray->t += reach;
+    return below(*boxes, *ray, ray->triangle, nearest);
 }
 
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin)

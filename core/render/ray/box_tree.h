@@ -21,8 +21,11 @@ struct vn_TriangleRun;
 const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs);
 
 // The nearest hit from tmin up to the ray's t, as VN_Intersect finds it on a single triangle: 1 and it is in the ray.
-// Triangles hidden from traced rays are passed over
+// Triangles hidden from traced rays are passed over. Of surfaces in one place it is the uppermost (one_place.h)
 int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);
+
+// The next surface below a ray's hit in the same place: 1, and the ray hits that. Else the ray is spoilt
+int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray);
 
 // What stands in the ray's way from tmin up to its t, hidden or not. The ray stays as it is but for the last
 enum vn_Obstacle { VN_CLEAR, VN_SEE_THROUGH, VN_OPAQUE };

@@ -151,21 +151,21 @@ class Beam
             ray.across = eight.across[lane];
             ray.up = eight.up[lane];
             ray.along = eight.along[lane];
-            ray.scale = eight.scale[lane];
             ray.shearAcross = eight.shearAcross[lane];
             ray.shearUp = eight.shearUp[lane];
 
-            VN_Floats t, weights[3];
+            VN_Floats weights[3];
             VN_Ints inside;
-            ray.meet(block.corners[axes.across], block.corners[axes.up], block.corners[axes.along], t,
-                     weights, inside);
-            inside &= (t >= tmin) & (t < lengths[i / 8][lane]);
+            ray.meet(block.corners[axes.across], block.corners[axes.up], block.corners[axes.along], weights,
+                     inside);
             for (unsigned hits = vn_laneBits(inside); hits; hits &= hits - 1) {
                 const int k = __builtin_ctz(hits);
                 const vn_BlockMember member = block.members[k];
-                if (boxes.triangle(member.number()) != rays.from[i] &&
-                    !vn_beginsOn(vn_cornersOf(block, k), vn_laneOf(rays.origin[i / 8], lane),
-                                 vn_laneOf(rays.direction[i / 8], lane), tmin))
+                if (boxes.triangle(member.number()) == rays.from[i])
+                    continue;
+                const float t = vn_distance(vn_cornersOf(block, k), vn_laneOf(rays.origin[i / 8], lane),
+                                            vn_laneOf(rays.direction[i / 8], lane));
+                if (t >= tmin && t < lengths[i / 8][lane])
                     (member.isSeeThrough() ? found.seeThrough : found.opaque) |= 1u << i;
             }
         }

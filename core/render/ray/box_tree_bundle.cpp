@@ -69,7 +69,7 @@ class Seekers
         for (; which; which &= which - 1) {
             const int i = __builtin_ctz(which);
             vn_BlockHits hits;
-            vn_meetBlock(block, triangleRays()[i], tmin, found()[i].farthest, hits);
+            vn_meetBlock(block, triangleRays()[i], hits);
             if (found()[i].take<seek>(boxes, block, hits, from[i], tmin, rays[i]))
                 ended |= 1u << i;
         }

@@ -5,6 +5,7 @@
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/box_tree_record.h"
+#include "core/render/ray/one_place.h"
 #include "core/render/ray/triangle_ray.h"
 #include "core/system/fetch.h"
 
@@ -99,17 +100,16 @@ inline void vn_fetchChild(const vn_BoxTree &boxes, int32_t child)
 }
 
 struct vn_BlockHits {
-    VN_Floats t, weights[3];
+    VN_Floats weights[3];
     unsigned lanes; // one bit each
 };
 
-// Up to tmax, included. As VN_Intersect, step by step, so that both agree to the last digit.
-VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const vn_TriangleRay &ray, float tmin,
-                                  float tmax, vn_BlockHits &hits)
+// Those that the ray's line passes through. As VN_Intersect, step by step, so that both agree to the last digit.
+VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const vn_TriangleRay &ray,
+                                  vn_BlockHits &hits)
 {
     VN_Ints inside;
-    ray.meet(block.corners, hits.t, hits.weights, inside);
-    inside &= (hits.t >= tmin) & (hits.t <= tmax);
+    ray.meet(block.corners, hits.weights, inside);
     hits.lanes = vn_laneBits(inside);
 }
 
@@ -123,20 +123,22 @@ VN_LANES_INLINE vn_Corners vn_cornersOf(const vn_TriangleBlock &block, int lane)
 
 // ---- What a ray is after
 
-enum class vn_Seek { TRACED, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
+// BELOW: the uppermost of what lies under `from` in its place
+enum class vn_Seek { TRACED, BELOW, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
 
 constexpr int vn_noRoom = -1; // for all that was passed
 
 // The hits of one ray as they are found. The nearest counts, and of triangles that meet there the one with the lowest
 // number: so it doesn't matter on which way they are found.
 struct vn_FoundHit {
-    float limit;         // hits lie before it
-    float farthest;      // what may still count
-    int32_t number = -1; // of the triangle
-    int kind = 0;        // vn_Obstacle, or 1 for a hit, or vn_noRoom
+    float nearest;          // hits lie before it
+    float farthest;         // what may still count
+    bool isCrowded = false; // another surface lies in the place of the nearest
+    int32_t number = -1;    // of the triangle
+    int kind = 0;           // vn_Obstacle, or 1 for a hit, or vn_noRoom
     std::vector<vn_PassedTriangle> *passed = nullptr;
 
-    explicit vn_FoundHit(float limit) : limit(limit), farthest(limit) {}
+    explicit vn_FoundHit(float limit) : nearest(limit), farthest(limit) {}
 
     // True when nothing more is asked for
     template <vn_Seek seek>
@@ -147,11 +149,14 @@ struct vn_FoundHit {
             const int i = __builtin_ctz(lanes);
             const vn_BlockMember member = block.members[i];
             const int32_t other = member.number();
-            const float t = hits.t[i];
-            if (!(t < farthest || (t == farthest && other < number)) || boxes.triangle(other) == from ||
-                vn_beginsOn(vn_cornersOf(block, i), ray.origin, ray.direction, tmin))
+            if (boxes.triangle(other) == from)
+                continue;
+            const float t = vn_distance(vn_cornersOf(block, i), ray.origin, ray.direction);
+            if (!(t >= tmin && t <= farthest))
                 continue;
             if constexpr (seek == vn_Seek::OBSTACLE || seek == vn_Seek::ALL_OBSTACLES) {
+                if (t == farthest)
+                    continue;
                 if (!member.isSeeThrough()) {
                     kind = VN_OPAQUE;
                     return true;
@@ -168,9 +173,13 @@ struct vn_FoundHit {
                                        boxes.triangle(other)});
                 }
             } else {
-                if (seek == vn_Seek::TRACED && member.isHidden())
+                if (seek != vn_Seek::NEXT_OBSTACLE && member.isHidden())
                     continue;
-                farthest = t;
+                if (!isBefore<seek>(boxes, other, t, from, ray))
+                    continue;
+                nearest = t;
+                if (seek != vn_Seek::BELOW)
+                    farthest = seek == vn_Seek::TRACED ? t + vn_closeTo(ray.origin, t) : t;
                 number = other;
                 kind = 1;
                 for (int k = 0; k < 3; ++k)
@@ -180,12 +189,37 @@ struct vn_FoundHit {
         return false;
     }
 
+    // Whether a hit takes the place of the one found so far
+    template <vn_Seek seek>
+    VN_LANES_INLINE bool isBefore(const vn_BoxTree &boxes, int32_t other, float t, const tn *from,
+                                  const VN_Ray &ray)
+    {
+        const bool isNearer = t < nearest || (t == nearest && other < number);
+        const tn &triangle = *boxes.triangle(other);
+        if (seek == vn_Seek::BELOW)
+            return vn_areInOnePlace(triangle, *from, ray.origin, ray.direction) &&
+                   vn_liesOver(*from, triangle) &&
+                   (number < 0 || vn_liesOver(triangle, *boxes.triangle(number)));
+        if (seek == vn_Seek::NEXT_OBSTACLE || number < 0)
+            return isNearer;
+
+        const tn &found = *boxes.triangle(number);
+        if (nearest - t > farthest - nearest) {
+            isCrowded = false;
+        } else if (vn_areInOnePlace(triangle, found, ray.origin, ray.direction)) {
+            isCrowded = true;
+            return vn_liesOver(triangle, found);
+        }
+        return isNearer;
+    }
+
     // Into the ray
     void finish(const vn_BoxTree &boxes, VN_Ray &ray) const
     {
         if (number < 0)
             return;
-        ray.t = farthest;
+        ray.t = nearest;
         ray.triangle = boxes.triangle(number);
+        ray.isCrowded = isCrowded;
     }
 };

@@ -12,6 +12,12 @@ struct vn_TrianglePart : tn {
 
 void vn_fileClipped(const tn &triangle);
 
+inline const tn &vn_wholeOf(const tn &triangle)
+{
+    return triangle.renderFlags & VN_RENDER_CUT ? *static_cast<const vn_TrianglePart &>(triangle).whole
+                                                : triangle;
+}
+
 // The triangle that an eye ray has met, with the ray's weights. Of a part it is the whole one
 inline tn *vn_meetWhole(tn *met, float (&weights)[3])
 {

@@ -52,9 +52,16 @@ void vn_fileTracedTriangles();
 // A ray doesn't meet the surface that it leaves, nor one that lies on it
 constexpr float vn_rayMargin = 0.0001f;
 
+// One that looks for surfaces does so from nearly its start: at an edge, the next face of glass is as near as that. What it begins on
+// is told by its place (vn_distance)
+constexpr float vn_sightMargin = 1e-6f;
+
 // The nearest hit of a ray that leaves the triangle `from`: 1, and it is in the ray; 0: the ray leaves the scene. Goes
 // from cell to cell when there are no boxes; the ray's cell must be set then
 int vn_trace(VN_Ray *ray, tn *from);
+
+// The same for one that goes on through what `before` has hit: the next surface in that place comes first
+int vn_traceThrough(const VN_Ray &before, VN_Ray *ray);
 
 // ---- Cells
 

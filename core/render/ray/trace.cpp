@@ -16,6 +16,7 @@
 #include "core/model/model.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/ray/one_place.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/render/shading/surface.h"
@@ -82,7 +83,7 @@ static int traceCells(VN_Ray &ray, tn *from)
         walk.look();
         for (const struct link *link = ray.cell->links; link; link = link->next)
             if (!(link->triangle->renderFlags & (VN_RENDER_HIDDEN_FROM_RAYS | VN_RENDER_DEGENERATE)))
-                VN_Intersect(&ray, link->triangle, from, vn_rayMargin);
+                VN_Intersect(&ray, link->triangle, from, vn_sightMargin);
         if (ray.t < walk.exit)
             return 1;
     } while (walk.goOn());
@@ -95,9 +96,22 @@ int vn_trace(VN_Ray *ray, tn *from)
         return traceCells(*ray, from);
 
     ray->t = FLT_MAX;
-    if (!vn_boxTreeTrace(VN_database.boxes, ray, from, vn_rayMargin))
+    if (!vn_boxTreeTrace(VN_database.boxes, ray, from, vn_sightMargin))
         return 0;
     ray->cell = vn_search(ray->origin + ray->t * ray->direction, VN_database.bspRoot);
+    return 1;
+}
+
+int vn_traceThrough(const VN_Ray &before, VN_Ray *ray)
+{
+    VN_Ray below = before;
+    if (!before.isCrowded || !VN_database.boxes || !vn_boxTreeBelow(VN_database.boxes, &below))
+        return vn_trace(ray, before.triangle);
+
+    ray->t = 0;
+    std::copy_n(below.weights, 3, ray->weights);
+    ray->triangle = below.triangle;
+    ray->isCrowded = true;
     return 1;
 }
 
@@ -249,9 +263,9 @@ static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &tr
 {
     VN_RGBA light = {1, 1, 1, 1};
     const tn *last = nullptr;
-    float next = vn_rayMargin;
+    float next = 0; // of the same surface
     for (const vn_PassedTriangle &passed : triangles) {
-        if (passed.t < next || passed.triangle == last)
+        if (last && passed.t < next && vn_areOneSurface(*passed.triangle, *last))
             continue;
         ray.t = passed.t;
         std::copy_n(passed.weights, 3, ray.weights);

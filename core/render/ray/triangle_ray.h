@@ -28,30 +28,29 @@ struct vn_ShearedRayOf {
     using Number = VN_NumberOf<Vector>;
 
     Number across, up, along; // where it begins
-    Number scale, shearAcross, shearUp;
+    Number shearAcross, shearUp;
 
     vn_ShearedRayOf() = default;
     VN_LANES_INLINE vn_ShearedRayOf(const Number (&from)[3], const Number (&towards)[3],
                                     const vn_RayAxes &axes)
         : across(from[axes.across]), up(from[axes.up]), along(from[axes.along]),
-          scale(1 / towards[axes.along]), shearAcross(towards[axes.across] * scale),
-          shearUp(towards[axes.up] * scale)
+          shearAcross(towards[axes.across] * (1 / towards[axes.along])),
+          shearUp(towards[axes.up] * (1 / towards[axes.along]))
     {
     }
 
-    // A triangle's corners by the ray's axes. The weights of the corners all have one sign where the triangle is hit. What is
-    // as good as a line has no distance: t is no number then. One ray may meet eight triangles in lanes, or eight rays one
+    // A triangle's corners by the ray's axes. The weights of the corners all have one sign where the ray's line passes through;
+    // it passes by what is as good as a line itself. One ray may meet eight triangles in lanes, or eight rays one
     template <class Corner, class Result, class Mask>
     VN_LANES_INLINE void meet(const Corner (&cornersAcross)[3], const Corner (&cornersUp)[3],
-                              const Corner (&cornersAlong)[3], Result &t, Result (&weights)[3],
-                              Mask &inside) const
+                              const Corner (&cornersAlong)[3], Result (&weights)[3], Mask &inside) const
     {
-        Result x[3], y[3], z[3];
+        Result x[3], y[3];
 #pragma GCC unroll 3 // else they lie in memory
         for (int k = 0; k < 3; ++k) {
-            z[k] = cornersAlong[k] - along;
-            x[k] = cornersAcross[k] - across - shearAcross * z[k];
-            y[k] = cornersUp[k] - up - shearUp * z[k];
+            const Result z = cornersAlong[k] - along;
+            x[k] = cornersAcross[k] - across - shearAcross * z;
+            y[k] = cornersUp[k] - up - shearUp * z;
         }
 
         // Products are rounded one by one, which never turns their order around: a side may be taken for the edge itself,
@@ -59,10 +58,9 @@ struct vn_ShearedRayOf {
         weights[0] = x[1] * y[2] - y[1] * x[2];
         weights[1] = x[2] * y[0] - y[2] * x[0];
         weights[2] = x[0] * y[1] - y[0] * x[1];
-        inside = ((weights[0] >= 0.0f) & (weights[1] >= 0.0f) & (weights[2] >= 0.0f)) |
-                 ((weights[0] <= 0.0f) & (weights[1] <= 0.0f) & (weights[2] <= 0.0f));
-        t = (weights[0] * z[0] + weights[1] * z[1] + weights[2] * z[2]) * scale /
-            (weights[0] + weights[1] + weights[2]);
+        inside = (((weights[0] >= 0.0f) & (weights[1] >= 0.0f) & (weights[2] >= 0.0f)) |
+                  ((weights[0] <= 0.0f) & (weights[1] <= 0.0f) & (weights[2] <= 0.0f))) &
+                 (weights[0] + weights[1] + weights[2] != 0.0f);
     }
 };
 
@@ -70,29 +68,41 @@ struct vn_Corners {
     VN_Vector at[3];
 };
 
-// Whether all three lie on one side of a place, by more than that
-inline bool vn_areBeside(float place, float a, float b, float c, float reach)
+// A triangle's plane in double precision. The corners of a long, thin one lie far from where it is met: by floats, its distance
+// would be mostly rounding.
+class vn_FinePlane
 {
-    return (a > place + reach && b > place + reach && c > place + reach) ||
-           (a < place - reach && b < place - reach && c < place - reach);
-}
+  public:
+    VN_LANES_INLINE explicit vn_FinePlane(const vn_Corners &corners)
+        : corner(toDouble(corners.at[0])),
+          normal(cross(toDouble(corners.at[1]) - corner, toDouble(corners.at[2]) - corner))
+    {
+    }
 
-// Whether a ray begins on a triangle that it seems to meet: the distance of a long, thin one that it runs along is mostly
-// rounding. On it is what lies nearer than tmin, or as near as the digits of the ray's origin tell.
-inline bool vn_beginsOn(const vn_Corners &corners, const VN_Vector &origin, const VN_Vector &direction,
-                        float tmin)
+    // Whether a point lies on it, as far as digits tell that were rounded so far from the eye
+    VN_LANES_INLINE bool holds(const VN_Dvector &point, double squareDistance) const
+    {
+        const double height = dot(normal, point - corner);
+        return height * height <= dot(normal, normal) * squareDistance * 0x1p-43;
+    }
+
+    VN_LANES_INLINE double distance(const VN_Dvector &origin, const VN_Dvector &direction) const
+    {
+        return dot(normal, corner - origin) / dot(normal, direction);
+    }
+
+  private:
+    VN_Dvector corner, normal;
+};
+
+// How far it is to a triangle that a ray's line passes through; 0 where the ray begins on it
+VN_LANES_INLINE float vn_distance(const vn_Corners &corners, const VN_Vector &origin,
+                                  const VN_Vector &direction)
 {
-    const auto &[a, b, c] = corners.at;
-    const float reach = tmin + (fabsf(origin.x) + fabsf(origin.y) + fabsf(origin.z)) * 0x1p-18f;
-    if (vn_areBeside(origin.x, a.x, b.x, c.x, reach) || vn_areBeside(origin.y, a.y, b.y, c.y, reach) ||
-        vn_areBeside(origin.z, a.z, b.z, c.z, reach))
-        return false; // as most are
-
-    const VN_Dvector corner = toDouble(a), first = toDouble(b) - corner, second = toDouble(c) - corner,
-                     normal = cross(first, second);
+    const vn_FinePlane plane(corners);
     const VN_Dvector start = toDouble(origin);
-    const double height = fabs(dot(normal, start - corner)), digits = dot(normal, normal) * dot(start, start);
-    return height < tmin * fabs(dot(normal, toDouble(direction))) || height * height <= digits * 0x1p-43;
+    const double t = plane.distance(start, toDouble(direction));
+    return t > 0 && !plane.holds(start, dot(start, start)) ? float(t) : 0;
 }
 
 // One ray with its axes; corners[i]: coordinate i of each
@@ -105,10 +115,9 @@ class vn_TriangleRay
     }
 
     template <class Corner, class Mask>
-    VN_LANES_INLINE void meet(const Corner (&corners)[3][3], Corner &t, Corner (&weights)[3],
-                              Mask &inside) const
+    VN_LANES_INLINE void meet(const Corner (&corners)[3][3], Corner (&weights)[3], Mask &inside) const
     {
-        ray.meet(corners[axes.across], corners[axes.up], corners[axes.along], t, weights, inside);
+        ray.meet(corners[axes.across], corners[axes.up], corners[axes.along], weights, inside);
     }
 
   private:

@@ -10,6 +10,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/clip.h"
+#include "core/render/ray/one_place.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
@@ -31,9 +32,15 @@ static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey
     return false;
 }
 
-// Where a see-through surface and an opaque one lie in one plane, as a glass and the table below it, rounding would show
-// one here and the other there. So the see-through one counts as nearer, by that part of the key.
-constexpr float samePlace = 1 - 0x1p-19f;
+// Keys that differ by no more may belong to surfaces in one place.
+constexpr float closeBy = 1 - vn_closeBy;
+
+// Of triangles that a ray meets close by each other: the parts of a cut one lie where the whole does
+static bool isOver(const tn &one, const tn &other, const VN_Vector &direction, bool isNearer)
+{
+    const tn &whole = vn_wholeOf(one), &otherWhole = vn_wholeOf(other);
+    return vn_areInOnePlace(whole, otherWhole, {}, direction) ? vn_liesOver(whole, otherWhole) : isNearer;
+}
 
 // ---- Many samples at once
 
@@ -115,12 +122,18 @@ VN_LANES_INLINE void vn_EyeSamples::writeEight(int first, const Eight &eight)
 }
 
 VN_LANES_INLINE void vn_EyeSamples::Eight::meet(const vn_EyeTriangle &triangle, int32_t number,
-                                                const VN_Ints &which)
+                                                const VN_Ints &which, tn *const *triangles)
 {
     VN_Floats newKey, newWeights[3];
     VN_Ints hit;
     triangle.meet(rays, newKey, newWeights, hit);
-    hit &= (newKey >= key) & which;
+    hit &= (newKey >= key * closeBy) & which;
+    const VN_Ints isNearer = newKey >= key;
+    for (unsigned lanes = vn_laneBits(hit & (newKey * closeBy <= key)); lanes; lanes &= lanes - 1) {
+        const int i = __builtin_ctz(lanes);
+        const VN_Vector direction = {rays.direction[0][i], rays.direction[1][i], rays.direction[2][i]};
+        hit[i] = isOver(*triangle.triangle, *triangles[nearest[i]], direction, isNearer[i]) ? -1 : 0;
+    }
     key = hit ? newKey : key;
     nearest = hit ? number : nearest;
 #pragma GCC unroll 3
@@ -136,12 +149,12 @@ VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, in
             const int first = tile.first + row * tile.rowStep + i;
             Eight eight;
             readEight(first, eight);
-            eight.meet(triangle, number, ascending < tile.width - i);
+            eight.meet(triangle, number, ascending < tile.width - i, triangles);
             writeEight(first, eight);
         }
 }
 
-VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which,
+VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *prepared, const int32_t *which,
                                               int32_t count, int first, int last)
 {
     for (int i = first; i <= last; i += 8) {
@@ -149,8 +162,8 @@ VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *triangles, c
         readEight(i, eight);
         const VN_Ints wanted = ascending <= last - i;
         for (const int32_t *number = which; number < which + count; ++number)
-            if (const vn_EyeTriangle &triangle = triangles[*number]; !triangle.isLayered)
-                eight.meet(triangle, *number, wanted);
+            if (const vn_EyeTriangle &triangle = prepared[*number]; !triangle.isLayered)
+                eight.meet(triangle, *number, wanted, triangles);
         writeEight(i, eight);
     }
 }
@@ -165,7 +178,7 @@ VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int
         VN_Floats newKey, weight[3];
         VN_Ints hit;
         triangle.meet(eight.rays, newKey, weight, hit);
-        hit &= (newKey >= eight.key * samePlace) & (ascending <= last - i);
+        hit &= (newKey >= eight.key * closeBy) & (ascending <= last - i);
         for (unsigned bits = vn_laneBits(hit); bits; bits &= bits - 1) {
             const int lane = __builtin_ctz(bits);
             layers.push_back(
@@ -211,24 +224,35 @@ void vn_EyeSamples::finish()
 
 // ---- One sample
 
+bool vn_EyeSamples::isBefore(const Hit &hit, const Hit &other, int sample) const
+{
+    const bool isNearer = hit.key > other.key;
+    if (hit.key < other.key * closeBy || other.key < hit.key * closeBy)
+        return isNearer;
+    return isOver(*triangles[hit.triangle], *triangles[other.triangle], directionOf(sample), isNearer);
+}
+
 // The surfaces that are seen, near to far. Two slices of a triangle share a scanline: it counts once, as do triangles
 // that join there.
 void vn_EyeSamples::gather(int sample)
 {
-    const float end = key[sample];
     const int32_t last = nearest[sample];
+    const Hit end = last >= 0 ? opaqueHit(sample) : Hit();
     hits.clear();
     if (!layers.empty()) {
         auto layer = std::lower_bound(layers.begin(), layers.end(), sample,
                                       [](const Layer &layer, int number) { return layer.sample < number; });
         for (; layer != layers.end() && layer->sample == sample && hits.size() < mostSurfaces; ++layer)
-            if (layer->hit.key >= end * samePlace &&
+            if ((last < 0 || isBefore(layer->hit, end, sample)) &&
                 (hits.empty() || !areJoined(*triangles[hits.back().triangle], hits.back().key,
-                                            *triangles[layer->hit.triangle], layer->hit.key)))
+                                            *triangles[layer->hit.triangle], layer->hit.key))) {
                 hits.push_back(layer->hit);
+                for (size_t i = hits.size() - 1; i > 0 && isBefore(hits[i], hits[i - 1], sample); --i)
+                    std::swap(hits[i], hits[i - 1]);
+            }
     }
     if (last >= 0 && hits.size() < mostSurfaces)
-        hits.push_back(opaqueHit(sample));
+        hits.push_back(end);
 }
 
 // How much of the sample each hit makes up at most; how many of them matter. The depth of field asks all of them.
@@ -250,7 +274,7 @@ void vn_EyeSamples::measureShares()
 VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
 {
     VN_Ray ray = {};
-    ray.direction = {direction[0][sample], direction[1][sample], direction[2][sample]};
+    ray.direction = directionOf(sample);
     ray.t = 1 / hit.key;
     std::copy_n(hit.weights, 3, ray.weights);
     ray.triangle = vn_meetWhole(triangles[hit.triangle], ray.weights);
@@ -269,6 +293,7 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
     VN_Ray ray = isAhead ? *ahead : rayTo(hits[number], sample);
     ray.depth = int32_t(number + 1);
     ray.share = shares[number];
+    ray.isCrowded = number + 1 < hits.size() && hits[number + 1].key >= hits[number].key * closeBy;
     return VN_shade(&ray, behind, 1);
 }
 

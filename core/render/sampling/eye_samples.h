@@ -23,13 +23,14 @@ struct vn_SampleTile {
 class vn_EyeSamples
 {
   public:
-    // Each surface goes by its number from now on; they stay until all colours are known
+    // Each surface goes by its number from now on; they stay until all colours are known. Of those in one place the uppermost is
+    // seen (one_place.h)
     void begin(int count, const std::vector<tn *> &surfaces);
     void aim(int sample, float column, float row);          // a place in the frame's grid
     void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
 
     // One triangle with a tile of samples, or many triangles with one row: those that `which` numbers. They come in the
-    // order of their numbers, and of surfaces in one place the last one is seen
+    // order of their numbers
     void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
     void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // when all triangles have come
@@ -60,6 +61,10 @@ class vn_EyeSamples
     bool hasLook(const Hit &hit) const; // known before what lies behind it
 
     Hit opaqueHit(int sample) const; // the nearest
+    VN_Vector directionOf(int sample) const
+    {
+        return {direction[0][sample], direction[1][sample], direction[2][sample]};
+    }
 
     // What eight samples have met so far
     struct Eight {
@@ -67,14 +72,14 @@ class vn_EyeSamples
         VN_Floats key, weights[3];
         VN_Ints nearest;
 
-        void meet(const vn_EyeTriangle &triangle, int32_t number, const VN_Ints &which);
+        void meet(const vn_EyeTriangle &triangle, int32_t number, const VN_Ints &which, tn *const *triangles);
     };
     void readEight(int first, Eight &eight) const;
     void writeEight(int first, const Eight &eight);
     void meetOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
-    void meetOpaque(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,
-                    int last);
+    void meetOpaque(const vn_EyeTriangle *prepared, const int32_t *which, int32_t count, int first, int last);
     void meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);
+    bool isBefore(const Hit &hit, const Hit &other, int sample) const;
     void gather(int sample);
     void measureShares();
     VN_Ray rayTo(const Hit &hit, int sample) const;

@@ -88,6 +88,7 @@ static bool follow(const VN_Ray &parent, VN_Ray &ray)
     ray.t = seen.t;
     std::copy_n(seen.weights, 3, ray.weights);
     ray.triangle = seen.triangle;
+    ray.isCrowded = seen.isCrowded;
     ray.secondaryHits = seen.secondaryHits;
     ray.cell = vn_search(ray.origin + ray.t * ray.direction, VN_database.bspRoot);
     return ray.triangle;
@@ -132,7 +133,7 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
     const VN_Vector bent = vn_unit(float(1 / sqrt(double(q))) * across - normal);
     VN_Ray child = childOf(*ray, point, bent, depth);
     child.share = ray->share * part;
-    if (!vn_trace(&child, ray->triangle))
+    if (!vn_traceThrough(*ray, &child))
         return vn_background();
     return vn_shade(&child, vn_background(), 0, nested + 1);
 }

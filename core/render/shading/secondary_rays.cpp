@@ -84,7 +84,7 @@ void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
     if (nbRays == 0)
         return;
 
-    vn_boxTreeTraceBundle(VN_database.boxes, seen.data(), from, nbRays, vn_rayMargin, found);
+    vn_boxTreeTraceBundle(VN_database.boxes, seen.data(), from, nbRays, vn_sightMargin, found);
     int nbSeen = 0;
     for (int i = 0; i < nbRays; ++i) {
         vn_SecondaryHits &at = secondaryHits[owners[i]];

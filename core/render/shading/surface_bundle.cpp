@@ -294,7 +294,7 @@ void vn_SurfaceBundle::colourMirrored(VN_Ray *rays, const tn *const *from, int c
 {
     int isHit[vn_mostBundled] = {};
     if (VN_database.boxes)
-        vn_boxTreeTraceBundle(VN_database.boxes, rays, from, count, vn_rayMargin, isHit);
+        vn_boxTreeTraceBundle(VN_database.boxes, rays, from, count, vn_sightMargin, isHit);
 
     VN_Ray others[vn_mostBundled];
     VN_RGBAZO *colourOfOther[vn_mostBundled];

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "core/geometry/render_triangle.h"
+#include "core/render/ray/triangle_ray.h"
+#include "core/render/render_flags.h"
+
+// Surfaces that lie in one place, as a label on its box, or a glass and the table below it: rounding would show one here and the
+// other there. So whoever looks for the nearest surface asks here which of them lies on top. Rays that go through it meet the next
+// one; those that leave a surface to its own side meet none that lies in its place (vn_distance).
+
+// Surfaces in one place are met nearer to each other than this part of their distance. It is far more than rounding, since they are
+// seen at any angle.
+constexpr float vn_closeBy = 0x1p-14f;
+
+inline float vn_closeTo(const VN_Vector &origin, float t)
+{
+    return (fabsf(origin.x) + fabsf(origin.y) + fabsf(origin.z) + t) * vn_closeBy;
+}
+
+// Within one surface the nearer triangle is seen, as everywhere.
+inline bool vn_areOneSurface(const tn &one, const tn &other)
+{
+    return one.elemIndex == other.elemIndex && one.material == other.material;
+}
+
+// What can be seen through lies on top; of others the smaller model, in whatever order they were made; in one model the later
+// triangle
+inline bool vn_liesOver(const tn &one, const tn &other)
+{
+    const bool isSeeThrough = one.renderFlags & VN_RENDER_SEE_THROUGH;
+    if (isSeeThrough != bool(other.renderFlags & VN_RENDER_SEE_THROUGH))
+        return isSeeThrough;
+    if (one.elemIndex == other.elemIndex)
+        return &one > &other;
+    const int step = one.modelSize - other.modelSize; // a single one may be rounding
+    return step < -1 || (step <= 1 && one.elemIndex > other.elemIndex);
+}
+
+inline vn_Corners vn_cornersOf(const tn &triangle)
+{
+    const auto &[a, b, c] = triangle.vertex;
+    return {{a->camPosition, b->camPosition, c->camPosition}};
+}
+
+// Whether two surfaces lie in one place where a ray meets them
+inline bool vn_areInOnePlace(const tn &one, const tn &other, const VN_Vector &origin,
+                             const VN_Vector &direction)
+{
+    if (vn_areOneSurface(one, other))
+        return false;
+    const vn_Corners corners = vn_cornersOf(one), others = vn_cornersOf(other);
+    double farthest = 0; // corner
+    for (const vn_Corners &each : {corners, others})
+        for (const VN_Vector &at : each.at)
+            farthest = fmax(farthest, dot(toDouble(at), toDouble(at)));
+    const VN_Dvector start = toDouble(origin), way = toDouble(direction);
+    return vn_FinePlane(others).holds(start + vn_FinePlane(corners).distance(start, way) * way, farthest);
+}
