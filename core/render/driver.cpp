@@ -99,6 +99,7 @@ int VN_initialize(VN_ElemDict *dict)
     VN_ren.wshtspd = VN_ren.rwshtspd;
     VN_ren.sampling = int16_t(VN_ren.antalias ? 1 : std::clamp<int>(VN_ren.sampling, 1, 5));
     VN_ren.maxlevel = std::max<int16_t>(VN_ren.maxlevel, 1);
+    VN_ren.rwminmov = std::max(VN_ren.rwminmov, 1.0f);
     VN_ren.wminmov = VN_ren.rwminmov * VN_ren.sampling;
     VN_ren.wdivthres = VN_ren.divthres * (VN_ren.antalias ? 0.33f : 1);
     VN_ren.resume = 0;

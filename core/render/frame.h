@@ -24,6 +24,7 @@ void VN_renExit(__VN_Model *chain, int freeCoords);
 
 void VN_update(float time); // all of them, at that second
 void vn_evaluateScene(float time);
+void vn_prepareFrame(); // all but that: of the scene as it stands
 void vn_initFade();  // the background, and what distant samples fade into
 void vn_initDof();   // after vn_initFade, before VN_camera
 void VN_camera();    // matrices of the render camera; vn_fatal when it points nowhere

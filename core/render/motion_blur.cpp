@@ -8,8 +8,11 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <array>
+#include <iterator>
 #include <memory>
 #include <new>
+#include <optional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -42,6 +45,10 @@ bool vn_isShutterOpen()
 
 // ---- The scene while the shutter is open
 
+// When somebody looks for movement, in parts of the shutter's time. Unevenly apart: else what turns or swings may be back each
+// time, and seem to stand still. The first two tell how fast it is; the next frame may be another shot, so none is at the end
+static constexpr float looks[] = {0, 0.07f, 0.38f, 0.61f, 0.99f};
+
 namespace
 {
 class OpenShutter
@@ -66,31 +73,55 @@ class OpenShutter
     OpenShutter &operator=(const OpenShutter &) = delete;
 
     // Programs of effects are asked for both ends, and for nothing in between (vn_CusKeptAnswers)
-    void askPrograms() const
+    void askPrograms()
     {
         if (vn_cusAsking() != VN_CUS_ASKS_NOBODY)
             for (const float part : {0.0f, 1.0f})
-                vn_evaluateScene(goTo(part));
+                goTo(part);
+    }
+
+    // To evaluate the scene takes far less than to make frames of it. So only the looks from its first change on are worth one,
+    // and that at which it stands now is the first of them. None: it stands still
+    std::vector<float> looksAtChange()
+    {
+        if (vn_cusHasInstances()) // effects may take long, and the shapes that they make are new ones each time
+            return {std::begin(looks), std::end(looks)};
+        uint64_t before = 0;
+        for (const float *look = std::begin(looks); look != std::end(looks); ++look) {
+            goTo(*look);
+            const uint64_t state = vn_stateOfScene();
+            if (look != std::begin(looks) && (!state || state != before)) {
+                std::vector<float> changing(look - 1, std::end(looks));
+                std::swap(changing[0], changing[1]);
+                return changing;
+            }
+            before = state;
+        }
+        return {};
     }
 
     // Makes a frame of it: 0 when the shutter opens, 1 when it closes
-    void standAt(float part, const vn_Moment &moment) const
+    void standAt(float part, const vn_Moment &moment)
     {
         VN_database.moment = moment;
         VN_database.moment.around = vn_Exposure::margin;
         VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
-        VN_update(goTo(part));
+        goTo(part);
+        vn_prepareFrame();
         if (vn_memoryRefusals() != refusals) // something isn't as it should be
             throw std::bad_alloc();
     }
 
   private:
-    // Answers the time. Formulas see it as the frame, too
-    float goTo(float part) const
+    // Effects may take long, or count how often they are called: where the scene stands already, nobody is asked
+    void goTo(float part)
     {
+        if (part == standsAt)
+            return;
+        standsAt = part;
         const float framesLater = VN_ren.wshtspd * part;
-        VN_framePart = framePart + framesLater;
-        return opens + framesLater / VN_frameRate;
+        VN_framePart = framePart + framesLater; // formulas see the time as the frame, too
+        vn_evaluateScene(opens + framesLater / VN_frameRate);
     }
 
     const vn_KeepShadowMaps shadowMaps;
@@ -98,6 +129,7 @@ class OpenShutter
     const bool isAdaptive = VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE;
     const int16_t sampling = VN_ren.sampling;
     const int64_t refusals = vn_memoryRefusals();
+    float standsAt = -1;
 };
 } // namespace
 
@@ -114,20 +146,21 @@ namespace
 class Movement
 {
   public:
-    // Looks at the scene now and then: what turns may be back at the end.
-    Movement(const OpenShutter &shutter, vn_Exposure &exposure) : exposure(exposure)
+    Movement(OpenShutter &shutter, const std::vector<float> &looks, vn_Exposure &exposure)
+        : exposure(exposure)
     {
         const int step = apart * VN_ren.sampling;
-        for (int i = 0; i < looks; ++i) {
+        for (const float look : looks) {
             const vn_FrameMemory memory;
-            shutter.standAt(end * float(i) / (looks - 1),
-                            {1, 1 << 20, step, step / 2, step / 2}); // hardly any progress
+            shutter.standAt(look, {1, 1 << 20, step, step / 2, step / 2}); // hardly any progress
+            sinceLast = fabsf(look - std::exchange(last, look));
             effort = 0;
             areMapsRemade = false;
             largestUnseen = 0;
+            lookAtView();
+            lookAtFocus();
             lookAt(VN_database.root);
             lookAtLights();
-            lookAtView();
             lookAtColours();
             if (exposure.findMovement()) // a shadow may be seen, or a mirror shows it
                 largest = std::max(largest, std::min(largestUnseen, anything()));
@@ -141,13 +174,12 @@ class Movement
   private:
     using Places = std::vector<VN_Vector>; // column, row and depth
     struct Seen {
+        int parts = 1; // of each side of its triangles
         Places places;
-        uint64_t state = 0, shape = 0;
+        uint64_t state = 0, shape = 0, joints = 0;
     };
 
-    static constexpr int looks = 5;
-    static constexpr float end = 0.99f; // the next frame may be another shot
-    static constexpr int apart = 4;     // pixels from sample to sample
+    static constexpr int apart = 4; // pixels from sample to sample
 
     void lookAt(__VN_Model *root)
     {
@@ -160,21 +192,29 @@ class Movement
 
     void lookAtSurface(__VN_Model &model)
     {
-        Places now = placesOf(model);
         const uint64_t state = stateOf(model);
         const auto [entry, isNew] = seen.try_emplace(&model);
-        auto &[before, stateBefore, shape] = entry->second;
+        auto &[parts, before, stateBefore, shape, joints] = entry->second;
         const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
         effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
+        if (state == stateBefore && !isRemade && !hasViewMoved)
+            return;
         areMapsRemade |= state != stateBefore;
-        if (!isNew && state != stateBefore) // what a mirror shows gets farther than the mirror
-            largestUnseen = std::max(largestUnseen, mirroringOf(model) * anything());
         if (isNew)
+            parts = partsOf(model);
+        else if (state != stateBefore) // what a mirror shows gets farther than the mirror
+            largestUnseen = std::max(largestUnseen, mirroringOf(model) * anything());
+        const uint64_t jointsNow = isRemade ? jointsOf(model) : joints;
+        const bool isCutAnew = std::exchange(joints, jointsNow) != jointsNow;
+        Places now = placesOf(model, parts);
+        if (isNew) {
             model.blurMove = 0;
-        else if (const float way = wayOf(before, now, state != stateBefore); way > 0.1f) {
+        } else {
+            const float way = isCutAnew ? unknown() : wayOf(before, now, state != stateBefore);
             model.blurMove = std::max(model.blurMove, way);
-            largest = std::max(largest, way);
-            setMovement(before, now);
+            largest = std::max(largest, model.blurMove);
+            if (model.blurMove > 0.1f) // it may have been farther than at both looks
+                setMovement(before, now, (model.blurMove - way) * sinceLast / 2 / apart);
         }
         model.blurred = model.blurMove > leastStreak();
         before = std::move(now);
@@ -198,6 +238,16 @@ class Movement
         digest.add(model.renSource);
         digest.add((model.latdep ? model.latdep : &model)->gmat, sizeof model.gmat);
         return digest.value();
+    }
+
+    // Which of its points the triangles join. Otherwise joined, they are others, however many there are
+    static uint64_t jointsOf(const __VN_Model &model)
+    {
+        uint64_t sum = 0;
+        for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle)
+            for (const VN_RVertex *corner : triangle->vertex)
+                sum = 31 * sum + (corner ? uint64_t(corner - model.renVrt) : 0);
+        return sum;
     }
 
     void lookAtLights()
@@ -230,7 +280,21 @@ class Movement
             now.insert(now.end(), &matrix[0][0], &matrix[0][0] + 16);
         const auto isSame = [](float a, float b) { return fabsf(a - b) <= 1e-5f * std::max(fabsf(a), 1.0f); };
         isOfAll |= !view.empty() && !std::equal(now.begin(), now.end(), view.begin(), isSame);
+        hasViewMoved = now != view;
         view = std::move(now);
+    }
+
+    // These few samples don't show a blur that is narrower than the gaps between them.
+    void lookAtFocus()
+    {
+        const VN_FrameState &frame = VN_database;
+        if (frame.camera.dofType == VN_DOF_NONE)
+            return;
+        const VN_Camera &camera = frame.camera;
+        const std::array now = {camera.nearDepth, camera.farDepth, camera.blurDepth, float(frame.dofRadius)};
+        if (focus && *focus != now)
+            largest = std::max(largest, unknown());
+        focus = now;
     }
 
     void lookAtColours()
@@ -241,16 +305,33 @@ class Movement
         colours = now;
     }
 
-    // Of surfaces that are cut anew each time, of light and colours
-    static float unknown() { return 2 * VN_ren.rwminmov; }
-    static float anything() { return 5 * unknown(); }
+    // Of surfaces that are cut anew each time, of light and colours: at most across the picture
+    static float unknown() { return std::min(2 * VN_ren.rwminmov, float(VN_ren.xres)); }
+    static float anything() { return std::min(10 * VN_ren.rwminmov, float(VN_ren.xres)); }
 
-    // All corners; of large triangles also points between them, since their corners may lie far outside
-    static Places placesOf(const __VN_Model &model)
+    // What is large on the picture may have its corners far outside, and is looked at between them, too.
+    static int partsOf(const __VN_Model &model)
+    {
+        const int most = int(sqrtf(4096.0f / float(model.nbRenTri)));
+        if (most < 2)
+            return 1;
+        constexpr float size = 8; // of a part, in samples
+        VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -1 * low;
+        for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex) {
+            const VN_Vector at = {vertex->screen.x, vertex->screen.y, vertex->camPosition.z};
+            low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+            high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+        }
+        if (!isBefore(high)) // all of it is behind the camera, or it reaches there
+            return isBefore(low) ? most : 1;
+        return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / size, 1.0f, float(most)));
+    }
+
+    static Places placesOf(const __VN_Model &model, int parts)
     {
         Places places;
-        const int cuts = int(sqrtf(4096.0f / float(model.nbRenTri)));
-        if (cuts < 2) {
+        if (parts < 2) {
+            places.reserve(size_t(model.nbRenVrt));
             for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex)
                 places.push_back({vertex->screen.x, vertex->screen.y, vertex->camPosition.z});
             return places;
@@ -261,10 +342,10 @@ class Movement
                 continue;
             const VN_Vector &from = corners[0]->camPosition, a = corners[1]->camPosition - from,
                             b = corners[2]->camPosition - from;
-            for (int i = 0; i <= cuts; ++i)
-                for (int k = 0; k <= cuts - i; ++k) {
+            for (int i = 0; i <= parts; ++i)
+                for (int k = 0; k <= parts - i; ++k) {
                     const VN_Vector point =
-                        from + a * (float(i) / float(cuts)) + b * (float(k) / float(cuts));
+                        from + a * (float(i) / float(parts)) + b * (float(k) / float(parts));
                     VN_Pspoint at;
                     VN_worldToPrsp1(&point, &at);
                     places.push_back({at.x, at.y, point.z});
@@ -275,12 +356,13 @@ class Movement
 
     static bool isBefore(const VN_Vector &at) { return at.z <= VN_database.nearZ; }
 
-    // In the whole picture, whatever part of it is rendered
-    static bool isSeen(const VN_Vector &at)
+    // On its way through the whole picture, whatever part of it is rendered
+    static bool isSeen(const VN_Vector &from, const VN_Vector &to)
     {
         const VN_FrameState &frame = VN_database;
-        return at.x >= 0 && at.x <= float(frame.xMax) / apart && at.y >= 0 &&
-               at.y <= float(frame.yMax) / apart;
+        const auto borders = float(2 * frame.margin());
+        return std::max(from.x, to.x) >= 0 && std::min(from.x, to.x) <= float(frame.xMax) / apart + borders &&
+               std::max(from.y, to.y) >= 0 && std::min(from.y, to.y) <= float(frame.yMax) / apart + borders;
     }
 
     // As far as they would get at this speed while the shutter is open
@@ -292,9 +374,8 @@ class Movement
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
             const bool hasPlace = isBefore(from) && isBefore(to);
-            const float own =
-                hasPlace ? (looks - 1) * apart * hypotf(to.x - from.x, to.y - from.y) : INFINITY;
-            if (hasPlace && (isSeen(from) || isSeen(to)))
+            const float own = hasPlace ? apart * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
+            if (hasPlace && isSeen(from, to))
                 way = std::max(way, own);
             else if (movesItself)
                 largestUnseen = std::max(largestUnseen, own);
@@ -302,7 +383,8 @@ class Movement
         return way;
     }
 
-    void setMovement(const Places &before, const Places &now)
+    // around: how far beyond these places
+    void setMovement(const Places &before, const Places &now, float around)
     {
         const VN_FrameState &frame = VN_database;
         const float limits[] = {frame.winXMin, frame.winXMax, frame.winYMin, frame.winYMax};
@@ -315,8 +397,10 @@ class Movement
                     box[i + 1] =
                         std::max(box[i + 1], isBefore(at) ? std::min(place, limits[i + 1]) : limits[i + 1]);
                 }
+        const float below = around + float(2 * frame.margin()); // places lie a margin farther than samples
         if (box[0] <= box[1] && box[2] <= box[3])
-            exposure.setMovement(box[0], box[1], box[2], box[3]);
+            exposure.setMovement(std::max(box[0] - below, limits[0]), std::min(box[1] + around, limits[1]),
+                                 std::max(box[2] - below, limits[2]), std::min(box[3] + around, limits[3]));
     }
 
     vn_Exposure &exposure;
@@ -324,8 +408,11 @@ class Movement
     std::unordered_map<const __VN_Model *, Seen> seen;
     Places lights;
     std::vector<float> view;
+    bool hasViewMoved = false; // since the last look, as areMapsRemade
+    std::optional<std::array<float, 4>> focus;
     uint64_t colours = 0;
     bool areMapsRemade = false;
+    float last = 0, sinceLast = 0; // of the shutter's time
 };
 } // namespace
 
@@ -353,12 +440,13 @@ struct Plan {
         const bool isFast = 5 * movement.largest / least > float(enough);
         if (isDear && !isFast)
             rounds = (rounds + 1) / 2;
+        if (isFast && sampling == 1) // a pixel has but one sample, which leaves no spokes either (expose)
+            rounds |= 1;
         first = sampling > 1 ? 1 : isFast ? 4 : 2;
         more = rounds - first;
 
-        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies. With
-        // depth of field a sample spreads over its neighbours
-        if (isFast && VN_database.camera.dofType == VN_DOF_NONE && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
+        // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies
+        if (isFast && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
             apart = 2;
     }
 };
@@ -393,13 +481,14 @@ static std::vector<Place> spreadPlaces(int side)
 // ---- The picture
 
 // Returns how many times all samples are taken, as far as the progress goes. The last time is that of the sharp picture.
-static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
+static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
 {
-    const int passes = 1 + plan.first + plan.more + 1;
+    const int passes = 1 + plan.first + plan.more + 1, step = VN_ren.sampling * plan.apart;
 
     // The sharp picture is no measure for what stands still where its samples lie elsewhere, or spread by a finer blur.
-    if (!exposure.isOfAll && (VN_database.moment.divided > 1 || VN_database.camera.dofType != VN_DOF_NONE)) {
-        const int side = VN_ren.sampling;
+    const bool isSpread = VN_database.camera.dofType != VN_DOF_NONE;
+    if (!exposure.isOfAll && (VN_database.moment.divided > 1 || isSpread)) {
+        const int side = isSpread ? step : int{VN_ren.sampling};
         for (int i = 0; i < side * side; ++i) {
             const vn_FrameMemory memory;
             shutter.standAt(0, {i, side * side * passes, side, i % side, i / side});
@@ -408,7 +497,6 @@ static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exp
         exposure.beginMovement();
     }
 
-    const int step = VN_ren.sampling * plan.apart;
     const std::vector<Place> places = spreadPlaces(step);
     const int each = int(places.size()), count = each * passes;
     int number = each;
@@ -418,13 +506,16 @@ static int expose(const OpenShutter &shutter, const Plan &plan, vn_Exposure &exp
         const int start = i % each * std::max(rounds, nbFirst) / nbFirst;
         return ((start + rounds - i / each) * plan.first + rounds / (2 * each)) % rounds < plan.first;
     };
+    // What is fast may turn or swing several times: an odd number of steps leaves no spokes
+    const float spare = plan.apart > 1 ? 1 : 0;
     const auto exposeRounds = [&](bool isFirst) {
         for (int i = 0; i < each * rounds; ++i) {
             if (isOfFirst(i) != isFirst)
                 continue;
             const vn_FrameMemory memory;
             const auto [column, row] = places[size_t(i % each)];
-            shutter.standAt((float(i) + 0.5f) / float(each * rounds), {number++, count, step, column, row});
+            shutter.standAt((float(i) + 0.5f + spare / 2) / (float(each * rounds) + spare),
+                            {number++, count, step, column, row});
             exposure.add();
             if (VN_pictureProgress)
                 VN_pictureProgress(float(number) / float(count));
@@ -441,12 +532,16 @@ std::unique_ptr<vn_Exposure> vn_exposePicture(float time)
 {
     VN_database.moment = {};
     vn_setWholeBounds();
-    auto exposure = std::make_unique<vn_Exposure>();
+    std::unique_ptr<vn_Exposure> exposure;
     int passes;
     {
-        const OpenShutter shutter(time);
+        OpenShutter shutter(time);
         shutter.askPrograms();
-        const Movement movement(shutter, *exposure);
+        const std::vector<float> looks = shutter.looksAtChange();
+        if (looks.empty())
+            return nullptr;
+        exposure = std::make_unique<vn_Exposure>();
+        const Movement movement(shutter, looks, *exposure);
         if (!(movement.largest > leastStreak()))
             return nullptr;
         exposure->isOfAll = movement.isOfAll;

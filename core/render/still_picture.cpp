@@ -202,6 +202,26 @@ uint64_t vn_stateOfColours()
     return digest.value();
 }
 
+uint64_t vn_stateOfScene()
+{
+    vn_Digest digest;
+    digest.add(vn_stateOfColours());
+    digest.add(&VN_ren, sizeof VN_ren);
+    digest.add(&VN_database.camera, sizeof VN_database.camera);
+    for (const light *source = VN_database.lights; source; source = source->next)
+        digest.add(source, sizeof *source);
+
+    bool isKnown = true;
+    if (VN_ElemDict *dict = vn_currentDict())
+        vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
+            digest.add(model->gmat, sizeof model->gmat);
+            digest.add(vn_shapeState(model));
+            // Metaballs tell only their system, which drops what was made of them.
+            isKnown &= model->type != VN_MODELTYPE_META_SYSTEM || model->renSource;
+        });
+    return isKnown ? digest.value() : 0;
+}
+
 static const float (&placeOf(const __VN_Model *model))[4][4]
 {
     return (model->latdep ? model->latdep : model)->gmat;

@@ -29,6 +29,9 @@ bool vn_isAsInLastFrame(std::span<__VN_Model *const> models);
 // Of all that gives a frame its colours but its lights: changes with materials, textures, fog and fading
 uint64_t vn_stateOfColours();
 
+// Of all that evaluating a scene may change of its picture, before a frame is made of it. 0: can't tell
+uint64_t vn_stateOfScene();
+
 // From a frame that is ready to be sampled: its columns and lines shrink to what may have changed
 void vn_leaveOutStillPixels();
 

@@ -95,9 +95,14 @@ static void fileGeometry()
 
 void VN_update(float time)
 {
-    clearFrame();
     if (VN_ren.renmode == 2)
         vn_evaluateScene(time);
+    vn_prepareFrame();
+}
+
+void vn_prepareFrame()
+{
+    clearFrame();
     if (VN_ElemDict *dict = vn_currentDict())
         VN_edGetElementsGrafNodeInfo(dict);
 

@@ -7,8 +7,11 @@
 
 #include "core/anim/updlist.h"
 #include "core/geometry/mesh.h"
+#include "core/matter/camera.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/render/sequence.h"
 #include "tests/built.h"
 #include "tests/opensyst/installed_effects.h"
 
@@ -108,6 +111,31 @@ TEST_F(SharedEffects, OnHierarchiesAreGivenTheirRoot)
         ASSERT_NE(nullptr, effect) << scope;
         EXPECT_EQ(handleOf(scope == "N" ? wheel : car).elemid, effect->dsoData->results[0].elemid) << scope;
     }
+}
+
+TEST_F(SharedEffects, AreCalledOnceForEachMomentOfABlurredFrame)
+{
+    ASSERT_NE(nullptr, lift("rises", "rise"));
+    void *object = dlopen((effects() / "faulty.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
+    ASSERT_NE(nullptr, object);
+    auto *nbRepeated = static_cast<int *>(dlsym(object, "nbRepeated"));
+
+    VN_Camera camera;
+    VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
+    camera.position = {0, 0, 10};
+    const Meanwhile seen(VN_procData->camera, &camera);
+    VN_RenControl control = VN_defaultControl;
+    control.resautoy = 0;
+    control.xres = control.yres = 32;
+    control.rleprefx = nullptr;
+    VN_strSet(&control.rleprefx, path("shot").c_str());
+    control.rstrtfrm = control.rendfrm = 1;
+    control.antalias = control.motnblur = 1;
+    const Meanwhile settings(VN_defaultControl, control);
+    *nbRepeated = 0;
+    VN_sequenceRender();
+    EXPECT_GE(2, *nbRepeated) << "only where the scene stands before and after the render";
+    dlclose(object);
 }
 
 TEST_F(SharedEffects, WithoutAnIconAreStepsOfTheirOwn)

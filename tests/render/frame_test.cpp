@@ -2,7 +2,9 @@
 #include <sched.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <time.h>
 
+#include <limits>
 #include <set>
 
 #include "core/anim/expression.h"
@@ -836,7 +838,7 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
     VN_defaultControl.motnblur = 1;
     for (const int sampling : {1, 2, 3}) {
         VN_defaultControl.sampling = int16_t(sampling);
-        for (const float least : {1.0f, 5.0f}) {
+        for (const float least : {0.0f, 1.0f, 5.0f}) { // a setup file may have 0
             VN_defaultControl.rwminmov = least;
             const VN_Picture &frame = render();
             const double pixel = 20 * tan(M_PI / 8) / 64, shift = 0.5 - 0.5 / sampling; // of the filter
@@ -872,6 +874,158 @@ TEST_F(RenderedFrame, DrawsAFastStreakWhole)
                 EXPECT_NEAR(255 * 0.4 / 6, sum / 64.0, 6) << x << " " << sampling << " " << least;
             }
         }
+}
+
+// A blade that turns several times becomes an even disc, without spokes.
+TEST_F(RenderedFrame, BlursWhatTurnsOften)
+{
+    __VN_Model *blade =
+        addSurface("blade", paint("red", 1, 0, 0),
+                   {{-3, -0.25f, 0}, {3, -0.25f, 0}, {3, 0.25f, 0}, {-3, 0.25f, 0}}, {{0, 1, 2, 3}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 160;
+    const double pixel = 20 * tan(M_PI / 8) / 160;
+    fcurve *turn = animate(blade, VN_FCV_MODEL_ROTATION_Z);
+    for (const float turns : {1.0f, 2.0f, 4.0f, 6.0f}) {
+        turn->nbKeys = 0;
+        fill(turn, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 360 * turns}});
+        for (const int sampling : {1, 2, 3}) {
+            control.sampling = int16_t(sampling);
+            const VN_Picture &frame = render();
+            for (int angle = 0; angle < 360; angle += 5) {
+                const int x = int(80 + 1.5 / pixel * cos(angle * M_PI / 180)),
+                          y = int(80 + 1.5 / pixel * sin(angle * M_PI / 180));
+                int sum = 0;
+                for (int i = 0; i < 64; ++i)
+                    sum += at(frame, x - 4 + i % 8, y - 4 + i / 8)[3];
+                EXPECT_NEAR(255 * 0.5 / (M_PI * 1.5), sum / 64.0, 14)
+                    << turns << " " << sampling << " " << angle;
+            }
+        }
+    }
+}
+
+// It crosses the picture in a fifth of the time, whenever that is.
+TEST_F(RenderedFrame, BlursWhatIsSeenForAMoment)
+{
+    __VN_Model *passing = addSquare("passing", paint("red", 1, 0, 0), 4, 0);
+    fcurve *curve = animate(passing, VN_FCV_MODEL_TRANSLATION_X);
+    VN_defaultControl.motnblur = 1;
+    for (const float middle : {0.13f, 0.22f, 0.37f, 0.5f, 0.63f, 0.8f}) {
+        const float way = 4.5f * 16.28f, start = -middle * way;
+        curve->nbKeys = 0;
+        fill(curve, {{0, start}, {1 / VN_frameRate, start}, {2 / VN_frameRate, start + way}});
+        const VN_Picture &frame = render();
+        for (int x = 0; x < 64; ++x)
+            EXPECT_NEAR(255 * 8 / way, at(frame, x, 32)[3], 16) << x << " " << middle;
+    }
+}
+
+// Large scenes take hardly longer when nothing moves.
+TEST_F(RenderedFrame, BlurLooksPastWhatStandsStill)
+{
+    __VN_Material *white = addMaterial("white");
+    for (int i = 0; i < 2000; ++i) {
+        const float x = float(i % 50) / 8 - 3, y = float(i / 50) / 8 - 3, size = 0.05f;
+        addSurface(("tile" + std::to_string(i)).c_str(), white,
+                   {{x, y, 0}, {x + size, y, 0}, {x + size, y + size, 0}, {x, y + size, 0}}, {{0, 1, 2, 3}});
+    }
+    const auto timeOf = [](int blur) {
+        VN_defaultControl.motnblur = int16_t(blur);
+        clock_t least = std::numeric_limits<clock_t>::max();
+        for (int i = 0; i < 4; ++i) {
+            const clock_t start = clock();
+            VN_sequenceRender();
+            least = std::min(least, clock() - start);
+        }
+        return least;
+    };
+    const clock_t sharp = timeOf(0);
+    EXPECT_LT(timeOf(1), 3 * sharp);
+}
+
+// Out of focus, too: no copies
+TEST_F(RenderedFrame, DrawsOutWhatIsOutOfFocus)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 10, -0.01f);
+    __VN_Model *moving = addSquare("moving", paint("black", 0, 0, 0), 0.1f, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, 3}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 512;
+    const double pixel = 20 * tan(M_PI / 8) / 512;
+    for (const Way &way : ways) {
+        sampleBy(way);
+        camera.dofType = 2;
+        camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 10;
+        camera.maxCoc = 20;
+        const VN_Picture &frame = render();
+        for (int x = int(256 - 2.7 / pixel); x < 256 + 2.7 / pixel; x += 8) {
+            int sum = 0;
+            for (int i = 0; i < 64; ++i)
+                sum += 255 - at(frame, x + i % 8, 252 + i / 8)[0];
+            EXPECT_NEAR(255 * 0.2 / 6, sum / 64.0, 5) << x << " " << way.what;
+        }
+    }
+}
+
+TEST_F(RenderedFrame, BlursAFocusThatIsPulled)
+{
+    addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);
+    addSquare("point", paint("white", 1, 1, 1), 0.5f, 0);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
+    VN_defaultControl.xres = VN_defaultControl.yres = 128;
+    camera.dofType = 2;
+    camera.outOfFocus = 20;
+    fill(animate(VN_CHAP_CAMERAS, index, VN_FCV_NEAR_FOCUS),
+         {{0, 1}, {1 / VN_frameRate, 1}, {2 / VN_frameRate, 9.5f}});
+    fill(animate(VN_CHAP_CAMERAS, index, VN_FCV_FAR_FOCUS),
+         {{0, 2}, {1 / VN_frameRate, 2}, {2 / VN_frameRate, 12}});
+    VN_defaultControl.sampling = 3;
+    for (const float largest : {8.0f, 20.0f}) { // the smaller one lies between the samples of a look
+        camera.maxCoc = largest;
+        VN_defaultControl.motnblur = 0;
+        const int blurred = at(render(), 55, 64)[0];
+        VN_defaultControl.motnblur = 1;
+        const int between = at(render(), 55, 64)[0];
+        EXPECT_GT(blurred - 20, between) << largest;
+        EXPECT_LT(20, between) << largest;
+    }
+    VN_strSet(&camera.name, nullptr);
+}
+
+// Not at each moment
+TEST_F(RenderedFrame, TellsOnceThatItLimitsTheLargestBlur)
+{
+    addMovingSquare();
+    camera.dofType = 2;
+    camera.maxCoc = 20;
+    VN_defaultControl.motnblur = 1;
+    testing::internal::CaptureStderr();
+    render();
+    const std::string told = testing::internal::GetCapturedStderr();
+    const size_t first = told.find("limited to a fifth");
+    EXPECT_NE(std::string::npos, first) << told;
+    EXPECT_EQ(first, told.rfind("limited to a fifth")) << told;
+}
+
+// Nothing gets farther than across the picture, not even light.
+TEST_F(RenderedFrame, StaysSharpBelowTheLeastMovement)
+{
+    addSquare("wall", addMaterial("white"), 10, 0);
+    light *lamp = addLight(VN_LIGHT_POINT, {0, 0, 20});
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromLight(lamp, &index));
+    fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_LIGHT_COLOUR_RED),
+         {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 1}});
+    const int dark = at(render(), 32, 32)[0];
+    VN_defaultControl.motnblur = 1;
+    EXPECT_LT(dark + 20, at(render(), 32, 32)[0]);
+    VN_defaultControl.rwminmov = 1000;
+    EXPECT_EQ(dark, at(render(), 32, 32)[0]);
 }
 
 // What stands still looks as it does without blur, to the last bit: shadows and mirrors, whatever the way to take samples, also in

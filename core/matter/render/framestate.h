@@ -73,10 +73,13 @@ struct VN_FrameState {
     int32_t filterSize;  // 2 x sampling - 1
     float filter[9][11]; // Bartlett weights
     VN_RGBAZO clear;     // clear sample
-    int32_t dofSize;     // samples that the largest blur covers: 2 x dofRadius + 1
-    int32_t dofRadius;   // of the largest blur
-    int32_t dofQuarter;  // radius of the background's blur
-    float dofStep;       // what makes the blur a sample wider, in units of VN_RGBAZO::o
+
+    // In samples of the sharp picture, also at one moment of several
+    int32_t dofSize;      // the largest blur covers: 2 x dofRadius + 1
+    int32_t dofRadius;    // of the largest blur
+    int32_t dofQuarter;   // radius of the background's blur
+    int32_t dofApart = 1; // from one that is taken to the next
+    float dofStep;        // what makes the blur a sample wider, in units of VN_RGBAZO::o
 
     // Output
     int32_t line;                       // current output line; the samplers set it, VN_Output counts it down
@@ -86,7 +89,7 @@ struct VN_FrameState {
     VN_TagImage *tags;
 
     // How much further spans and screen positions lie than samples
-    int margin() const { return camera.dofType ? dofRadius : 0; }
+    int margin() const { return camera.dofType ? dofRadius / dofApart : 0; }
 };
 
 extern VN_FrameState VN_database;

@@ -2,15 +2,16 @@
 // scene units are feet.
 
 #include <math.h>
+#include <stdio.h>
 #include <stdlib.h>
 
 #include <algorithm>
 
 #include "core/matter/render/framestate.h"
+#include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/render/frame.h"
 #include "core/system/errors.h"
-#include "core/system/status.h"
 #include "core/system/tokens.h"
 
 namespace
@@ -81,13 +82,15 @@ Focus focusOfUser(const VN_Camera &camera)
     const float limit = 0.2f * float(VN_ren.xres);
     if (!(focus.largestBlur >= 0)) {
         focus.largestBlur = 0;
-        vn_printMessage(VN_SEVERITY_WARNING, "The camera's largest blur is below 0: nothing is blurred");
+        VN_warning("The camera's largest blur is below 0: nothing is blurred");
     }
     if (focus.largestBlur > limit) {
         focus.largestBlur = limit;
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "The camera's largest blur is limited to a fifth of the picture's width, %g pixels",
-                        double(limit));
+        char text[128];
+        snprintf(text, sizeof text,
+                 "The camera's largest blur is limited to a fifth of the picture's width, %g pixels",
+                 double(limit));
+        VN_warning(text);
     }
     return focus;
 }
@@ -111,13 +114,14 @@ void vn_initDof()
     camera.farDepth = -focus.far;
     camera.blurDepth = -focus.blurred;
 
-    const int size =
-        std::max(int(focus.largestBlur * float(VN_ren.sampling) / float(VN_database.moment.step)), 5) |
-        1; // with a middle
+    const vn_Moment &moment = VN_database.moment;
+    const int sampling = VN_ren.sampling / moment.divided;
+    const int size = std::max(int(focus.largestBlur * float(sampling)), 5) | 1; // with a middle
     VN_database.dofSize = size;
     VN_database.dofRadius = (size - 1) / 2;
     VN_database.dofQuarter = size / 4;
     VN_database.dofStep = focus.blurred / float(VN_database.dofRadius);
-    VN_database.winXMax += float(size);
-    VN_database.winYMax += float(size);
+    VN_database.dofApart = moment.step / moment.divided;
+    VN_database.winXMax += float(2 * VN_database.margin() + 1);
+    VN_database.winYMax += float(2 * VN_database.margin() + 1);
 }

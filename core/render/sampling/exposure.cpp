@@ -62,8 +62,7 @@ void vn_Exposure::Blocks::set(int firstColumn, int lastColumn, int firstLine, in
 
 // ---- Samples
 
-vn_Exposure::vn_Exposure()
-    : area(vn_areaAround(margin)), pixels(size_t(area.width) * area.height), moving(area), wanted(area)
+vn_Exposure::vn_Exposure() : area(vn_areaAround(margin)), moving(area), wanted(area)
 {
     std::fill(wanted.has.begin(), wanted.has.end(), true);
 }
@@ -132,6 +131,7 @@ void vn_Exposure::Bounds::add(int left, int right, int low, int high)
 
 void vn_Exposure::add()
 {
+    pixels.resize(size_t(area.width) * area.height);
     sample();
     const VN_FrameState &frame = VN_database;
     shown.add(columnOf(frame.colMin) - 1, columnOf(frame.colMax), lineOf(frame.lineMin) - 1,
@@ -326,18 +326,20 @@ bool vn_Exposure::isSharpWanted(const vn_PictureArea &tile) const
 static constexpr float leastChange = 0.5f / 255; // rounding is less
 
 // In a fine pattern that moves, the mean of a pixel may by chance be what it was as the shutter opened. Then all around it change.
+// And out of focus, the sharp picture may show what moves a pixel farther.
 bool vn_Exposure::isAmidMovement(int column, int line) const
 {
     if (still.empty() || column <= area.left || column >= area.right() || line <= area.low ||
         line >= area.high())
         return false;
+    const int enough = VN_database.camera.dofType == VN_DOF_NONE ? 3 : 9;
     int nbStill = 0; // with itself
     for (int y = line - 1; y <= line + 1; ++y)
-        for (int x = column - 1; x <= column + 1 && nbStill < 3; ++x)
+        for (int x = column - 1; x <= column + 1 && nbStill < enough; ++x)
             nbStill +=
                 changeOf(colourOf(x, y), still[size_t(y - area.low) * area.width + size_t(x - area.left)]) <
                 leastChange;
-    return nbStill < 3;
+    return nbStill < enough;
 }
 
 void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const

@@ -34,17 +34,18 @@ void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, i
 // ---- Depth of field
 
 // A blur of radius r weighs a sample at distance d by (r2 - d2) / r2, with r2 a little more than r x r.
-static float reach(int radius)
+float vn_FocusBlur::reach(int radius) const
 {
-    return float(radius) * float(radius) + 0.5f;
+    return (float(radius) * float(radius) + 0.5f) / float(apart * apart);
 }
 
 // Every third one does: blurs are wide and soft.
-vn_FocusBlur::vn_FocusBlur() : radius(VN_database.dofRadius)
+vn_FocusBlur::vn_FocusBlur() : radius(VN_database.dofRadius), apart(VN_database.dofApart)
 {
     const float r2 = reach(radius);
-    for (int row = -radius; row <= radius; row += 3)
-        for (int column = -radius; column <= radius; column += 3) {
+    const int end = radius / apart, step = apart == 1 ? 3 : 1;
+    for (int row = -end; row <= end; row += step)
+        for (int column = -end; column <= end; column += step) {
             const float weight = (r2 - float(row * row + column * column)) / r2;
             if (weight > 0.5f)
                 near.push_back({column, row, weight});
@@ -84,9 +85,9 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
             // What has no distance doesn't come forward with its neighbours.
             const bool spread = blur > own.o;
             const float r2 = reach(r);
-            Quad sum = {own.r, own.g, own.b, own.a};
-            float weights = 1;
-            for (int y = -r; y <= r; ++y) {
+            float weights = 1 / float(apart * apart);
+            Quad sum = weights * Quad{own.r, own.g, own.b, own.a};
+            for (int y = -r / apart; y <= r / apart; ++y) {
                 const int half = int(sqrtf(r2 - float(y * y)));
                 const VN_RGBAZO *sample = samples.at(column - half, row + y);
                 for (int x = -half; x <= half; ++x, ++sample) {

@@ -9,7 +9,8 @@
 // Each pixel is the weighted mean of the samples around it (VN_database.filter)
 void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, int low, int high);
 
-// Depth of field: each sample spreads as far as its distance from the focus says
+// Depth of field: each sample spreads as far as its distance from the focus says. At one moment of several they lie farther apart,
+// and the same blur takes fewer of them
 class vn_FocusBlur
 {
   public:
@@ -22,8 +23,9 @@ class vn_FocusBlur
         float weight;
     };
 
+    float reach(int radius) const;
     float blurOf(const vn_SampleRows &samples, int column, int row) const;
 
-    int radius;
+    int radius, apart;           // in samples of the sharp picture
     std::vector<Neighbour> near; // those whose blur may reach a sharp sample
 };

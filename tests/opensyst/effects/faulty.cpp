@@ -8,9 +8,10 @@
 
 #include <vector>
 
+#include "core/database/shown_moment.h"
 #include "sceneapi/effect.h"
 
-static void lift(const __VN_CustomContext *context, VN_GeomType shape = QLN_GEOM_CURRENT)
+static void lift(const __VN_CustomContext *context, VN_GeomType shape = QLN_GEOM_CURRENT, double height = 5)
 {
     QLN_Scene scene;
     QLN_Elem model;
@@ -21,7 +22,7 @@ static void lift(const __VN_CustomContext *context, VN_GeomType shape = QLN_GEOM
     std::vector<QLN_DVector> points(static_cast<size_t>(count));
     QLN_modelGetVertices(&scene, &model, shape, 0, count, points.data());
     for (QLN_DVector &point : points)
-        point.y += 5;
+        point.y += height;
     QLN_modelSetVertices(&scene, &model, shape, 0, count, points.data());
 }
 
@@ -34,6 +35,17 @@ extern "C" int fine(const __VN_CustomContext *context)
 extern "C" int for_good(const __VN_CustomContext *context)
 {
     lift(context, QLN_GEOM_ORIGINAL);
+    return QLN_EFFECT_FINE;
+}
+
+// Between two frames. Counts how often it is called again for the same time
+extern "C" int nbRepeated = 0;
+extern "C" int rise(const __VN_CustomContext *context)
+{
+    static float last = -1;
+    nbRepeated += VN_framePart == last;
+    last = VN_framePart;
+    lift(context, QLN_GEOM_CURRENT, last);
     return QLN_EFFECT_FINE;
 }
 
