@@ -18,6 +18,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture_picture.h"
+#include "core/matter/texture_seam.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/told.h"
 #include "core/system/vector.h"
@@ -47,21 +48,14 @@ static bool isMarked(const __VN_Material &material)
     return material.dirty == 1;
 }
 
-// A picture that goes once all round the surface has no end there. Curves change that without marking it.
-static int closing(const __VN_LclMap &texture)
-{
-    const bool u = texture.uWrap && std::fabs(texture.uScale) == 1,
-               v = texture.vWrap && std::fabs(texture.vScale) == 1;
-    return u | v << 1;
-}
-
+// Curves change what closes without marking it.
 static std::unordered_map<int, int> closedAsDefined; // by glTexId
 
 static bool isMarked(const __VN_LclMap &texture)
 {
     const auto defined = closedAsDefined.find(texture.glTexId);
     return texture.glUpdate & PICTURE ||
-           (defined != closedAsDefined.end() && defined->second != closing(texture));
+           (defined != closedAsDefined.end() && defined->second != vn_textureCloses(texture));
 }
 static bool isMarked(const light &source)
 {
@@ -246,14 +240,33 @@ static void defineEnvironment(const VN_GpropsGbl &shared)
     tevbind(0, 1);
 }
 
-static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture,
-                          bool isTiled)
+// Round pictures lie there twice, side by side. Where every other repeat is mirrored, so is the second copy, and the two repeat.
+static bool mirrorsCopy(const __VN_LclMap &texture)
 {
+    return vn_textureHasSeam(texture) && texture.uScale == 1 && texture.uAlternate && texture.uRepeat > 1 &&
+           !texture.uvSwap;
+}
+
+static void mirrorCopy(int components, VN_PictureRGBA *picture)
+{
+    auto *row = reinterpret_cast<uint8_t *>(picture->pixels);
+    for (int y = 0; y < picture->height; ++y, row += picture->width * components)
+        for (int left = picture->width / 2, right = picture->width - 1; left < right; ++left, --right)
+            std::swap_ranges(row + left * components, row + (left + 1) * components,
+                             row + right * components);
+}
+
+static void definePicture(const __VN_LclMap &texture, int components, VN_PictureRGBA *picture, bool isTiled)
+{
+    const bool hasMirroredCopy = !isTiled && mirrorsCopy(texture);
+    if (hasMirroredCopy)
+        mirrorCopy(components, picture);
+
     // Across in the picture, then up
     int repeats[] = {texture.uRepeat, texture.vRepeat};
-    closedAsDefined[texture.glTexId] = closing(texture);
-    bool closes[] = {(closing(texture) & 1) != 0, (closing(texture) & 2) != 0};
-    const bool isMirrored[] = {texture.uAlternate != 0, texture.vAlternate != 0};
+    const int closing = closedAsDefined[texture.glTexId] = vn_textureCloses(texture);
+    bool closes[] = {(closing & 1) != 0, (closing & 2) != 0};
+    const bool isMirrored[] = {texture.uAlternate && !hasMirroredCopy, texture.vAlternate != 0};
     if (texture.uvSwap) {
         std::swap(repeats[0], repeats[1]);
         std::swap(closes[0], closes[1]);
@@ -271,14 +284,14 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
     const float properties[] = {
         TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP_S, wrap(0), TX_WRAP_T,
         wrap(1),      TX_END_S,    end(0),       TX_END_T,    end(1),    0};
-    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture.width, picture.height, picture.pixels, 0,
+    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture->width, picture->height, picture->pixels, 0,
              properties);
 }
 
 // By itself or its own other end: a clear border would show as a line between them.
 static bool isFollowed(const __VN_LclMap &texture, const VN_GpropsGbl &shared)
 {
-    return closing(texture) || (shared.tiling != 1 && (texture.uRepeat > 1 || texture.vRepeat > 1));
+    return vn_textureCloses(texture) || (shared.tiling != 1 && (texture.uRepeat > 1 || texture.vRepeat > 1));
 }
 
 void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN_GraphicProps &props)
@@ -295,7 +308,7 @@ void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN
         for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
             picture->pixels[i] |= 0xff000000;
     defineEnvironment(shared);
-    definePicture(*texture, 4, *picture, shared.tiling == 1);
+    definePicture(*texture, 4, picture, shared.tiling == 1);
     VN_pictureDisposeRGBA(&picture);
 }
 
@@ -325,7 +338,7 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
         return VN_DRAW_NO_PICTURE;
 
     texture->glUpdate &= ~PICTURE;
-    definePicture(*texture, decal ? 4 : 3, *picture, shared.tiling == 1);
+    definePicture(*texture, decal ? 4 : 3, picture, shared.tiling == 1);
     VN_pictureDisposeRGBA(&picture);
     return VN_DRAW_DONE;
 }

@@ -16,11 +16,16 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/instance.h"
+#include "core/model/placement_matrix.h"
+#include "core/model/scaling.h"
+#include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
 #include "draw/geometry.h"
 #include "draw/icons.h"
 #include "draw/scene_parts.h"
@@ -30,16 +35,41 @@
 
 // ---- Places ----
 
-// A scene may hold an instance inside its own master. The masters on the way down end that.
-static std::vector<const __VN_Model *> mastersOnTheWay;
+// Where an instance shows a part of its master. Sizes are handed down axis by axis there, as below every model, and nothing
+// shears: so no single matrix takes the whole master to the instance.
+struct Place {
+    VN_Vector scaling;
+    vn_PlacementMatrix turn, matrix;
+};
 
-static void drawShown(__VN_Model *model, vn_InstanceSight sight,
-                      const std::function<void(__VN_Model *)> &draw)
+static Place placeBelow(const Place &father, const __VN_Model *son)
 {
-    if (sight.shows(model, vn_isDisplayed(model)))
-        vn_drawInPlace(model, draw);
-    for (__VN_Model *son = model->son; son; son = son->brother)
-        drawShown(son, sight, draw);
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) // which does shear
+        return {{}, {}, vn_PlacementMatrix(son->lmat) * father.matrix};
+
+    const vn_PlacementMatrix turn(son->mrot);
+    Place place = {vn_scaleTimes(father.scaling, son->scal),
+                   vn_effectorTurnsByItself(son->father, son) ? turn : turn * father.turn,
+                   {}};
+    place.matrix.setRow(0, place.scaling.x * place.turn.row(0));
+    place.matrix.setRow(1, place.scaling.y * place.turn.row(1));
+    place.matrix.setRow(2, place.scaling.z * place.turn.row(2));
+    place.matrix.setCentre(father.matrix.apply(son->trans));
+    return place;
+}
+
+// Deformed geometry stands where its deformer does.
+static bool standsWithDeformer(const __VN_Model *model)
+{
+    return model->latdep && model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT;
+}
+
+static void drawAt(const float matrix[4][4], __VN_Model *model, const std::function<void(__VN_Model *)> &draw)
+{
+    gl::pushmatrix();
+    gl::multmatrix(matrix);
+    draw(model);
+    gl::popmatrix();
 }
 
 namespace
@@ -81,20 +111,38 @@ class Dressed
 };
 } // namespace
 
-static void drawInstance(const __VN_Model *instance, __VN_Model *master,
-                         const std::function<void(__VN_Model *)> &draw)
+// A scene may hold an instance inside its own master. The masters on the way down end that.
+static std::vector<const __VN_Model *> mastersOnTheWay;
+
+static void drawMaster(const __VN_Model *instance, __VN_Model *master, const Place &place,
+                       const std::function<void(__VN_Model *)> &draw);
+
+// With all below it. deformer: the place of what deforms its geometry, its own if nothing does
+static void drawPart(__VN_Model *part, const Place &place, const Place &deformer, vn_InstanceSight sight,
+                     const std::function<void(__VN_Model *)> &draw)
 {
-    float fromMaster[4][4], move[4][4];
-    if (std::ranges::count(mastersOnTheWay, master) || !VN_matrixInverse(master->gmat, fromMaster))
+    if (sight.shows(part, vn_isDisplayed(part))) {
+        __VN_Model *master = part->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(part) : nullptr;
+        if (master)
+            drawMaster(part, master, place, draw);
+        else
+            drawAt((standsWithDeformer(part) ? deformer : place).matrix.m, part, draw);
+    }
+    for (__VN_Model *son = part->son; son; son = son->brother) {
+        const Place below = placeBelow(place, son);
+        drawPart(son, below, son->latdep == son ? below : deformer, sight, draw);
+    }
+}
+
+static void drawMaster(const __VN_Model *instance, __VN_Model *master, const Place &place,
+                       const std::function<void(__VN_Model *)> &draw)
+{
+    if (std::ranges::count(mastersOnTheWay, master))
         return;
 
     mastersOnTheWay.push_back(master);
     const Dressed dressed(master, instance);
-    VN_matrixMultiply(fromMaster, instance->gmat, move);
-    gl::pushmatrix();
-    gl::multmatrix(move);
-    drawShown(master, {true, vn_isDisplayed(master) ? nullptr : master}, draw);
-    gl::popmatrix();
+    drawPart(master, place, place, {true, vn_isDisplayed(master) ? nullptr : master}, draw);
     mastersOnTheWay.pop_back();
 }
 
@@ -102,15 +150,10 @@ void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &
 {
     if (model->role == VN_ALGO_INSTANCE)
         if (__VN_Model *master = VN_modelMasterFromInstance(model))
-            return drawInstance(model, master, draw);
-
-    // Deformed geometry stands where its deformer does.
-    const bool hasGeometry = model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT;
-    const __VN_Model *place = hasGeometry && model->latdep ? model->latdep : model;
-    gl::pushmatrix();
-    gl::multmatrix(place->gmat);
-    draw(model);
-    gl::popmatrix();
+            return drawMaster(model, master,
+                              {model->gscl, vn_PlacementMatrix(model->grot), vn_PlacementMatrix(model->gmat)},
+                              draw);
+    drawAt((standsWithDeformer(model) ? model->latdep : model)->gmat, model, draw);
 }
 
 // ---- Lines ----

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <string_view>
 #include <tuple>
 
@@ -13,6 +12,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/texture_seam.h"
 #include "core/picture/picture.h"
 
 enum : int { ACCEPTED = 0, REFUSED = 4 };
@@ -118,9 +118,7 @@ int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b)
         return std::tuple(text(texture->picName), text(texture->fileName), texture->anim, texture->cropOn,
                           std::to_array(texture->cropU), std::to_array(texture->cropV), texture->glFlagA,
                           texture->glFlagB, texture->uRepeat, texture->vRepeat, texture->uvSwap != 0,
-                          texture->uAlternate != 0, texture->vAlternate != 0,
-                          texture->uWrap && std::fabs(texture->uScale) == 1,
-                          texture->vWrap && std::fabs(texture->vScale) == 1);
+                          texture->uAlternate != 0, texture->vAlternate != 0, vn_textureCloses(*texture));
     };
     return picture(a) == picture(b);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <math.h>
 #include <stdlib.h>
 
 #include "core/matter/texture2d.h"
@@ -15,4 +16,12 @@ inline bool vn_textureHasSeam(const __VN_LclMap &texture)
 {
     return texture.uScale > 0.5f &&
            (texture.method == VN_T2D_CYLINDRICAL || texture.method == VN_T2D_SPHERICAL) && !vn_endsAtSeam;
+}
+
+// A picture that goes once all round the surface has no end there. Bits: 1 across, 2 upwards. Until somebody asks for uWrap,
+// only the method tells what is round
+inline int vn_textureCloses(const __VN_LclMap &texture)
+{
+    const bool isRound = texture.uWrap || texture.method >= VN_T2D_CYLINDRICAL;
+    return (isRound && fabsf(texture.uScale) == 1) | (texture.vWrap && fabsf(texture.vScale) == 1) << 1;
 }

@@ -263,7 +263,8 @@ void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) 
     if (fog) {
         const float range = fogEnd - fogStart;
         const float left = fogEnd + eye.z; // the eye looks along -z
-        v.fog = range ? std::clamp(left / range, 0.0f, 1.0f) : left > 0 ? 1.0f : 0.0f;
+        // Pixels clamp it: a floor may be a single polygon.
+        v.fog = left / (range ? range : 1e-6f);
     }
 
     // A sphere map holds what a mirroring ball shows of its surroundings.

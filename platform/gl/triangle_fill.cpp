@@ -251,13 +251,20 @@ class Filler
         return end != 0 && (at < -ROUNDING || at > end + ROUNDING);
     }
 
+    // Where it ends, the next texel would be one of its other end: the sides of a box lie just there.
+    static float within(float at, float end, int size)
+    {
+        return end != 0 ? std::clamp(at, 0.0f, (end * static_cast<float>(size) - 1) * 256) : at;
+    }
+
     uint32_t textured(uint32_t colour, float s, float t) const
     {
         const Texture &texture = *to.texture;
         if (isBeyond(s, texture.end[0]) || isBeyond(t, texture.end[1]))
             return colour;
         const float half = texture.bilinear ? 128 : 0;
-        const float u = s * texture.width * 256 - half, v = t * texture.height * 256 - half;
+        const float u = within(s * texture.width * 256 - half, texture.end[0], texture.width),
+                    v = within(t * texture.height * 256 - half, texture.end[1], texture.height);
         constexpr float LIMIT = 1 << 30;
         if (!(u > -LIMIT && u < LIMIT && v > -LIMIT && v < LIMIT))
             return colour;

@@ -30,6 +30,7 @@
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"
+#include "draw/scene_parts.h"
 #include "platform/gl/gl_test.h"
 #include "tests/database/current_scene.h"
 
@@ -173,6 +174,37 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     draw();
     EXPECT_EQ(RED, at(-1, 0));
     EXPECT_EQ(GREEN, at(1, 0));
+}
+
+// Also what is turned in a stretched or mirrored one, and what a part above deforms
+TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
+{
+    __VN_Model *master = place(VN_modelAllocate("master"), nullptr, 3), *arm = newModel("arm", master),
+               *hand = newModel("hand", arm), *instance = place(VN_modelAllocate("instance"), nullptr, 1);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(instance, master);
+    arm->vrot = hand->vrot = {0.3f, 0, 0.5f};
+    arm->trans = hand->trans = {1, 0.5f, 0};
+    hand->type = VN_MODELTYPE_MESH;
+
+    for (const bool isDeformed : {false, true})
+        for (const VN_Vector &scaling : {VN_Vector{2, 1, 1}, VN_Vector{-1, 1, 0.5f}}) {
+            hand->latdep = isDeformed ? arm : hand;
+            instance->scal = scaling;
+            for (__VN_Model *root : {master, instance})
+                VN_modelUpdateSonState(nullptr, root, 1);
+            __VN_Model *rendered = VN_modelExpandAllWithoutGeometry(instance, nullptr, 1, 1),
+                       *part = rendered;
+            vn_drawInPlace(instance, [&](const __VN_Model *) {
+                float matrix[4][4];
+                gl::getmatrix(matrix);
+                EXPECT_TRUE(VN_matrixEqual(part->latdep->gmat, matrix)) << part->name;
+                part = VN_modelNextSon(rendered, part);
+            });
+            EXPECT_EQ(nullptr, part);
+            VN_instanceDispose(&rendered, 0);
+        }
+    hand->type = VN_MODELTYPE_NULL;
 }
 
 // As renders have it
@@ -349,6 +381,30 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
     VN_txtReset(dict, &props);
     draw();
     EXPECT_EQ(0u, at(0, -0.05f) & 0xff00) << "the white material shows between them";
+
+    // What goes all round has no end, wherever it begins.
+    shared.blending = 0;
+    texture.vRepeat = 1;
+    texture.method = VN_T2D_CYLINDRICAL;
+    for (const float offset : {0.0f, 0.3f, 0.8f}) {
+        texture.uOffset = offset;
+        VN_txtReset(dict, &props);
+        draw();
+        for (const float x : {-0.9f, 0.0f, 0.9f})
+            EXPECT_EQ(RED, at(x, -0.8f)) << offset;
+    }
+
+    // Where every other repeat is mirrored, like ends meet.
+    for (int i = 0; i < 64; ++i)
+        pixels[i] = i % 8 < 4 ? RED : BLUE;
+    ASSERT_EQ(1, VN_pictureRGBAWrite(file.c_str(), &picture, nullptr));
+    texture.uOffset = 0;
+    texture.uRepeat = 4;
+    texture.uAlternate = 1;
+    VN_txtReset(dict, &props);
+    draw();
+    for (const auto &[x, colour] : {std::pair(-0.75f, RED), {-0.25f, BLUE}, {0.25f, BLUE}, {0.75f, RED}})
+        EXPECT_EQ(colour, at(x, 0)) << x;
 }
 
 TEST_F(SceneDraw, ALivePictureTakesTheTexturesPlace)

@@ -178,6 +178,13 @@ TEST_F(Shading, TexturesCoverAndRepeat)
     EXPECT_EQ(RED, value(9, 4));
     EXPECT_EQ(WHITE, value(11, 4));
     EXPECT_EQ(WHITE, value(19, 4));
+
+    // Smooth textures don't take in their other end there, as the sides of a box lie on it.
+    const float smooth[] = {TX_MAGFILTER, TX_BILINEAR, TX_WRAP, TX_REPEAT, TX_END_S, 2, TX_END_T, 1, 0};
+    texdef2d(3, 4, 2, 2, words, 0, smooth);
+    square(2, 1);
+    EXPECT_EQ(RED, value(0, 0));
+    EXPECT_EQ(WHITE, value(19, 19));
     cpack(0xff808080);
 
     // A decal hides the colour as far as it is opaque.
@@ -230,6 +237,17 @@ TEST_F(Shading, FogThickensWithDistance)
         EXPECT_NEAR(red, value(5, 5) & 0xff, 2) << z;
         EXPECT_NEAR(255 - red, value(5, 5) >> 16 & 0xff, 2) << z;
     }
+
+    // Also on a floor that is a single polygon, which begins before the fog and ends behind it
+    loadmatrix(identity);
+    bgnpolygon();
+    for (const auto &[x, y, z] : {std::tuple(-1, -1, 0), {1, -1, 0}, {1, 1, -10}, {-1, 1, -10}}) {
+        const float p[] = {float(x), float(y), float(z)};
+        v3f(p);
+    }
+    endpolygon();
+    for (int row = 1; row < 20; row += 3)
+        EXPECT_NEAR(255 * std::clamp((6 - (row + 0.5) / 2) / 4, 0.0, 1.0), value(5, row) & 0xff, 2) << row;
 }
 
 TEST_F(Shading, SphereMapsMirrorTheSurroundings)

@@ -42,7 +42,12 @@ void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int ele
 
 VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system)
 {
-    VN_metaSysGetSurface(system, 1, 0);
+    return vn_metaMesh(system, 0);
+}
+
+VN_Mesh *vn_metaMesh(VN_MetaSystem *system, int fine)
+{
+    VN_metaSysGetSurface(system, 1, fine);
     VN_Mesh *mesh = VN_meshAllocate();
     if (!mesh)
         return nullptr;

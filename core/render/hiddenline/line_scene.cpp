@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "core/construction/model_mesh.h"
+#include "core/deform/metaball/metaball_triangles.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh.h"
@@ -421,14 +422,19 @@ static bool isFlat(const VN_Mesh *mesh, int polygon, int other)
 }
 
 // By the crease angle, in a faceted mesh by any. Between polygons in one plane there is nothing to see, though an angle of
-// 0 makes them hard as well.
+// 0 makes them hard as well. Bevels make all edges between their sides hard: those of round ones would be combs.
 static int marksOf(const VN_Mesh *mesh, const VN_Edge &edge)
 {
     if (edge.polygon1 < 0 || edge.polygon2 < 0)
         return edge.flags;
     if (isFlat(mesh, edge.polygon1, edge.polygon2))
         return edge.flags & ~HARD_BY_ANGLE;
-    return edge.flags | (mesh->flags & FACETED ? HARD_BY_ANGLE : 0);
+    if (mesh->flags & FACETED)
+        return edge.flags | HARD_BY_ANGLE;
+
+    constexpr float roundCos = 0.906f; // 25 degrees: a quarter turn has four sides or more
+    const float bendCos = dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal);
+    return bendCos > std::max(roundCos, mesh->creaseCos) ? edge.flags & ~HARD_BY_ANGLE : edge.flags;
 }
 
 int32_t vn_LineScene::addPoints(const VN_Mesh *mesh, const Matrix &matrix)
@@ -515,6 +521,8 @@ void vn_LineScene::add(__VN_Model *model)
     OwnMesh made(nullptr, dispose);
     if (model->bboxDisp)
         made.reset(VN_meshCube(model->bmax, model->bmin));
+    else if (model->type == VN_MODELTYPE_META_SYSTEM && model->definition) // outlines lie on those of renders
+        made.reset(vn_metaMesh(static_cast<VN_MetaSystem *>(model->definition), !showsAllEdges));
     else if (model->type != VN_MODELTYPE_MESH)
         made.reset(vn_modelShownMesh(model));
     if (made || model->type != VN_MODELTYPE_MESH)

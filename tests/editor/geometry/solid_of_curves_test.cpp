@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <functional>
 #include <random>
 #include <string>
@@ -17,6 +18,7 @@
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
 #include "core/model/unsaved.h"
+#include "core/render/hiddenline/line_scene.h"
 #include "editor/geometry/solid_command.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_patch.h"
@@ -413,6 +415,26 @@ TEST_F(SolidOfCurves, ASolidFollowsItsCurvesInPlace)
         at(2);
         EXPECT_NEAR(highest(solid).z, 7, 1e-5f);
     }
+}
+
+// Round letters would be full of combs.
+TEST_F(SolidOfCurves, OutlinesShowTheSidesOfBevelledPrismsButNotOfRoundSolids)
+{
+    extrusion.STEP = extrusion.SUBDIVISION = extrusion.NB_BEVEL = 1;
+    extrusion.DEPTH = 1;
+    extrusion.RADIUS = 0.1f;
+    extrusion.BEVEL = 1;
+    extrusion.BEVEL_SIDE = 0;
+    const auto linesOf = [this](int sides) {
+        Points corners;
+        for (int i = 0; i < sides; ++i)
+            corners.push_back({float(cos(2 * M_PI * i / sides)), float(sin(2 * M_PI * i / sides)), 0});
+        vn_LineScene outlines(VN_identite, false, false);
+        outlines.add(follower(addSpline(VN_SPLINETYPE_LINEAR, corners, true)));
+        return std::ranges::count(outlines.edges, true, &vn_LineEdge::isDrawn);
+    };
+    EXPECT_EQ(linesOf(8), 2 * 8) << "the border, and the edges between the sides";
+    EXPECT_EQ(linesOf(24), 24) << "the border";
 }
 
 // Its parts are made anew, and nobody has to be asked about them.

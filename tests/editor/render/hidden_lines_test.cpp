@@ -3,11 +3,13 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/updlist.h"
+#include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/render/hiddenline.h"
+#include "core/render/hiddenline/line_scene.h"
 #include "core/render/linefile.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
@@ -186,6 +188,23 @@ TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
     vn_LineDrawing wire;
     ASSERT_EQ(1, vn_linRead(pictureName().c_str(), &wire));
     EXPECT_EQ(15, wire.nbSegments());
+}
+
+TEST_F(HiddenLines, OutlinesOfMetaballsLieOnTheirRender)
+{
+    __VN_Model *system = newModel("drops"), *ball = newModel("ball", system);
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = system;
+    surface->step = 0.5f;
+    surface->fineStep = 0.1f;
+    VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
+    VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
+    for (const bool allEdges : {false, true}) {
+        vn_LineScene lines(VN_identite, false, allEdges);
+        lines.add(system);
+        VN_metaSysGetSurface(surface, 1, !allEdges);
+        EXPECT_EQ(size_t(surface->nbVertices), lines.points.size()) << allEdges;
+    }
 }
 
 // Each frame shows the scene at its own time, also when only one of them is rendered, or the views evaluate no new ones;
