@@ -5,7 +5,7 @@
 
 // ---- Shapes
 
-// The normal is that of the contact's axes. Where a direction along Z is missing from it, bodies have always been pushed so.
+// The normal is that of the angles, which leave out a direction along Z. Bodies are pushed along the offset.
 TEST(Contact, SpheresMeetShapesWithTheNormalOfWhatTheyTouch)
 {
     const VN_Vector min = {-2, -1, -3}, max = {2, 1, 3};

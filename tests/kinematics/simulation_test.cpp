@@ -53,6 +53,76 @@ TEST_F(Simulation, ABallBouncesToTheHeightOfItsElasticity)
     }
 }
 
+// Its own kind of contact counts, not that of its chain.
+TEST_F(Simulation, ABallTurnsAsItRolls)
+{
+    const float slope = 0.26f, radius = 2;
+    __VN_Model *rolls = ball("ball", radius, {0, radius, 0}),
+               *leans = ball("ball", radius, {0, 3 * radius, 50});
+    approach(rolls, VN_FCV_MODEL_TRANSLATION_X, 0, 60);
+    stopBy(rolls, floor(), VN_OBSTACLE_PLANE);
+    stopBy(leans, floor(slope), VN_OBSTACLE_PLANE);
+    stopBy(leans, cube("kerb", {2, 60, 60}, {-10, 0, 50}), VN_OBSTACLE_BOX);
+
+    simulate(60);
+    const auto turnAfter = [&](const __VN_Model *model, int frame) {
+        at(frame);
+        const VN_Vector before = {model->grot[0][0], model->grot[0][1], 0};
+        at(frame + 1);
+        return atan2f(before.x * model->grot[0][1] - before.y * model->grot[0][0],
+                      before.x * model->grot[0][0] + before.y * model->grot[0][1]);
+    };
+    at(20);
+    const float from = rolls->gtrs.x;
+    at(21);
+    const float way = rolls->gtrs.x - from;
+    EXPECT_GT(way, 0.6f) << "it takes two sevenths of the speed to turn a ball";
+    EXPECT_NEAR(-way / radius, turnAfter(rolls, 20), 0.02f * way / radius);
+    EXPECT_NEAR(0, turnAfter(leans, 58), 0.005f);
+}
+
+// What falls beside the top of something is thrown off to that side.
+TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
+{
+    const struct {
+        const char *name;
+        int own, obstacle;
+        VN_Vector beside;
+    } cases[] = {
+        {"ball on a ball, along X", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_SPHERE, {1, 0, 0}},
+        {"ball on a ball, along Z", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_SPHERE, {0, 0, 1}},
+        {"ball on a ball, between", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_SPHERE, {-0.6f, 0, 0.8f}},
+        {"ball on a corner", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_BOX, {-2.7f, 0, 2.7f}},
+        {"box on a ball, along X", VN_CONTACTKIND_BOX, VN_OBSTACLE_SPHERE, {1, 0, 0}},
+        {"box on a ball, along Z", VN_CONTACTKIND_BOX, VN_OBSTACLE_SPHERE, {0, 0, 1}},
+    };
+    std::vector<__VN_Model *> bodies;
+    for (const auto &[name, own, obstacle, beside] : cases) {
+        const VN_Vector place = {0, 0, 50 * float(bodies.size())},
+                        start = place + beside + VN_Vector{0, 8, 0};
+        __VN_Model *each =
+            own == VN_CONTACTKIND_SPHERE ? ball(name, 2, start) : body(cube(name, {4, 4, 4}, start));
+        stopBy(each,
+               obstacle == VN_OBSTACLE_BOX ? cube("corner", {4, 4, 4}, place)
+                                           : solid("top", VN_MODELTYPE_MESH, VN_meshSphere(2, 24, 24), place),
+               obstacle);
+        bodies.push_back(each);
+    }
+
+    simulate(15);
+    at(15);
+    std::map<std::pair<int, int>, float> ways;
+    for (size_t i = 0; i < bodies.size(); ++i) {
+        const auto &[name, own, obstacle, beside] = cases[i];
+        const VN_Vector moved = bodies[i]->gtrs - VN_Vector{0, 0, 50 * float(i)} - beside,
+                        side = beside * (1 / length(beside));
+        const float way = dot(moved, side);
+        EXPECT_GT(way, 1) << name;
+        EXPECT_TRUE(near(side * way, {moved.x, 0, moved.z}, 0.02f)) << name;
+        EXPECT_NEAR(ways.try_emplace({own, obstacle}, way).first->second, way, 0.02f) << name;
+    }
+}
+
 TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
 {
     const float slope = 0.5f; // tangent 0.546
@@ -962,7 +1032,7 @@ TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
         std::vector<__VN_Model *> boxes;
         for (const VN_Vector &middle : {VN_Vector{}, far}) {
             __VN_Model *box = solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {});
-            box->vrot = {0.4f, 0.2f, 0.3f};
+            box->vrot = {0.41f, 0.2f, 0.3f};
             VN_modelUpdateSonState(nullptr, box, 0);
             box->trans = VN_Vector{0, 8, 0} - vn_pointOutOf(box, middle);
             VN_modelUpdateSonState(nullptr, box, 0);

@@ -25,11 +25,15 @@ static double placeOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
     return length(to - along * at) < vn_cutDistance ? at : NAN;
 }
 
+// It parts an edge if both halves are shorter. Else three vertices close together would part each other's edges again and
+// again.
 static void addStop(std::vector<Stop> &stops, const VN_BoolEdge *edge, VN_BoolVertex *vertex)
 {
-    const double at = placeOn(edge, vertex);
+    const VN_Dvector from = vn_placeOf(edge->vertex[0]), to = vn_placeOf(edge->vertex[1]),
+                     place = vn_placeOf(vertex);
+    const double at = placeOn(edge, vertex), whole = length(to - from);
     const auto isThere = [&](const Stop &stop) { return stop.vertex == vertex; };
-    if (at > 0 && at < 1 && vertex != edge->vertex[0] && vertex != edge->vertex[1] &&
+    if (!std::isnan(at) && length(place - from) < whole && length(place - to) < whole &&
         std::none_of(stops.begin(), stops.end(), isThere))
         stops.push_back({at, vertex});
 }

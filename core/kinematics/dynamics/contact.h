@@ -44,6 +44,9 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
 void vn_dynaMeshesForget(); // of models: a new frame may have changed them
 
 void vn_dynaContactAddPoint(VN_Vector point, __VN_Model *model, VN_SurfOfContact *record);
+
+// Lays the contact's axes by its normal, in the axes of the obstacle. The angles of the tests below leave out a part of it.
+void vn_dynaFaceContact(VN_Vector out, VN_SurfOfContact *record);
 float vn_dynaContactPolygonArea(const VN_SurfOfContact *record);
 
 // ---- Spheres against simple shapes, in the axes of the second

@@ -29,16 +29,13 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
         return 0;
 
     const VN_Vector way = vn_directionInto(obstacle, vn_directionOutOf(boxed, offset));
-    const float size = length(way);
-    const VN_Vector out = double(size) > 0.0001 ? way * (1 / size) : way;
     if (addPoint)
         vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, sphere.centre + way)),
                                shape && shape->phyProps ? shape : body, record);
     record->normal = record->obstacleAxis = way;
     record->area = 0;
     record->depth = vn_depthInBox(centre, offset, box);
-    angles = {0, atan2f(out.z, out.x), -atan2f(out.x, out.y)};
-    VN_matrixXyzRotation(&angles, record->frame);
+    vn_dynaFaceContact(way, record);
     return 1;
 }
 

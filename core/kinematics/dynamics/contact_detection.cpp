@@ -34,6 +34,13 @@ void vn_dynaContactAddPoint(VN_Vector point, __VN_Model *model, VN_SurfOfContact
     record->nbPoints = count + 1;
 }
 
+void vn_dynaFaceContact(VN_Vector out, VN_SurfOfContact *record)
+{
+    const float size = length(out);
+    const VN_Vector normal = size > 0 ? out * (1 / size) : VN_yAxis;
+    VN_matrixAlignYAxes(&VN_xAxis, &normal, record->frame);
+}
+
 // ---- Bounding sphere
 
 int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
@@ -78,7 +85,7 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
     record->normal = record->obstacleAxis = offset;
     record->area = 0;
     record->depth = depth;
-    VN_matrixXyzRotation(&angles, record->frame);
+    vn_dynaFaceContact(-offset, record);
     return 1;
 }
 

@@ -214,13 +214,8 @@ static void faceSurface(const VN_Mesh &common, const float place[4][4], const __
         for (int node = 1; node + 1 < polygon.nbNodes; ++node)
             area += cross(corner(node) - origin, corner(node + 1) - origin);
     }
-    const float size = length(area);
-    if (size <= 0)
-        return;
-    const VN_Vector normal = area * ((VN_matrixDeterminant3(place) < 0 ? 1 : -1) / size);
-    float turn[4][4];
-    VN_matrixYAlign(&normal, turn);
-    VN_matrixTranspose(turn, record->frame);
+    if (length(area) > 0)
+        vn_dynaFaceContact(VN_matrixDeterminant3(place) < 0 ? area : -area, record);
 }
 
 int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Model *obstacle, int contactKind,

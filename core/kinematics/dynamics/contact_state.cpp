@@ -72,7 +72,7 @@ static bool isMoving(const __VN_DynaConstrInfo &entry)
     const vn_GroundMotion ride = vn_rideOf(partner, partner->gtrs);
     for (const VN_Vector &v :
          {partner->kineInfo->v - ride.v, partner->kineInfo->w - vn_directionInto(partner, ride.w)})
-        if (fabsf(v.x) > still || fabsf(v.y) > still || fabsf(v.z) > still)
+        if (length(v) > still)
             return true;
     return false;
 }
@@ -175,8 +175,8 @@ void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
 
     // On a face it can only spin.
     VN_Vector w = motion.w;
-    if (chain->chnVars->contactKind == VN_CONTACTKIND_BOX ||
-        chain->chnVars->contactKind == VN_CONTACTKIND_GEOMETRY)
+    const int kind = vn_contactKindOf(body->phyProps, chain);
+    if (kind == VN_CONTACTKIND_BOX || kind == VN_CONTACTKIND_GEOMETRY)
         w.x = w.z = 0;
     motion.setBoth(motion.v, w);
 }
@@ -197,6 +197,37 @@ static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector tor
     return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
 }
 
+// What stands on its sphere is held at one point: as long as it is pressed on hard enough, friction stops that point, so that it
+// rolls; else it glides and is braked. force, torque: on the body, without its support
+static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo &entry, VN_Vector force,
+                   VN_Vector torque, float step)
+{
+    const vn_ContactAxes axes(chain, &entry);
+    const vn_HeldMotion motion(axes, body, entry);
+    const VN_Vector point = entry.surfContact->points[0],
+                    lever = vn_bodyToChain(body, point - vn_centreOfMass(body));
+    const auto changeOf = [&](VN_Vector force, VN_Vector torque) { // of the point's speed, in the step
+        const vn_StepLoad load = loadOf(body, force, torque, step);
+        return axes.up(load.v + cross(vn_bodyToChain(body, load.w), lever));
+    };
+
+    // Of the support's own answer, what presses and what brakes it as it turns on the spot
+    const float press = axes.up(entry.force).y, spin = axes.up(vn_bodyToChain(body, entry.moment)).y;
+    entry.force = axes.down({0, press, 0});
+    entry.moment = vn_chainToBody(body, axes.down({0, spin, 0}));
+    VN_Vector slip = motion.v + cross(motion.w, axes.up(lever)) + changeOf(force, torque);
+    slip.y = 0;
+
+    const VN_Vector way = axes.down(slip);
+    const float speed = length(slip),
+                yielding = dot(slip, changeOf(way, cross(point, vn_chainToBody(body, way))));
+    if (!(yielding > 0 && press > 0))
+        return;
+    const VN_Vector friction = way * -fminf(speed * speed / yielding, body->phyProps->mu_s * press / speed);
+    entry.force += friction;
+    entry.moment += cross(point - entry.point, vn_chainToBody(body, friction));
+}
+
 // One obstacle after the other: what the first has done is no work for the next, or two together would throw the body back
 // twice.
 void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const VN_Vector *force,
@@ -208,10 +239,10 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         entry.force = entry.point = entry.moment = {};
         if (!entry.active)
             return;
-        const VN_Vector left = *force + answered;
+        const VN_Vector left = *force + answered, leftTorque = *torque + turned;
         switch (entry.contactState) {
         case VN_CONTACT_COLLISION: {
-            vn_StepLoad load = entry.prevContactState ? loadOf(body, left, *torque + turned, step)
+            vn_StepLoad load = entry.prevContactState ? loadOf(body, left, leftTorque, step)
                                                       : loadOf(body, answered, turned, step);
             load.pull = pull;
             vn_resolveMultipleCollision(chain, body, body->jntVars, &entry, step, load);
@@ -220,6 +251,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         }
         case VN_CONTACT_ROLLING:
             vn_dynaEvaluateSphereSupport(chain, body, body->jntVars, &entry, &left, torque);
+            rollOn(chain, body, entry, left, leftTorque, step);
             break;
         case VN_CONTACT_RESTING:
             vn_dynaEvaluateBboxSupport(chain, body, body->jntVars, &entry, left, *torque);

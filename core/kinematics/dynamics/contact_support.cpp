@@ -26,17 +26,18 @@ static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body
     return vn_chainToBody(body, axes.down({0, atMost(counter, fabsf(turning)), 0}));
 }
 
-static bool isDriven(const vn_ContactAxes &axes, VN_Vector reaction)
+// Along the ground. Rounding tilts what is turned, by less than a thousandth.
+static bool isDriven(VN_Vector reaction)
 {
-    const VN_Vector drive = axes.toObstacle(reaction);
-    return fabs(double(drive.x)) >= 1.0e-4 || fabs(double(drive.z)) >= 1.0e-4;
+    const float drive = sqrtf(reaction.x * reaction.x + reaction.z * reaction.z);
+    return drive >= 1e-4f && drive >= 1e-3f * fabsf(reaction.y);
 }
 
 // Once a frame, where nothing drives it along the ground: it loses some of its speed. factor: that which is left
 static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
                      VN_Vector reaction, double factor)
 {
-    if (!vn_firstStepOfDynamicFrame || isDriven(axes, reaction))
+    if (!vn_firstStepOfDynamicFrame || isDriven(reaction))
         return;
 
     const float left = float(fmax(factor, 0));
@@ -91,7 +92,7 @@ static void slide(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaC
         if (reaction.x != -load.x || reaction.z != -load.z)
             return; // it starts to slide
         v.x = v.z = w.y = 0;
-    } else if (motion.isCarried() || isDriven(axes, reaction)) {
+    } else if (motion.isCarried() || isDriven(reaction)) {
         const float left = 1 - fminf(matter.mu_k * brake / speed, 1), spent = brake / reaction.y;
         v = {v.x * left - reaction.x * spent, v.y, v.z * left - reaction.z * spent};
         w.y *= left;

@@ -10,6 +10,7 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/matrix3.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -59,7 +60,15 @@ static double volumeOf(const Box &box)
     return side.x * side.y * side.z;
 }
 
-// ---- Tensors of inertia: whatever a body's shape, it turns like its box
+// ---- Tensors of inertia: a body turns like what it touches with, its box or a ball. With its box's, a ball would lose more than
+// half of its speed before it rolls.
+
+// Of density 1. A smaller one would spin out of all bounds at the least touch.
+static double smallestInertia()
+{
+    static const double ofCube = pow(SMALLEST_VOLUME, 5.0 / 3) / 6;
+    return ofCube;
+}
 
 // From the integrals of the products of the coordinates
 static vn_Matrix3 inertiaOf(const vn_Matrix3 &products)
@@ -88,11 +97,9 @@ static vn_Matrix3 inertiaOfBox(const Box &flat, VN_Dvector about)
     products.y.y = square(min.y, max.y);
     products.z.z = square(min.z, max.z);
 
-    // A smaller one would spin out of all bounds at the least touch.
-    static const double least = pow(SMALLEST_VOLUME, 5.0 / 3) / 6; // of a cube
     vn_Matrix3 inertia = inertiaOf(products);
     for (double *value : {&inertia.x.x, &inertia.y.y, &inertia.z.z})
-        *value = std::max(*value, least);
+        *value = std::max(*value, smallestInertia());
     return inertia;
 }
 
@@ -307,6 +314,21 @@ struct Whole {
 };
 } // namespace
 
+// About that point, in the axes of the first
+static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part, VN_Dvector about)
+{
+    const __VN_DynaMatterInfo &matter = *part->phyProps;
+    const double density = std::max(matter.density, SMALLEST_DENSITY);
+    const int kind = first->chnVars ? vn_contactKindOf(&matter, first) : matter.contactKind;
+    if (kind != VN_CONTACTKIND_SPHERE)
+        return inertiaOfBox(boxIn(first, part), about) * density;
+
+    const double radius = vn_BoundingSphere(part).radius;
+    const VN_Vector centre = vn_pointInto(first, vn_pointOutOf(part, matter.cdm));
+    return vn_diagonal(std::max(0.4 * matter.volume * radius * radius, smallestInertia()) * density) +
+           inertiaAt(matter.mass, toDouble(centre) - about);
+}
+
 // In the axes of the first. Another chain below is simulated by itself.
 static Whole weighTogether(__VN_Model *first)
 {
@@ -329,8 +351,7 @@ static Whole weighTogether(__VN_Model *first)
     if (mass > 0)
         centre *= 1 / mass;
     for (const __VN_Model *part : parts)
-        whole.inertia +=
-            inertiaOfBox(boxIn(first, part), centre) * std::max(part->phyProps->density, SMALLEST_DENSITY);
+        whole.inertia += inertiaOfPart(first, part, centre);
     return whole;
 }
 
