@@ -117,7 +117,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
     makeModels(list, index);
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
-        if (vn_isPlane(node))
+        if (node.relation == VN_REL_BOUND_PLANE && node.object)
             index->planes.push_back(i);
         if (node.carrier >= 0)
             index->carried[node.carrier].nodes.push_back(i);

@@ -80,6 +80,15 @@ static const char *faultOfReference(const __VN_GrafNode &reference, int relation
     return isPlaced ? nullptr : "Pick a model, light or camera.";
 }
 
+static bool hasPartOnPlane(__VN_Model *group)
+{
+    for (__VN_Model *part = VN_modelNextSon(group, nullptr); part; part = VN_modelNextSon(group, part))
+        if (VN_edIsItemConstrained(vn_currentDict(), part, VN_cid.id[VN_CHAP_MODELS], VN_REL_BOUND_PLANE, 0,
+                                   0))
+            return true;
+    return false;
+}
+
 // Without a reference: whatever it will be
 static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode *reference)
 {
@@ -95,7 +104,7 @@ static const char *faultOfCamera(const __VN_GrafNode &node, const __VN_GrafNode 
 
 static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *reference, int relation)
 {
-    const __VN_Model *model = vn_grafnodeModel(&node);
+    __VN_Model *model = vn_grafnodeModel(&node);
     switch (relation) {
     case VN_REL_POSITION_CONSTRAINT:
         return model || VN_relGetConsRelFromGrafType(node.type) >= 0
@@ -107,7 +116,9 @@ static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *refer
                    : "This constraint must be applied to a model or a camera.";
     case VN_REL_BOUND_PLANE:
     case VN_REL_PIVOT_PLANE:
-        return model && !model->father ? nullptr : "Plane constr must be applied to root models only.";
+        if (!model || model->father)
+            return "Plane constr must be applied to root models only.";
+        return hasPartOnPlane(model) ? "A part of it rests on a plane already: relax that first." : nullptr;
     case VN_REL_SCALING_CONSTRAINT:
         return model ? nullptr : "Scaling constr must be applied to models.";
     case VN_REL_PREFERRED_AXIS:

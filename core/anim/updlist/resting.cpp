@@ -7,9 +7,13 @@
 
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/saved_state.h"
+#include "core/database/sceneelem.h"
+#include "core/database/settings.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
@@ -64,11 +68,10 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
 
 // ---- From frame to frame
 
-// A pivot goes on from where it was, and who is let go stays where he lies.
+// Who is let go stays where he lies.
 static bool laysDown(const VN_UpdNode &node, float time)
 {
-    return node.relation == VN_REL_BOUND_PLANE &&
-           std::any_of(node.inputs, node.inputs + node.nbInputs,
+    return std::any_of(node.inputs, node.inputs + node.nbInputs,
                        [=](const VN_UpdElem &input) { return vn_inputIsOn(input, time); });
 }
 
@@ -118,16 +121,24 @@ void vn_restNote(const VN_UpdNode &node)
     if (rest == rests.end() || !rest->second.isLaid)
         return;
     rest->second.left = model->trans;
-    if (rest->second.settles)
+    // Whoever is dragged along with his plane still comes from where he was.
+    if (rest->second.settles && !VN_glbAnim.constraintUpdating)
         rest->second.own = model->trans;
 }
 
-VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model)
+VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    const bool isLaid = rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left);
+    const bool isLaid = rest != rests.end() && rest->second.isLaid && isAt(model, rest->second.left) &&
+                        VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], VN_REL_BOUND_PLANE, 1,
+                                               vn_evaluatedTime()); // not let go since
     return isLaid ? rest->second.own : model->trans;
+}
+
+bool vn_isPlacedByScene(const __VN_Elem *model)
+{
+    return model->hierLevel == 0 || vn_relCheck(&model->forward, VN_RELGR_TRANSFO, VN_REL_BOUND_PLANE) >= 0;
 }
 
 void vn_restNoteMoved(VN_ElemDict *dict)

@@ -6,6 +6,7 @@
 #include "core/database/saved_state.h"
 #include "core/system/vector.h"
 
+struct __VN_Elem;
 struct VN_ElemDict;
 
 // A model comes to rest on a plane by its lowest part, and carries all others along. Those that something holds elsewhere, as
@@ -47,7 +48,11 @@ void vn_restNote(const VN_UpdNode &node);
 void vn_restForgetOthers(VN_UpdList *list);
 
 // A model's translation as the user has it. Scenes are saved with it, and so their frames are the same after a load
-VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, const __VN_Model *model);
+VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);
+
+// Whose place stands in the description of the scene: heads, and who rests on a plane below them. A hierarchy's own file has him
+// where he lies
+bool vn_isPlacedByScene(const __VN_Elem *model);
 
 // Whom the user has moved since the last evaluation, with nothing but what follows him: from now on he comes from there. Called
 // before undo keeps what there is

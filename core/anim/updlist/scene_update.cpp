@@ -76,6 +76,8 @@ static void runNodes(VN_UpdList *list, float time)
         vn_updNodeUpdate(node, time,
                          isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
                                                   : nullptr);
+        if (i < list->count)
+            vn_restNote(list->nodes[i]);
     };
     const auto repeat = [&](const std::vector<int32_t> &parts) {
         vn_exprTakeBack(list, parts);
@@ -89,10 +91,8 @@ static void runNodes(VN_UpdList *list, float time)
         } else {
             run(i);
         }
-        if (i < list->count) {
-            vn_restNote(list->nodes[i]);
+        if (i < list->count)
             repeat(vn_partsLeftBehind(list, i));
-        }
     }
     goals.solve();
 }

@@ -40,7 +40,7 @@ struct VN_UpdIndex {
     int32_t firstModel = 0; // element of MODELS that stands first in `models`
     std::vector<VN_UpdModel> models;
     std::vector<char> fatherMoved; // by node: the model's father has moved and left it to this node
-    std::vector<int32_t> planes;   // nodes of models that rest on one
+    std::vector<int32_t> planes;   // nodes that lay a model down
     std::unordered_map<int32_t, VN_UpdCarried> carried; // by element of such a model: VN_UpdNode::carrier
 
     std::vector<int32_t> byObject;      // nodes in order of their objects; filled by VN_edFindUpdateNode

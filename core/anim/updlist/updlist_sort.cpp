@@ -82,6 +82,8 @@ class Sort
     Sort(VN_RelDict *relDict, VN_ElemDict *elemDict, VN_UpdList *updList, bool forwards, bool onlyWalk)
         : rd(relDict), dict(elemDict), list(updList), forward(forwards), walkOnly(onlyWalk)
     {
+        if (forward)
+            findHeads();
     }
 
     ~Sort() { clearMarks(); }
@@ -201,15 +203,26 @@ class Sort
         return true;
     }
 
-    // Of a hierarchy that rests on a plane, while its visit is at that mark. Null: none, or another one
+    void findHeads()
+    {
+        const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+        for (__VN_Elem *elem : vn_liveElements(models)) {
+            const auto holds = [&](int id) { return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, id) >= 0; };
+            if (!holds(VN_REL_ORDER_ROOT_LEAF) && !holds(VN_REL_ORDER_ROOT_SHAPE))
+                continue;
+            heads.resize(size_t(models.nbElems));
+            for (const VN_TreeElem &part : vn_elemdictTree(dict, elem))
+                heads[size_t(part.elem->index)] = elem;
+        }
+    }
+
+    // Whom the part belongs to, while his visit is at that mark. Null: nobody, or at another one
     __VN_Elem *restingHead(int chapter, const __VN_Elem *part, int group, Mark mark) const
     {
-        if (!forward || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
+        if (heads.empty() || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
             return nullptr;
-        __VN_Elem *head = VN_elemdictGetElem(dict, chapter, part->hierRoot);
-        const bool isThere = head && head->deleteState == VN_ELEM_LIVE && head->forward.nbGroups > group &&
-                             head->forward.groups[group].visit == mark;
-        return isThere && vn_relCheck(&head->forward, group, VN_REL_ORDER_ROOT_LEAF) >= 0 ? head : nullptr;
+        __VN_Elem *head = heads[size_t(part->index)];
+        return head && head->forward.groups[group].visit == mark ? head : nullptr;
     }
 
     // It comes to rest by all its parts, and they stand where it does: whoever reads one of them begins with the head.
@@ -299,7 +312,7 @@ class Sort
     {
         const int end = list->count;
         const auto isOfHead = [&](const VN_UpdNode &node) {
-            return node.chapter == head.chapter && rootOf(node.chapter, node.element) == head.elem;
+            return node.chapter == head.chapter && wholeOf(node.chapter, node.element) == head.elem;
         };
         const auto isHeld = [&](const VN_UpdNode &node) {
             return isOfHead(node) && node.element != head.elem->index && !goesAlong(node, head.elem);
@@ -312,24 +325,26 @@ class Sort
             VN_UpdNode &node = list->nodes[i];
             if (node.element == head.elem->index && node.chapter == head.chapter && node.group == head.group)
                 continue;
-            const __VN_Elem *root = rootOf(node.chapter, node.element);
+            const __VN_Elem *whole = wholeOf(node.chapter, node.element);
             const auto follows = [&](const VN_UpdElem &input) {
-                return moved.contains(rootOf(input.chapter, input.element));
+                return moved.contains(wholeOf(input.chapter, input.element));
             };
-            if (moved.contains(root) || std::any_of(node.inputs, node.inputs + node.nbInputs, follows)) {
+            if (moved.contains(whole) || std::any_of(node.inputs, node.inputs + node.nbInputs, follows)) {
                 node.carrier = head.elem->index;
-                moved.insert(root);
+                moved.insert(whole);
             }
         }
     }
 
-    const __VN_Elem *rootOf(int chapter, int index) const
+    // What moves as one, by its head: who rests on a plane, without his group, or else a whole hierarchy
+    const __VN_Elem *wholeOf(int chapter, int index) const
     {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-        const __VN_Elem *root = elem && chapter == VN_cid.id[VN_CHAP_MODELS]
-                                    ? VN_elemdictGetElem(dict, chapter, elem->hierRoot)
-                                    : nullptr;
-        return root ? root : elem;
+        if (!elem || chapter != VN_cid.id[VN_CHAP_MODELS])
+            return elem;
+        const __VN_Elem *head = heads[size_t(index)];
+        const __VN_Elem *whole = head ? head : VN_elemdictGetElem(dict, chapter, elem->hierRoot);
+        return whole ? whole : elem;
     }
 
     static bool hasPlace(int chapter)
@@ -354,7 +369,7 @@ class Sort
             return false;
         default:
             return std::none_of(node.inputs, node.inputs + node.nbInputs, [&](const VN_UpdElem &input) {
-                return hasPlace(input.chapter) && rootOf(input.chapter, input.element) != head;
+                return hasPlace(input.chapter) && wholeOf(input.chapter, input.element) != head;
             });
         }
     }
@@ -472,6 +487,7 @@ class Sort
     VN_ElemDict *dict;
     VN_UpdList *list;
     bool forward, walkOnly;
+    std::vector<__VN_Elem *> heads; // by model: who rests on a plane by it. Empty: nobody does
     std::vector<Visit> visits;
     VN_UpdVisits visited;
 };

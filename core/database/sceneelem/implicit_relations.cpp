@@ -168,13 +168,28 @@ static bool headHolds(VN_ElemDict *dict, const __VN_Elem *elem, int id)
            holds(dict, elem, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]);
 }
 
+static bool isOnPlane(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return headHolds(dict, elem, VN_REL_BOUND_PLANE) || headHolds(dict, elem, VN_REL_PIVOT_PLANE);
+}
+
+// Below another one that does, a model is a part of him.
+static bool restsByItself(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_Model *model)
+{
+    if (!isOnPlane(dict, elem))
+        return false;
+    for (__VN_Model *above = model->father; above; above = above->father)
+        if (const __VN_Elem *other = VN_edGetElemFromModel(above, nullptr); other && isOnPlane(dict, other))
+            return false;
+    return true;
+}
+
 static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model *model)
 {
     if (model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
         relateTree(dict, elem, VN_REL_ORDER_MODEL_SHAPE);
 
-    if (!model->father &&
-        (headHolds(dict, elem, VN_REL_BOUND_PLANE) || headHolds(dict, elem, VN_REL_PIVOT_PLANE))) {
+    if (restsByItself(dict, elem, model)) {
         relateTree(dict, elem, VN_REL_ORDER_ROOT_LEAF);
         relateTree(dict, elem, VN_REL_ORDER_ROOT_SHAPE);
     }

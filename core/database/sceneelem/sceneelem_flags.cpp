@@ -181,7 +181,7 @@ void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter)
 
 // Display and placement
 
-static void keepPlacement(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model *model)
+static void keepPlacement(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     elem->hasSrt = 1;
     const VN_Vector values[] = {model->scal, model->vrot, vn_placeBeforePlane(dict, model)};
@@ -198,7 +198,7 @@ void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
                 elem->dispState = node->display;
                 elem->colour = node->colour;
             }
-            if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data && elem->hierLevel == 0)
+            if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data && vn_isPlacedByScene(elem))
                 keepPlacement(dict, elem, static_cast<__VN_Model *>(elem->data));
         }
 }

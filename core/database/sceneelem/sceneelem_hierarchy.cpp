@@ -13,9 +13,16 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile/duplicate_names.h"
+#include "core/deform/envelope.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
+
+static bool isGroup(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_NONE && model->envRole == VN_ENV_NONE;
+}
 
 // What the head of a hierarchy holds passes to the new head.
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, int head, int id)
@@ -69,19 +76,21 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
         return;
 
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    auto *parentModel = static_cast<__VN_Model *>(parentNode->data);
+    auto *parentModel = static_cast<__VN_Model *>(parentNode->data), *headModel = VN_modelRoot(parentModel);
     int parent = -1, child = -1, head = -1;
     __VN_Elem *childElem = VN_edGetElemFromModel(static_cast<__VN_Model *>(childNode->data), &child);
     const __VN_Elem *parentElem = VN_edGetElemFromModel(parentModel, &parent);
-    const __VN_Elem *headElem = VN_edGetElemFromModel(VN_modelRoot(parentModel), &head);
+    const __VN_Elem *headElem = VN_edGetElemFromModel(headModel, &head);
     if (!childElem || !parentElem || !headElem || !headElem->listNode)
         return;
 
     if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models).empty())
         VN_elemdictAddRelation(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
+    // In a group, who rests on a plane does so by himself, unless all of it does.
     for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
-        if (child != head)
-            moveToHead(dict, childElem, head, id);
+        if (!isGroup(headModel) || VN_edIsItemConstrained(dict, headModel, models, id, 0, 0))
+            for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
+                moveToHead(dict, part.elem, head, id);
 
     if (parentElem->hierRoot != head) // it was made with its parent, and nobody has counted since
         VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);

@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/anim/updlist/resting.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
@@ -507,7 +508,7 @@ void writeEnvironment(const Description &scene, int chapter)
     put(scene.file, "\n");
     for (const int i : scene.lines[chapter])
         writeEnvironmentLine(scene.file, list.elems[i],
-                             chapter == VN_cid.id[VN_CHAP_MODELS] && list.elems[i]->hierLevel == 0);
+                             chapter == VN_cid.id[VN_CHAP_MODELS] && vn_isPlacedByScene(list.elems[i]));
     closeChapter(scene.file);
 }
 
@@ -583,8 +584,7 @@ void clearMarks(const Description &scene, __VN_Elem *sceneElem)
             dict.chapters[chapter].elems[i]->selected = 0;
     const int models = VN_cid.id[VN_CHAP_MODELS];
     for (const int i : scene.lines[models])
-        if (dict.chapters[models].elems[i]->hierLevel == 0)
-            dict.chapters[models].elems[i]->hasSrt = 0;
+        dict.chapters[models].elems[i]->hasSrt = 0;
 }
 
 } // namespace

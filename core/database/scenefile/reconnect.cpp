@@ -276,6 +276,9 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
         placeAsDescribed(elem, model);
     }
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) // who rests on a plane below them
+        if (elem->data)
+            placeAsDescribed(elem, static_cast<__VN_Model *>(elem->data));
 }
 
 static void touchDeformers(__VN_Model *model)

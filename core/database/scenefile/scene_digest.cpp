@@ -589,6 +589,18 @@ static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
                 digestCauses(dict, chapter, elem) ^ effects;
 }
 
+// Time lays down who rests on a plane, from where the user has him.
+static void addPlacesBeforePlanes(VN_ElemDict *dict, std::vector<uint64_t> &digests)
+{
+    const vn_Rests &rests = vn_savedState(dict).rests;
+    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS)))
+        if (const auto rest = rests.find(static_cast<const __VN_Model *>(elem->data)); rest != rests.end()) {
+            vn_Digest place;
+            place.add(rest->second.own);
+            digests[size_t(elem->index)] += place.value();
+        }
+}
+
 vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
 {
     const vn_WithoutMergedMaterials unmerged(dict);
@@ -611,9 +623,10 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         std::vector<uint64_t> &digests = scene.elements.emplace_back(size_t(list.nbElems));
-        if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        if (chapter == VN_cid.id[VN_CHAP_MODELS]) {
             digestModels(list, still, digests);
-        else if (chapter == animation || hasRecord(vn_chapterKind(chapter)))
+            addPlacesBeforePlanes(dict, digests);
+        } else if (chapter == animation || hasRecord(vn_chapterKind(chapter)))
             for (__VN_Elem *elem : vn_liveElements(list))
                 if (elem->data && elem->hierLevel == 0)
                     digests[size_t(elem->index)] = digestElement(dict, chapter, elem);

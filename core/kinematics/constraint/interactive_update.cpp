@@ -1,6 +1,7 @@
 // What depends on the items that the user moves follows at each step of the mouse, without the rest of the scene.
 
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -144,13 +145,18 @@ static const __VN_Elem *movedElem(const VN_UpdNode &node)
     return VN_elemdictGetElem(vn_currentDict(), node.chapter, index);
 }
 
+static bool isMovedItself(int selected)
+{
+    return selected == VN_SELECTED_NODE || selected == VN_SELECTED_HEAD;
+}
+
 // What the user changes must not be taken back by what else determines it.
 static bool mustWait(const VN_UpdNode &node, int selected, int mode)
 {
     const auto *model =
         node.chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(node.object) : nullptr;
     const bool keepsItsValues =
-        !VN_glbManip.interactiveFcvUpdate || selected == VN_SELECTED_NODE || selected == VN_SELECTED_HEAD ||
+        !VN_glbManip.interactiveFcvUpdate || isMovedItself(selected) ||
         (model && model->type == VN_MODELTYPE_JOINT) ||
         (!isPathOfCameraOrLight(node.relation) &&
          (node.chapter == VN_cid.id[VN_CHAP_LIGHTS] || node.chapter == VN_cid.id[VN_CHAP_CAMERAS]));
@@ -219,8 +225,12 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     for (int i = 0; i < list.count; ++i) {
         VN_UpdNode &node = list.nodes[i];
         const __VN_Elem *elem = movedElem(node);
-        if (elem && !mustWait(node, elem->selected, mode))
-            update(node, time, mode, displacement, &post);
+        if (!elem || mustWait(node, elem->selected, mode))
+            continue;
+        update(node, time, mode, displacement, &post);
+        // Whose plane is moved still comes from where the user had him.
+        if (!isMovedItself(elem->selected))
+            vn_restNote(node);
     }
 
     vn_noteSurfaces(&list);

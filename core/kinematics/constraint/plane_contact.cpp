@@ -80,11 +80,11 @@ static __VN_Model *heldUp(__VN_Model *model, __VN_Model *touching, VN_SelectMode
     const VN_GrafList *list = vn_currentGrafList();
     __VN_Model *part = touching;
     if (list && list->multiSelect) {
-        for (__VN_Model *above = touching->father; above; above = above->father)
+        for (__VN_Model *above = touching->father; above != model->father; above = above->father)
             if (selectionOf(above) != VN_SELECTED_NOT)
                 part = above;
     } else {
-        while (part->father && selectionOf(part) == VN_SELECTED_MEMBER)
+        while (part != model && selectionOf(part) == VN_SELECTED_MEMBER)
             part = part->father;
     }
 

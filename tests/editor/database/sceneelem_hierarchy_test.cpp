@@ -54,7 +54,8 @@ class Hierarchy : public CurrentScene
 TEST_F(Hierarchy, TheHeadSpeaksForAll)
 {
     __VN_Model *car = addModel("car"), *door = addModel("door"), *handle = addModel("handle");
-    __VN_Model *path = addModel("path");
+    __VN_Model *path = addModel("path"), *group = addModel("group");
+    car->type = VN_MODELTYPE_MESH;
     ASSERT_EQ(1, VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(car), "toy", "car"));
     elemOf(car)->shared = 1;
     link(door, handle);
@@ -74,6 +75,9 @@ TEST_F(Hierarchy, TheHeadSpeaksForAll)
     EXPECT_EQ("", relations(elemOf(door)));
     EXPECT_EQ(0, elemOf(door)->hierLevel);
     EXPECT_EQ(elemOf(door)->index, elemOf(handle)->hierRoot);
+
+    link(group, car); // but for a group
+    EXPECT_EQ("110 group, 117 path, 118 path", relations(elemOf(car)));
 }
 
 TEST_F(Hierarchy, ANewPrefixMakesNoTwins)

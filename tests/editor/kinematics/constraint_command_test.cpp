@@ -165,6 +165,28 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
     EXPECT_EQ("111 b1", constraints("a"));
 }
 
+TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
+{
+    const auto join = [this](const char *father, const char *son) {
+        VN_modelCreateParent(node(father), node(son), 0);
+        takeModels();
+    };
+    for (const char *name : {"a", "c"}) {
+        select(model(name));
+        constrainTo("d", VN_REL_BOUND_PLANE);
+        select(model(name), false);
+    }
+    join("b", "a");
+    EXPECT_EQ("110 b1, 117 d1", constraints("a"));
+    select(model("b"));
+    EXPECT_NE("", constrainTo("d", VN_REL_BOUND_PLANE));
+    EXPECT_EQ("", constraints("b"));
+
+    join("c", "b");
+    EXPECT_EQ("110 b1", constraints("a"));
+    EXPECT_EQ("117 d1", constraints("c"));
+}
+
 TEST_F(ConstraintCommands, SelectedObjectsLetGoOfTheOneThatIsClicked)
 {
     for (const char *name : {"a", "b"})

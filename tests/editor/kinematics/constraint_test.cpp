@@ -25,6 +25,7 @@
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/constraint.h"
@@ -442,6 +443,59 @@ TEST_F(Constraints, ModelsRestOnAPlane)
     }
 }
 
+TEST_F(Constraints, WhoseFloorIsDraggedStillComesFromWhereTheUserHadHim)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
+    place(box, {10, 6, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    at(0);
+    at(1);
+    const VN_Vector tilted = box->trans;
+    select(floor);
+    for (const float height : {3.0f, 0.0f}) { // and back
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        place(floor, {0, height, 0});
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
+        EXPECT_EQ(height > 0, box->trans.y > tilted.y + 1) << "it follows";
+    }
+    at(0);
+    EXPECT_TRUE(near({10, 2, 0}, box->trans));
+}
+
+TEST_F(Constraints, AMoveOnATiltingFloorIsUnsavedWorkInAnyFrame)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
+    place(box, {5, 3, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    at(0);
+    vn_noteAllSaved();
+    at(1);
+    EXPECT_FALSE(vn_hasUnsavedWork());
+    place(box, box->trans + VN_Vector{2, 0, 0});
+    for (const float time : {1.0f, 0.5f, 1.0f})
+        at(time);
+    EXPECT_TRUE(vn_hasUnsavedWork());
+}
+
+TEST_F(Constraints, AGroupIsLiftedFromWhoRestsInIt)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
+               *group = show("group");
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL), VN_findGlData(list, box, VN_GRAF_MODEL),
+                         0);
+    takeModels();
+    at(0);
+    VN_selectGrafnode(list, VN_findGlData(list, group, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    place(group, {0, 3, 0});
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
+    EXPECT_TRUE(near({0, 3, 0}, group->gtrs));
+    EXPECT_TRUE(near({0, 2, 0}, box->gtrs));
+}
+
 TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
@@ -462,8 +516,13 @@ TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
 {
     enum Way { RELAXED, WITHOUT_PLANE, SWITCHED_OFF };
     char scene = 'a';
-    for (const Way way : {RELAXED, WITHOUT_PLANE, SWITCHED_OFF}) {
-        SCOPED_TRACE(way);
+    for (const auto &[way, isEvaluated] : {std::pair(RELAXED, true),
+                                           {WITHOUT_PLANE, true},
+                                           {SWITCHED_OFF, true},
+                                           {RELAXED, false},
+                                           {WITHOUT_PLANE, false},
+                                           {SWITCHED_OFF, false}}) {
+        SCOPED_TRACE(std::to_string(way) + (isEvaluated ? "" : ", not evaluated"));
         nameScene(std::string(1, ++scene).c_str());
         __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
         animate(floor, VN_FCV_MODEL_TRANSLATION_Y, 6);
@@ -479,7 +538,8 @@ TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
         } else {
             vn_relationSetActive(elemOf(box), relationOf(box, VN_REL_BOUND_PLANE), 0);
         }
-        at(1);
+        if (isEvaluated)
+            at(1);
         ASSERT_NE(0, save(db));
         clearScene();
         ASSERT_NE(0, load(db, (scene + std::string(".1-0")).c_str()));
@@ -595,7 +655,7 @@ TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
 }
 
 // Pieces of a film may be rendered on several machines, each of which begins elsewhere.
-TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
+TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
 {
     const char *const foot = "eff2"; // as it is called
     const auto hold = [this](const char *part, VN_Vector by) {
@@ -621,6 +681,7 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
              hold(foot, {5, 6, 2});
          }},
         {"a keyed foot", foot, [&] { animate(named(foot), VN_FCV_MODEL_TRANSLATION_X, 4); }},
+        {"a pivot plane", "hand", [&] { constrain(named("body"), VN_REL_PIVOT_PLANE, named("floor")); }},
         {"a trajectory", "hand",
          [&] {
              __VN_Model *path = showCurve("path", VN_SPLINETYPE_LINEAR, {{0, 4, 0}, {3, -9, 2}, {8, 2, 0}});
@@ -635,11 +696,13 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
              limit->maxLimit[0] = 1;
          }},
     };
-    char scene = 'a';
-    for (const float tilt : {0.0f, 20.0f})
+    int scenes = 0;
+    for (const auto &[tilt, isGrouped] : {std::pair(0.0f, false), {20, false}, {0, true}, {20, true}})
         for (const auto &each : cases) {
-            SCOPED_TRACE(each.what + std::string(tilt == 0 ? "" : ", on a tilting floor"));
-            nameScene(std::string(1, ++scene).c_str());
+            SCOPED_TRACE(each.what + std::string(tilt == 0 ? "" : ", on a tilting floor") +
+                         (isGrouped ? ", in a group" : ""));
+            const std::string scene = "s" + std::to_string(++scenes);
+            nameScene(scene.c_str());
             __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
                        *hand = showBox("hand", {1, 1, 1}), *hip = VN_chainCreate({0, 5, 0}, {});
             place(body, {0, 5, 0});
@@ -664,6 +727,12 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
                 for (const auto &[part, location] : wanted)
                     EXPECT_TRUE(near(location, named(part.c_str())->gtrs)) << part << " " << when;
             };
+            if (isGrouped) {
+                std::erase(models, body);
+                __VN_Model *group = show("group");
+                VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
+                                     VN_findGlData(list, body, VN_GRAF_MODEL), 0);
+            }
             for (const float before : {0.0f, 0.25f, 1.0f}) {
                 at(before);
                 expectSame("after " + std::to_string(before));
@@ -677,7 +746,7 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameAndAfterALoad)
                     show("street");
                     at(VN_frameToSec(VN_frameCurrent = VN_secToFrame(1)));
                 }
-                ASSERT_NE(0, load(db, (scene + std::string(".1-0")).c_str()));
+                ASSERT_NE(0, load(db, (scene + ".1-0").c_str()));
                 expectSame(joins ? "beside others" : "after the load");
                 VN_frameCurrent = 1;
             }
