@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/anim/expression.h"
+#include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -210,7 +211,10 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
             return internalError(__LINE__);
         }
         QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, -1);
-        return checkCycle(elem);
+        const int status = checkCycle(elem);
+        if (status)
+            qln_expressionDestroy(scene, expr); // else the whole scene would stand still
+        return status;
     });
 }
 
@@ -234,19 +238,31 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
             return status;
 
         // The element stays, with its name, and so does the curve that switches it.
-        const int active = former.link->active, curve = former.link->fcvElem, serial = former.link->serial;
+        const int active = former.link->active, curve = former.link->fcvElem;
+        int serial = former.link->serial;
         Text name(strdup(former.elem->listNode->name), free);
-        VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, former.targetChapter, former.target->index,
-                                     VN_REL_EXPRESSION_LINK, serial);
-        char *wanted = name.get();
-        VN_ARelation *link = VN_edElementSetExpression(parsed, &wanted, expr->elemid);
-        if (!link) {
-            VN_expressDataDispose(parsed);
-            return internalError(__LINE__);
-        }
-        link->active = int16_t(active);
-        link->fcvElem = curve;
-        return checkCycle(former.target);
+        const auto install = [&](VN_Expression *expression, bool isBack) {
+            VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, former.targetChapter, former.target->index,
+                                         VN_REL_EXPRESSION_LINK, serial);
+            char *wanted = name.get();
+            VN_ARelation *link = VN_edElementSetExpression(expression, &wanted, expr->elemid, isBack);
+            if (!link) {
+                vn_expDispose(expression);
+                return internalError(__LINE__);
+            }
+            link->active = int16_t(active);
+            link->fcvElem = curve;
+            serial = link->serial;
+            return 0;
+        };
+        std::unique_ptr<VN_Expression, decltype(&vn_expDispose)> kept(VN_expDataCopy(former.expression),
+                                                                      vn_expDispose);
+        if (const int status = install(parsed, false))
+            return status;
+        const int status = checkCycle(former.target);
+        if (status)
+            install(kept.release(), true);
+        return status;
     });
 }
 

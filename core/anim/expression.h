@@ -19,6 +19,7 @@ struct vn_ExprProgram;
 struct VN_FcvAccessInfo;
 struct VN_UpdList;
 struct VN_UpdNode;
+struct VN_Vector;
 
 // Formulas that drive parameters of elements: "wheel.rotz = -2 * axle.rotz + A" sets the turn of one model from that of
 // another whenever the scene is evaluated, after all that it reads. A is a variable, a formula with a name.
@@ -187,9 +188,16 @@ class vn_UsersValues
     VN_ElemDict *dict;
     std::vector<const VN_ExprRelData *> taken; // by this one: it may lie within another
 };
+// A copy that gets the same formulas starts from there, too, whether the scene was evaluated or not
+void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy, int chapter);
+// What they have added, in the last evaluation, to the parameter of the first type and the two behind it. Keys that are made of
+// what is seen leave it out, as the formulas go on working on them
+VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType);
 void vn_exprTakeBack(VN_UpdList *list); // before the list is evaluated
 // Before these of its nodes, in their order, have their turn once more
 void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes);
+
+bool vn_exprReadsTime(const VN_ExprRelData *data); // of a node: it changes though all parameters may stay
 
 enum VN_exprErrors : int32_t {
     VN_EXPRERR_NONE,

@@ -5,14 +5,21 @@
 #include <algorithm>
 
 #include "core/anim/always_evaluated.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/key_types.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/anim/updlist/updlist_index.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/process.h"
 #include "core/system/told.h"
 #include "platform/gl/devices.h"
@@ -53,18 +60,107 @@ bool VN_PlotRun::evaluate(float frame, float first, float last)
     return true;
 }
 
+// ---- Frames
+
+namespace
+{
+// When something changes, in seconds
+struct Changes {
+    float first = HUGE_VALF, last = -HUGE_VALF;
+    bool isEndless = false; // goes on as long as the film
+
+    void add(float time)
+    {
+        first = std::min(first, time);
+        last = std::max(last, time);
+    }
+    void addKeys(const fcurve *curve)
+    {
+        // What switches a relation begins with a key before all time.
+        const int first = curve && curve->type == VN_FCV_ACTIVATION_CURVE ? 1 : 0;
+        if (!curve || curve->nbKeys <= first)
+            return;
+        add(curve->keys[first].time);
+        add(curve->keys[curve->nbKeys - 1].time);
+    }
+    void add(const fcurve *curve)
+    {
+        if (!curve || curve->nbKeys == 0)
+            return;
+        if (curve->nbKeys > 1) // a lone one holds its value all the time
+            addKeys(curve);
+        isEndless |= curve->preExtrap != VN_EXTRAP_CONSTANT || curve->postExtrap != VN_EXTRAP_CONSTANT;
+    }
+    void add(const VN_UpdNode &node);
+
+    vn_FilmFrames frames() const
+    {
+        if (first > last) // each frame is like the others
+            return {VN_frameStart, VN_frameStart};
+        constexpr float rounding = 0.001f;
+        return {int(floorf(first * VN_frameRate + rounding)), int(ceilf(last * VN_frameRate - rounding))};
+    }
+};
+} // namespace
+
+void Changes::add(const VN_UpdNode &node)
+{
+    vn_eachCurve(&node, [this](const fcurve *curve) { add(curve); });
+    for (int i = 0; i < node.nbInputs; ++i)
+        addKeys(node.inputs[i].activation);
+
+    switch (node.relation) {
+    case VN_REL_EXPLICIT_PATH:
+        if (node.nbInputs > 0) {
+            const int start = node.data ? *static_cast<const int32_t *>(node.data) : VN_frameStart,
+                      count = vn_pathPoints(static_cast<const __VN_Model *>(node.inputs[0].object));
+            add(VN_frameToSec(start));
+            add(VN_frameToSec(start + count - 1));
+        }
+        break;
+    case VN_REL_EXPRESSION_LINK:
+        isEndless |= vn_exprReadsTime(static_cast<const VN_ExprRelData *>(node.data));
+        break;
+    case VN_REL_NODE_WAVE:
+    case VN_REL_BRANCH_WAVE:
+    case VN_REL_MODEL_DYNAMICS:
+        isEndless = true;
+        break;
+    default:
+        break;
+    }
+}
+
 vn_FilmFrames vn_filmFrames()
 {
-    float first = VN_frameToSec(VN_frameStart), last = VN_frameToSec(VN_frameEnd);
+    Changes film;
+    film.add(VN_frameToSec(VN_frameStart));
+    film.add(VN_frameToSec(VN_frameEnd));
     const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
-    for (const __VN_Elem *elem : vn_liveElements(curves)) {
-        // On the highest level stand the animations of hierarchies.
-        const auto *curve = elem->hierLevel > 0 ? static_cast<const fcurve *>(elem->data) : nullptr;
-        if (!curve || curve->nbKeys == 0)
-            continue;
-        first = std::min(first, curve->keys[0].time);
-        last = std::max(last, curve->keys[curve->nbKeys - 1].time);
-    }
-    constexpr float rounding = 0.001f;
-    return {int(floorf(first * VN_frameRate + rounding)), int(ceilf(last * VN_frameRate - rounding))};
+    for (const __VN_Elem *elem : vn_liveElements(curves))
+        if (elem->hierLevel > 0) // on the highest level stand the animations of hierarchies
+            film.addKeys(static_cast<const fcurve *>(elem->data));
+    return film.frames();
+}
+
+vn_FilmFrames vn_framesOf(const std::vector<const fcurve *> &curves)
+{
+    Changes changes;
+    for (const fcurve *curve : curves)
+        changes.add(curve);
+    return changes.isEndless ? vn_filmFrames() : changes.frames();
+}
+
+vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems)
+{
+    VN_sceneUpdateTopolist();
+    VN_ElemDict *dict = vn_currentDict();
+    std::vector<int32_t> nodes;
+    if (vn_cusHasInstances() || !vn_updlistFindNeeded(&dict->updList, elems, &nodes))
+        return vn_filmFrames();
+
+    Changes changes;
+    for (const int32_t node : nodes)
+        changes.add(dict->updList.nodes[node]);
+    return changes.isEndless ? vn_filmFrames() : changes.frames();
 }

@@ -1,9 +1,14 @@
 #pragma once
 
+#include <vector>
+
 #include "core/anim/plot.h"
 
+struct __VN_Elem;
+struct fcurve;
+
 // The scene while it is plotted: its update list is sorted once, then evaluated at one time after another. In the end
-// the current frame is what it was.
+// the current frame is what it was. What becomes keys is read without vn_exprAdded.
 class VN_PlotRun
 {
   public:
@@ -23,6 +28,10 @@ struct vn_FilmFrames {
     int first, last;
 };
 vn_FilmFrames vn_filmFrames();
+
+// Those in which curves (null: none), or elements with all that they follow, can change. Where keys don't tell, the whole film
+vn_FilmFrames vn_framesOf(const std::vector<const fcurve *> &curves);
+vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems);
 
 // The frames of shapes and copies. Without a step all are one
 struct VN_PlotSteps {

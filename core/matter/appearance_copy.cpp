@@ -75,14 +75,16 @@ static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const 
     copy->schemY = source->schemY - fromOwner->schemY + toOwner->schemY;
 }
 
-// Formulas that drive the original drive the copy alike.
+// Formulas that drive the original drive the copy alike, and from the same value.
 static void takeFormulas(VN_ChapKind kind, void *from, void *to)
 {
     int index = -1;
     __VN_Elem *source = elemOf(kind, from);
     __VN_Elem *target = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], to, &index);
-    if (source && target)
-        VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
+    if (!source || !target)
+        return;
+    vn_exprStartAlike(source, target, VN_cid.id[kind]);
+    VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
 }
 
 // --- materials

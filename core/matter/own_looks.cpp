@@ -252,8 +252,8 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     fcurve read = curve ? *curve : fcurve{}; // curves remember what was set by hand
     read.held = 0;
     float least = offset, most = offset;
-    const vn_FilmFrames film = curve ? vn_filmFrames() : vn_FilmFrames{0, -1};
-    for (int frame = film.first; frame <= film.last; ++frame) {
+    const vn_FilmFrames sliding = curve ? vn_framesOf({curve}) : vn_FilmFrames{0, -1};
+    for (int frame = sliding.first; frame <= sliding.last; ++frame) {
         const float then = VN_fcurveFrameValue(&read, frame);
         least = std::min(least, then);
         most = std::max(most, then);

@@ -8,8 +8,10 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/geometry/boolean.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -66,9 +68,36 @@ static bool isReplaced(__VN_Model *model)
                     (model->type == VN_MODELTYPE_NURBS_SURFACE && makes(VN_REL_TRIM_OR_PROJECTION)));
 }
 
+// Of a live boolean, the body that is cut away from the other one
+static bool isCutter(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS], boolean = VN_REL_ANIMATED_BOOLEAN;
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (!elem)
+        return false;
+    for (__VN_Elem *result : vn_relatedElems(dict, elem, 0, VN_RELGR_GEOM, boolean, models)) {
+        const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, models, 0);
+        const auto *data = body ? static_cast<const VN_RelAnimBoolData *>(body->data) : nullptr;
+        if (data && data->operation == VN_BOOLEAN_DIFFERENCE && body->elem != elem->index)
+            return true;
+    }
+    return false;
+}
+
+// Such a tool is hidden with all that hangs on it. What hangs on other bodies is still seen beside the result.
+static bool hangsOnCutter(const __VN_Model *part, const __VN_Model *whole)
+{
+    __VN_Model *father = part->father;
+    while (father && father != whole && !isCutter(father))
+        father = father->father;
+    return father && father != whole;
+}
+
 bool vn_InstanceSight::shows(__VN_Model *part, bool isPartVisible) const
 {
-    return isShown && (isPartVisible || (whole && (part == whole || !isReplaced(part))));
+    return isShown && (isPartVisible ||
+                       (whole && (part == whole || (!isReplaced(part) && !hangsOnCutter(part, whole)))));
 }
 
 static void shareMaster(__VN_Model *source, __VN_Model *copy)

@@ -19,7 +19,8 @@ int VN_modelIsMaster(__VN_Model *model);
 void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings);
 
 // What an instance shows of its master: what is visible of a visible one. Who hides a master puts it away with all below
-// it, and the instances stay whole. Only what live booleans and trimmed surfaces are made from was hidden before, and stays so
+// it, and the instances stay whole. Only what live booleans and trimmed surfaces are made from was hidden before, and stays so,
+// as does what hangs on a cutter
 struct vn_InstanceSight {
     bool isShown;            // the instance
     const __VN_Model *whole; // its master if that is hidden, or null

@@ -2,8 +2,10 @@
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve/frame_keys.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/plot.h"
@@ -12,10 +14,12 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/shape.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
+#include "core/system/matrix.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "editor/anim/dialogs.h"
@@ -41,21 +45,37 @@ struct Track {
     VN_Vector (*value)(__VN_Model *);
 };
 
+// By formulas, which will add it to the keys again
+static VN_Vector added(__VN_Model *model, int firstType)
+{
+    return vn_exprAdded(VN_edGetElemFromModel(model, nullptr), firstType);
+}
+
 static VN_Vector inWorld(__VN_Model *model)
 {
-    VN_Vector place = {};
+    VN_Vector place = {}, way[] = {{}, added(model, VN_FCV_MODEL_TRANSLATION_X)};
     VN_constrLocation(model, VN_GRAF_MODEL, &place);
-    return place;
+    if (model->father)
+        VN_vectorMultiplyMatrix(way, model->father->gmat, way, 2);
+    return place - (way[1] - way[0]);
+}
+
+static VN_Vector belowFather(__VN_Model *model)
+{
+    return model->role == VN_ALGO_EFFECTOR ? inWorld(model)
+                                           : model->trans - added(model, VN_FCV_MODEL_TRANSLATION_X);
+}
+
+static VN_Vector degrees(__VN_Model *model)
+{
+    return float(57.29577951308232) * model->vrot - added(model, VN_FCV_MODEL_ROTATION_X);
 }
 
 static const std::vector<Track> &tracksOf(VN_PlotMode mode)
 {
     static const std::vector<Track> trajectory = {{VN_REL_EXPLICIT_PATH, inWorld}};
-    static const std::vector<Track> translation = {
-        {VN_ATTR_MODEL_TRANSLATION,
-         [](__VN_Model *model) { return model->role == VN_ALGO_EFFECTOR ? inWorld(model) : model->trans; }}};
-    static const std::vector<Track> rotation = {
-        {VN_ATTR_MODEL_ROTATION, [](__VN_Model *model) { return float(57.29577951308232) * model->vrot; }}};
+    static const std::vector<Track> translation = {{VN_ATTR_MODEL_TRANSLATION, belowFather}};
+    static const std::vector<Track> rotation = {{VN_ATTR_MODEL_ROTATION, degrees}};
     static const std::vector<Track> velocity = {
         {VN_ATTR_LINEAR_VELOCITY, [](__VN_Model *model) { return model->kineInfo->v; }},
         {VN_ATTR_LINEAR_ACCEL, [](__VN_Model *model) { return model->kineInfo->a; }},

@@ -3,7 +3,9 @@
 #include <math.h>
 
 #include <algorithm>
+#include <array>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
@@ -303,28 +305,51 @@ static __VN_Model shownIn(const __VN_Model *instance, const __VN_Model *master, 
     return shown;
 }
 
-// Instances of what a turned model hangs on may stretch it otherwise, along its own axes. `former`: as it was before the freeze
-static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model)
+// Of the instances of a group, for each pair of axes the one that differs most between them: if any shears, one of these does
+using Stretched = std::array<const __VN_Model *, 3>;
+
+static Stretched mostStretched(__VN_Model *group)
+{
+    Stretched found = {};
+    std::array<float, 3> most = {};
+    for (const __VN_Elem *elem :
+         vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(group, nullptr), 0, VN_RELGR_CUSTOM,
+                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
+        const auto *instance = static_cast<const __VN_Model *>(elem->data);
+        const VN_Vector size = vn_scaleOver(instance->gscl, group->gscl, 1e-4f);
+        const float differences[] = {fabsf(size.x - size.y), fabsf(size.x - size.z), fabsf(size.y - size.z)};
+        const float largest = std::max({1.0f, fabsf(size.x), fabsf(size.y), fabsf(size.z)});
+        for (size_t i = 0; i < found.size(); ++i)
+            if (differences[i] > most[i] * largest) {
+                most[i] = differences[i] / largest;
+                found[i] = instance;
+            }
+    }
+    return found;
+}
+
+// Instances of what a turned model hangs on may stretch it otherwise, along its own axes. `former`: as it was before the freeze;
+// `stretched`: of the groups that were looked at, as many models may hang on one
+static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model,
+                              std::unordered_map<const __VN_Model *, Stretched> *stretched)
 {
     float back[4][4], wanted[4][4];
     if (!isOther(former.vrot, 0) || VN_matrixEqual(former.gmat, model->gmat) ||
         !VN_matrixInverse(former.gmat, back))
         return false;
     VN_matrixMultiply(model->gmat, back, back);
-    VN_Vector seen = {1, 1, 1}; // many have the same size
-    for (__VN_Model *group = model->father; group; group = group->father)
-        for (const __VN_Elem *elem :
-             vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(group, nullptr), 0, VN_RELGR_CUSTOM,
-                             VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
-            const auto *instance = static_cast<const __VN_Model *>(elem->data);
-            const VN_Vector size = vn_scaleOver(instance->gscl, group->gscl, 1e-4f);
-            if ((size.x == size.y && size.x == size.z) || !isOther(vn_scaleOver(size, seen, 1e-4f), 1))
+    for (__VN_Model *group = model->father; group; group = group->father) {
+        const auto [known, isNew] = stretched->try_emplace(group);
+        if (isNew)
+            known->second = mostStretched(group);
+        for (const __VN_Model *instance : known->second) {
+            if (!instance)
                 continue;
-            seen = size;
             VN_matrixMultiply(back, shownIn(instance, group, &former).gmat, wanted);
             if (isElsewhere(wanted, shownIn(instance, group, model).gmat))
                 return true;
         }
+    }
     return false;
 }
 
@@ -377,6 +402,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         return false;
 
     const vn_SharedLooks shared;
+    std::unordered_map<const __VN_Model *, Stretched> stretched;
     bool isShearedInGroup = false;
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
@@ -390,7 +416,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
         for (__VN_GrafNode *instance : instances)
             if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
                 holdInstance(instance, model, former);
-        isShearedInGroup = isShearedInGroup || shearsInInstances(former, model);
+        isShearedInGroup = isShearedInGroup || shearsInInstances(former, model, &stretched);
     }
     if (isShearedInGroup)
         tellOfShear();

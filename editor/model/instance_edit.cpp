@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -201,7 +200,6 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(master, copy, 0);
     {
-        const vn_UsersValues values(vn_currentDict()); // what "+=" adds to: motion.read() evaluates the scene
         const Dressed dressed(master, instance);
         VN_modelCopyFromSetup(master, copy);
     }

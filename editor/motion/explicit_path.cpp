@@ -1,6 +1,9 @@
+#include <algorithm>
+
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
+#include "core/anim/plot_run.h"
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -21,6 +24,14 @@ static void resetTranslation(const VN_PathItem &item)
     VN_fcvTableSet(0);
 }
 
+static void replaceTranslation(const VN_PathItem &item, __VN_Model *path, int firstFrame)
+{
+    vn_elementSaveHistoryCurves(item.elem, item.chapter);
+    vn_itemSaveHistoryPath(item.model, VN_GRAF_MODEL);
+    vn_explicitPathTie(item.model, path, firstFrame);
+    resetTranslation(item);
+}
+
 void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int ask)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
@@ -28,12 +39,9 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
     if (!item || !path || (ask && vn_setExplicitPathTiming(&firstFrame) != 1))
         return;
 
-    vn_elementSaveHistoryCurves(item.elem, item.chapter);
-    vn_itemSaveHistoryPath(model, VN_GRAF_MODEL);
-    vn_explicitPathTie(model, path, firstFrame);
+    replaceTranslation(item, path, firstFrame);
     if (ask) // else it is there already
         vn_invKinTakeAlong(model);
-    resetTranslation(item);
 }
 
 VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
@@ -43,12 +51,14 @@ VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
     if (!axes.any() || VN_frameEnd < VN_frameStart)
         return nullptr;
 
+    const vn_FilmFrames moving = vn_framesOf({axes.x, axes.y, axes.z});
+    const int first = std::min(VN_frameStart, moving.first), last = std::max(VN_frameEnd, moving.last);
     std::vector<VN_Vector> points;
-    for (int frame = VN_frameStart; frame <= VN_frameEnd; ++frame)
+    for (int frame = first; frame <= last; ++frame)
         points.push_back(axes.at(frame));
     __VN_Model *path = vn_pathOfPoints(model, points);
     if (!path)
         return nullptr;
-    vn_replaceAnyTranslationByExplPath(model, path, 0);
+    replaceTranslation(item, path, first);
     return vn_pathSpline(path);
 }

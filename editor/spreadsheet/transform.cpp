@@ -9,6 +9,7 @@
 #include "core/database/relation_types.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -27,8 +28,8 @@ using enum dialogs::spreadsheet_transformation::Item;
 
 static VN_Vector valuesOf(const __VN_Model *model, int kind, bool local)
 {
-    if (kind == VN_ATTR_MODEL_TRANSLATION)
-        return local ? model->trans : model->gtrs;
+    if (kind == VN_ATTR_MODEL_TRANSLATION) // the goal of a chain's end is a place in the world
+        return local && model->role != VN_ALGO_EFFECTOR ? model->trans : model->gtrs;
     if (kind == VN_ATTR_MODEL_SCALING)
         return local                                               ? model->scal
                : VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? model->cScl

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <random>
 #include <set>
+#include <span>
 #include <string>
 
 #include "core/database/elementfile.h"
@@ -65,9 +66,14 @@ TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
     EXPECT_EQ(7, mesh(model)->nbEdges); // they share one
 
     // Numbers that no float can be, and a backslash right behind a corner
-    ASSERT_TRUE(read("v 1e-60 nan 0\nv 1e99 0 0\nv 1 1 0\nf 1 2 3\\\n"));
+    ASSERT_TRUE(read("v 1e-60 nan 0\nv 1e-999 1 0\nv 1 1 0\nf 1 2 3\\\n"));
     EXPECT_EQ(0, mesh(model)->vertices[0].position.x);
     EXPECT_EQ(0, mesh(model)->vertices[0].position.y);
+    for (const char *far : {"inf", "-1e39", "1e999"}) {
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(read(corners + "v 0 " + far + " 0\nf 1 2 7\n")) << far;
+        EXPECT_EQ("line 7: invalid vertex.\n", testing::internal::GetCapturedStderr());
+    }
 
     EXPECT_FALSE(read(corners + "f 1 2 9\n"));
     EXPECT_FALSE(read("v 1 2\nf 1 1 1\n"));
@@ -104,6 +110,32 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
         EXPECT_EQ(given.isFlat, left[1].normal.x != right[0].normal.x) << given.text;
         EXPECT_EQ(given.isFlat, left[2].normal.x != right[3].normal.x) << given.text;
     }
+}
+
+// The few turn as the many, whichever comes first.
+TEST_F(ForeignModels, StayTheRightWayOutWhenAPolygonIsTurned)
+{
+    const std::string top = "v 0 0 1\nv 1 0 1\nv 1 1 1\nv 0 1 1\n", base = corners.substr(0, 32) + top,
+                      others = "f 5 6 7 8\nf 1 2 6 5\nf 2 3 7 6\nf 3 4 8 7\nf 4 1 5 8\n";
+    for (const std::string &faces : {"f 1 2 3 4\n" + others, others + "f 1 2 3 4\n"}) {
+        ASSERT_TRUE(read(base + faces));
+        const VN_Mesh *cube = mesh(model);
+        ASSERT_EQ(6, cube->nbPolygons);
+        for (const VN_Polygon &side : std::span(cube->polygons, 6)) {
+            const VN_Vector middle = (cube->vertices[side.nodes[0].vertex].position +
+                                      cube->vertices[side.nodes[2].vertex].position) *
+                                     0.5f;
+            EXPECT_GT(dot(side.normal, middle - VN_Vector{0.5f, 0.5f, 0.5f}), 0) << faces;
+        }
+    }
+}
+
+// As leaves on a twig do
+TEST_F(ForeignModels, KeepAllEdgesWhereTwoSidedCardsTouch)
+{
+    ASSERT_TRUE(read(corners + "f 1 2 3 4\nf 4 3 2 1\nf 2 5 6\n"));
+    EXPECT_EQ(1, VN_validMesh(mesh(model), 1));
+    EXPECT_EQ(7, mesh(model)->nbEdges);
 }
 
 // Renders show a corner without a normal black. What is wrong is told once for a model, and not again when it was saved.
@@ -291,8 +323,10 @@ TEST_F(ForeignModels, FindLibrariesBehindFoldersOfOtherMachines)
 {
     write("some.mtl", "newmtl red\n");
     write("one more.mtl", "newmtl red\n");
+    write("SOME.MTL", "newmtl red\n");
+    write("MORE.MTL", "newmtl blue\n");
     for (const char *name : {".\\some.mtl", "C:\\Users\\me\\some.mtl", "C:\\My Files\\one more.mtl",
-                             "x\\some.mtl x\\more.mtl"}) {
+                             "x\\some.mtl x\\more.mtl", "x\\SOME.MTL x\\MORE.MTL"}) {
         ASSERT_TRUE(read("mtllib " + std::string(name) + "\n" + corners + "usemtl red\nf 1 2 3 4\n"));
         EXPECT_EQ(1, model->nbMtrl) << name;
     }

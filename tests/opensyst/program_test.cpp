@@ -78,6 +78,13 @@ TEST_F(Programs, AreAskedOnceForEachTimeOfARender)
             EXPECT_NEAR(before + asked, placeAt(frame), 1e-3) << frame;
     }
     EXPECT_EQ(before + 6, placeAt(9));
+
+    // With a quick stretch in the scene, two frames lead up to both ends.
+    const vn_CusKeptAnswers answers(0.5f / VN_frameRate);
+    for (const float frame : {20.0f, 21.0f, 22.0f, 20.5f, 21.5f, 22.5f})
+        placeAt(frame);
+    for (const auto &[frame, asked] : {std::pair{20.25f, 8.5f}, {21.25f, 9.5f}, {22.25f, 10.5f}})
+        EXPECT_NEAR(before + asked, placeAt(frame), 1e-3) << frame;
 }
 
 TEST_F(Programs, ThatFailsIsDetached)

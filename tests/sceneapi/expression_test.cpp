@@ -153,6 +153,26 @@ TEST_F(Formulas, AreMadeInNoTimeAndInNoCircle)
     EXPECT_EQ(4, QLN_expressionCreate(&other, &wheel, "etrny", 0, nullptr, nullptr, "axle.etrny", &closing));
 }
 
+// Neither a new one nor a new text for one that is there. The scene goes on as before.
+TEST_F(Formulas, ThatCloseACircleAreNotTaken)
+{
+    QLN_Elem reading, steady;
+    ASSERT_EQ(0,
+              QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "2 * wheel.etrnx", &reading));
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "3", &steady)) << said();
+    EXPECT_EQ(4, create("etrny", "axle.etrnx"));
+    EXPECT_EQ(-1, formula.elemid);
+    EXPECT_EQ(4, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "axle.etrnx"));
+
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &wheel, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
+    qln_inScene(&other, [] {
+        VN_sceneFrameUpdate(5);
+        return 0;
+    });
+    EXPECT_FLOAT_EQ(10, record(axle)->trans.y);
+    EXPECT_FLOAT_EQ(3, record(wheel)->trans.z);
+}
+
 // Those of places, too, which lie in another group than those of settings
 TEST_F(Formulas, AreSwitchedOffAndOn)
 {

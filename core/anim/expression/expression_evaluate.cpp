@@ -22,6 +22,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/shown_moment.h"
+#include "core/model/model_types.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -453,6 +454,39 @@ vn_UsersValues::~vn_UsersValues()
                        &taken);
 }
 
+void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy, int chapter)
+{
+    std::vector<const VN_ExprRelData *> adding;
+    for (const VN_ARelation &rel : vn_relations(source->forward))
+        if (const auto *data = static_cast<const VN_ExprRelData *>(rel.data);
+            rel.id == VN_REL_EXPRESSION_LINK && data && data->hasChanged == GIVEN)
+            adding.push_back(data);
+
+    const auto parameterOf = [=](const VN_ExprRelData *data) {
+        return vn_edFindParameter(copy, chapter, data->fcvType, &data->access, data->customName);
+    };
+    const auto isLast = [&](const VN_ExprRelData *data) { return valueOf(parameterOf(data)) == data->given; };
+    for (auto last = std::ranges::find_if(adding, isLast); last != adding.end();
+         last = std::ranges::find_if(adding, isLast)) { // several may have added to one
+        VN_AttributeValue former = vn_exprFloat((*last)->former);
+        vn_parameterSet(parameterOf(*last), &former);
+        adding.erase(last);
+    }
+}
+
+VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType)
+{
+    VN_Vector added = {};
+    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
+        const auto *data =
+            rel.id == VN_REL_EXPRESSION_LINK ? static_cast<const VN_ExprRelData *>(rel.data) : nullptr;
+        if (data && data->hasChanged == GIVEN && data->access.first != QLN_COORDSYS_GLOBAL &&
+            data->fcvType >= firstType && data->fcvType < firstType + 3)
+            vn_axis(added, data->fcvType - firstType) += data->given - data->former;
+    }
+    return added;
+}
+
 static void runAdding(VN_ExprRelData *data, const vn_Parameter &parameter, const vn_ExprMoment &moment,
                       VN_exprErrors *error)
 {
@@ -465,6 +499,16 @@ static void runAdding(VN_ExprRelData *data, const vn_Parameter &parameter, const
     data->given = valueOf(parameter);
     data->hasChanged = GIVEN;
     anyAdds = true;
+}
+
+bool vn_exprReadsTime(const VN_ExprRelData *data)
+{
+    constexpr vn_ExprStep clocks[] = {VN_EXPRSTEP_FRAME,         VN_EXPRSTEP_TIME,    VN_EXPRSTEP_RANDOM,
+                                      VN_EXPRSTEP_SEEDED_RANDOM, VN_EXPRSTEP_CHANNEL, VN_EXPRSTEP_CALL};
+    return data && data->program &&
+           std::ranges::any_of(data->program->steps, [&](const vn_ExprInstruction &step) {
+               return std::ranges::find(clocks, step.step) != std::end(clocks);
+           });
 }
 
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time)

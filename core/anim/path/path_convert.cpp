@@ -6,6 +6,7 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve/frame_keys.h"
 #include "core/anim/path/path_item.h"
@@ -24,6 +25,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 
 // --- explicit curves
 
@@ -120,7 +122,10 @@ static bool follow(std::vector<Way> &ways)
 {
     if (ways.empty())
         return true;
-    int from = VN_frameStart, to = VN_frameEnd;
+    std::vector<const __VN_Elem *> elems;
+    for (const Way &way : ways)
+        elems.push_back(way.item.elem);
+    auto [from, to] = vn_framesOf(elems);
     for (const Way &way : ways) {
         from = std::min(from, way.first);
         to = std::max(to, way.last);
@@ -131,7 +136,7 @@ static bool follow(std::vector<Way> &ways)
         if (!run.evaluate(float(frame), float(from), float(to)))
             return false;
         for (Way &way : ways)
-            way.points.push_back(placeOf(way.item));
+            way.points.push_back(placeOf(way.item) - vn_exprAdded(way.item.elem, way.item.kind->firstAxis));
     }
     for (Way &way : ways)
         leaveOutPauses(way, from);

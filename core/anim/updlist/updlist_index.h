@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -64,5 +65,7 @@ inline bool vn_isPlane(const VN_UpdNode &node)
 VN_UpdIndex *vn_updlistIndex(VN_UpdList *list); // made when missing
 void vn_updlistDropIndex(VN_UpdList *list);
 
-// Fills an empty list with what an element needs of a sorted scene. False: `scene` can't tell
+// What elements need of a sorted scene: its nodes by number, or an empty list filled with them. False: `scene` can't tell
+bool vn_updlistFindNeeded(VN_UpdList *scene, std::span<const __VN_Elem *const> elems,
+                          std::vector<int32_t> *nodes);
 bool vn_updlistTakeNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list);

@@ -69,8 +69,9 @@ static std::unique_ptr<VN_UpdNeeds> makeNeeds(const VN_UpdList *list, const VN_U
                                                      Lists(count, nodes), std::vector<int32_t>(count)});
 }
 
-// The visits that made nodes for the element or for what these read. False: one of its groups was not visited.
-static bool reachVisits(VN_UpdNeeds &needs, const __VN_Elem *elem, std::vector<int32_t> *reached)
+// The visits that made nodes for the elements or for what these read. False: one of their groups was not visited.
+static bool reachVisits(VN_UpdNeeds &needs, std::span<const __VN_Elem *const> elems,
+                        std::vector<int32_t> *reached)
 {
     ++needs.query;
     auto reach = [&](int visit) {
@@ -78,17 +79,18 @@ static bool reachVisits(VN_UpdNeeds &needs, const __VN_Elem *elem, std::vector<i
             reached->push_back(visit);
     };
 
-    for (int g = 0; g < elem->forward.nbGroups; ++g) {
-        const VN_RelList *group = &elem->forward.groups[g];
-        if (!group->enabled)
-            continue;
-        // One that held only relations made for the sort is empty now, but was visited.
-        const auto visit = needs.visits.find(group);
-        if (visit != needs.visits.end())
-            reach(visit->second);
-        else if (group->nbRels > 0)
-            return false;
-    }
+    for (const __VN_Elem *elem : elems)
+        for (int g = 0; g < elem->forward.nbGroups; ++g) {
+            const VN_RelList *group = &elem->forward.groups[g];
+            if (!group->enabled)
+                continue;
+            // One that held only relations made for the sort is empty now, but was visited.
+            const auto visit = needs.visits.find(group);
+            if (visit != needs.visits.end())
+                reach(visit->second);
+            else if (group->nbRels > 0)
+                return false;
+        }
     for (size_t i = 0; i < reached->size(); ++i)
         for (const int32_t visit : needs.reads.of((*reached)[i]))
             reach(visit);
@@ -110,7 +112,8 @@ static bool appendCopy(const VN_UpdNode &node, VN_UpdList *list)
     return true;
 }
 
-bool vn_updlistTakeNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list)
+bool vn_updlistFindNeeded(VN_UpdList *scene, std::span<const __VN_Elem *const> elems,
+                          std::vector<int32_t> *nodes)
 {
     if (scene->dirty || !scene->index || scene->index->visits.groups.empty())
         return false;
@@ -118,13 +121,21 @@ bool vn_updlistTakeNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *
     std::unique_ptr<VN_UpdNeeds> &needs = scene->index->needs;
     if (!needs)
         needs = makeNeeds(scene, scene->index->visits);
-    std::vector<int32_t> visits, nodes;
-    if (!reachVisits(*needs, elem, &visits))
+    std::vector<int32_t> visits;
+    if (!reachVisits(*needs, elems, &visits))
         return false;
 
     for (const int32_t visit : visits)
-        nodes.insert(nodes.end(), needs->nodes.of(visit).begin(), needs->nodes.of(visit).end());
-    std::sort(nodes.begin(), nodes.end());
+        nodes->insert(nodes->end(), needs->nodes.of(visit).begin(), needs->nodes.of(visit).end());
+    std::sort(nodes->begin(), nodes->end());
+    return true;
+}
+
+bool vn_updlistTakeNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list)
+{
+    std::vector<int32_t> nodes;
+    if (!vn_updlistFindNeeded(scene, {&elem, 1}, &nodes))
+        return false;
     for (const int32_t node : nodes)
         if (!appendCopy(scene->nodes[node], list)) {
             VN_updlistDispose(list);

@@ -1,5 +1,6 @@
 #include "core/database/foreign_model/wavefront_file.h"
 
+#include <ctype.h>
 #include <errno.h>
 #include <stdlib.h>
 #include <string.h>
@@ -519,7 +520,9 @@ void Reader::useLibraries(std::string_view names)
     words.atEnd();
     const size_t slash = words.rest.rfind('\\');
     const std::string_view folders = words.rest.substr(0, slash == names.npos ? 0 : slash);
-    const bool isOneName = words.rest.find(' ') != names.npos && folders.find(".mtl") == names.npos;
+    const auto isSame = [](char a, char b) { return tolower(uint8_t(a)) == b; };
+    const bool isOneName = words.rest.find(' ') != names.npos &&
+                           std::ranges::search(folders, std::string_view(".mtl"), isSame).empty();
     if (isOneName && findLibrary(folder, words.rest, &path, &text))
         return readLibrary(text, path.c_str(), &library);
 
@@ -539,7 +542,8 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
     if (keyword == "v" || keyword == "vn") {
         const bool vertex = keyword == "v";
         VN_Vector value;
-        if (!words.number(&value.x) || !words.number(&value.y) || !words.number(&value.z)) {
+        if (!words.number(&value.x) || !words.number(&value.y) || !words.number(&value.z) ||
+            (vertex && words.hasHuge)) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             vertex ? "line %d: invalid vertex." : "line %d: invalid normal.", lineNumber);
             return false;

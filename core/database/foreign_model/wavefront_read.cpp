@@ -99,14 +99,15 @@ static void giveMissingNormals(VN_Mesh *mesh)
                 corner->normal = polygon->normal;
 }
 
-// False: some polygons can't be joined to their neighbours. Nobody has to know, since that is mended.
+// False: some polygons can't be joined to their neighbours, or several surfaces meet in one vertex. Nobody has to know, since
+// that is mended.
 static bool areJoined(VN_Mesh *mesh)
 {
     struct Silence {
         Silence() { vn_meshIsTemporary = true; }
         ~Silence() { vn_meshIsTemporary = false; }
     } const silence;
-    return VN_meshUpdateNodes(mesh, 1) != 0;
+    return VN_meshUpdateNodes(mesh, 1) && VN_validMesh(mesh, 0);
 }
 
 static bool hasNormal(const WavefrontFile &file, const WavefrontCorner &corner)
@@ -190,7 +191,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         VN_meshUpdateNodes(mesh, 0);
         giveMissingNormals(mesh);
     } else if (!areJoined(mesh)) {
-        made.reset(vn_allocated(VN_orderMesh(mesh)));
+        made.reset(vn_allocated(vn_orderMeshByMost(mesh)));
         mesh = made.get();
         VN_meshUpdate(mesh);
     }
@@ -273,7 +274,7 @@ static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &
         vn_MeshPtr mesh(makePolygons(file, element, &materials));
         if (mesh && orderMeshes) {
             vn_statusWork("Ordering mesh...");
-            if (VN_Mesh *ordered = VN_orderMesh(mesh.get())) {
+            if (VN_Mesh *ordered = vn_orderMeshByMost(mesh.get())) {
                 mesh.reset(ordered);
                 VN_meshUpdate(ordered);
             }

@@ -38,13 +38,17 @@ class Words
         atEnd();
         const size_t sign = !rest.empty() && rest[0] == '+';
         const auto [end, error] = std::from_chars(rest.data() + sign, rest.data() + rest.size(), *value);
-        if (error == std::errc::result_out_of_range && std::is_floating_point_v<T>)
+        if (error == std::errc::result_out_of_range && std::is_floating_point_v<T>) {
+            hasHuge |= isHuge({rest.data() + sign, end});
             *value = 0;
-        else if (error != std::errc())
+        } else if (error != std::errc()) {
             return false;
+        }
         if constexpr (std::is_floating_point_v<T>)
-            if (!std::isfinite(*value))
+            if (!std::isfinite(*value)) {
+                hasHuge |= std::isinf(*value);
                 *value = 0;
+            }
         rest.remove_prefix(end - rest.data());
         return true;
     }
@@ -54,4 +58,14 @@ class Words
     static bool isSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
     std::string_view rest;
+    bool hasHuge = false; // a number beyond all floats was read
+
+  private:
+    // Of one that no float can be: it may also be next to 0
+    static bool isHuge(std::string_view number)
+    {
+        double exact;
+        const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), exact);
+        return error == std::errc() ? std::fabs(exact) > 1 : number.find('-', 1) == number.npos;
+    }
 };

@@ -223,7 +223,8 @@ void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' 
 VN_Mesh *meshRead(FILE *file); // new, from a block of a text file; without its end what there was until then
 void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // the polygons of VN_meshDump
 void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // the vertices
-VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes
+VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh); // VN_orderMesh, but the few polygons turn as the many
+VN_Mesh *makeConvexMesh(VN_Mesh *mesh);     // new, its polygons cut into convex ones without holes
 
 double vn_bevelLimit(const VN_Mesh *mesh,
                      bool taggedOnly); // the distance at which the corners of a polygon meet

@@ -32,7 +32,7 @@ struct Orderer {
     explicit Orderer(const VN_Mesh *source);
     void findEdges();
     int findPartner(int side);
-    void orient();
+    void orient(bool byMost);
     void nameVertices();
     bool cutDoubleEdges();
     VN_Mesh *build() const;
@@ -135,18 +135,21 @@ int Orderer::findPartner(int side)
     return found;
 }
 
-// Depth first, each connected part from its first polygon, which keeps its orientation.
-void Orderer::orient()
+// Depth first, each connected part from its first polygon, which keeps its orientation unless most others have to turn.
+void Orderer::orient(bool byMost)
 {
     std::vector<int> path; // for each polygon on the way the side to go on with
+    std::vector<int> part;
     const auto enter = [&](int polygon) {
         visited[size_t(polygon)] = 1;
+        part.push_back(polygon);
         path.push_back(first[size_t(polygon)]);
     };
 
     for (int start = 0; start < mesh->nbPolygons; ++start) {
         if (visited[size_t(start)] || first[size_t(start)] == first[size_t(start) + 1])
             continue;
+        part.clear();
         enter(start);
         while (!path.empty()) {
             vn_leaveIfGivenUp();
@@ -161,6 +164,11 @@ void Orderer::orient()
                 reversed[size_t(owner[size_t(other)])] = 1;
             enter(owner[size_t(other)]);
         }
+
+        const auto isReversed = [&](int polygon) { return reversed[size_t(polygon)] != 0; };
+        if (byMost && 2 * std::ranges::count_if(part, isReversed) > std::ssize(part))
+            for (const int polygon : part)
+                reversed[size_t(polygon)] = !reversed[size_t(polygon)];
     }
 }
 
@@ -272,16 +280,26 @@ VN_Mesh *Orderer::build() const
     return ordered;
 }
 
-VN_Mesh *VN_orderMesh(VN_Mesh *mesh)
+static VN_Mesh *order(VN_Mesh *mesh, bool byMost)
 {
     if (!mesh)
         return nullptr;
 
     Orderer orderer(mesh);
     orderer.findEdges();
-    orderer.orient();
+    orderer.orient(byMost);
     do
         orderer.nameVertices();
     while (orderer.cutDoubleEdges());
     return orderer.build();
+}
+
+VN_Mesh *VN_orderMesh(VN_Mesh *mesh)
+{
+    return order(mesh, false);
+}
+
+VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh)
+{
+    return order(mesh, true);
 }

@@ -168,15 +168,16 @@ bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time)
 
 void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time)
 {
-    constexpr size_t most = 4; // what leads up to a frame may be asked for, too
+    constexpr size_t most = 6; // both ends, and the two frames that may lead up to each of them
     if (!kept || !effect->active || !canBeKept(effect))
         return;
     std::vector<Answer> &answers = (*kept)[effect];
     const auto next = std::find_if(answers.begin(), answers.end(),
                                    [=](const Answer &answer) { return answer.time > time; });
     answers.insert(next, take(effect, time));
-    if (answers.size() > most)
-        answers.erase(answers.begin());
+    if (answers.size() > most) // the farthest one
+        answers.erase(time - answers.front().time > answers.back().time - time ? answers.begin()
+                                                                               : answers.end() - 1);
 }
 
 vn_CusAsking vn_cusAsking()

@@ -65,11 +65,16 @@ bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
     if (read.empty())
         return true;
 
-    const vn_FilmFrames film = vn_filmFrames();
-    first = film.first;
+    std::vector<const __VN_Elem *> elems;
+    for (const auto &[part, track] : read)
+        if (const __VN_Elem *elem = VN_edGetElemFromModel(part, nullptr))
+            elems.push_back(elem);
+    const vn_FilmFrames film = vn_framesOf(elems);
+    for (auto &[part, track] : read)
+        track.first = film.first;
     VN_PlotRun run(VN_PLOT_NONE, "Expanding... Please wait");
-    for (int frame = first; frame <= film.last; ++frame) {
-        if (!run.evaluate(float(frame), float(first), float(film.last)))
+    for (int frame = film.first; frame <= film.last; ++frame) {
+        if (!run.evaluate(float(frame), float(film.first), float(film.last)))
             return false;
         for (auto &[part, track] : read) {
             VN_Vector turn = part->vrot * DEGREES;
@@ -113,10 +118,11 @@ void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model 
         if (track == tracks.end()) {
             VN_modelTransfoAnimCopy(part, model);
         } else {
-            key(model, VN_FCV_MODEL_ROTATION_X, first, track->second.turns);
+            const auto &[first, scalings, turns, positions] = track->second;
+            key(model, VN_FCV_MODEL_ROTATION_X, first, turns);
             if (!vn_modelIsSkeletonPart(model)) {
-                key(model, VN_FCV_MODEL_SCALING_X, first, track->second.scalings);
-                key(model, VN_FCV_MODEL_TRANSLATION_X, first, track->second.positions);
+                key(model, VN_FCV_MODEL_SCALING_X, first, scalings);
+                key(model, VN_FCV_MODEL_TRANSLATION_X, first, positions);
             }
         }
         part = VN_modelNextSon(master, model == copy ? master : part);

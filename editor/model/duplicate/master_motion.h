@@ -20,9 +20,9 @@ class vn_MasterMotion
     void give(__VN_Model *instance, __VN_Model *master, __VN_Model *copy);
 
   private:
-    struct Track { // below the father; degrees
+    struct Track {     // below the father; degrees
+        int first = 0; // frame
         std::vector<VN_Vector> scalings, turns, positions;
     };
     std::unordered_map<__VN_Model *, Track> tracks;
-    int first = 0; // frame
 };

@@ -1,7 +1,10 @@
 // One kind of animation becomes another, and whatever moves a model becomes plain curves, shapes and copies.
 
 #include <cmath>
+#include <functional>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/plot.h"
 #include "core/database/settings.h"
 #include "core/deform/shape.h"
@@ -85,6 +88,79 @@ TEST_F(Plots, ConversionsKeepThePositions)
     EXPECT_EQ(0, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
     check();
     EXPECT_EQ(0, vn_explPathToExplPosFcv(son)) << "has curves already";
+}
+
+// Who works on a part of the film plays that alone. A bystander with a far key makes nothing longer.
+TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
+{
+    VN_frameStart = 10;
+    VN_frameEnd = 20;
+    __VN_Model *cart = shown("cart"), *ball = shown("ball"), *car = shown("car");
+    const auto drive = [&](__VN_Model *model, int until) {
+        animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {VN_frameToSec(until), 60}});
+    };
+    drive(cart, 60);
+    drive(car, 60);
+    drive(shown("planet"), 1000000);
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}});
+    VN_modelCreateParent(nodeOf(cart), nodeOf(path), 0);
+    ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 12, 18, 1));
+
+    selectOnly(nodeOf(ball));
+    vn_motionPathToExplicit();
+    ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(car));
+    for (const int frame : {1, 15, 40, 60, 90}) {
+        at(float(frame));
+        EXPECT_NEAR(std::min(frame, 60), ball->gtrs.x, 0.01f) << frame;
+        EXPECT_NEAR(std::min(frame, 60), car->gtrs.x, 0.01f) << frame;
+    }
+    int first, last;
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(car), &first, &last));
+    EXPECT_EQ((std::pair{0, 60}), (std::pair{first, last}));
+}
+
+// They go on doing so, and find what they add to.
+TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
+{
+    const auto drive = [this](__VN_Model *model, const char *text) {
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree((elemOf(model)->listNode->name + std::string(text)).c_str(), nullptr, 0,
+                                 &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    };
+    const auto release = [this](__VN_Model *model) {
+        VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    };
+    __VN_Model *car = shown("car");
+    animate(car, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
+    drive(car, ".G.etrnz += 2"); // what carries them is where it is seen
+    const struct {
+        const char *what;
+        std::function<void()> convert;
+    } cases[] = {{"translation", [] { vn_plotFrames(VN_PLOT_TRANSLATION, 1, 20); }},
+                 {"trajectory", [] { vn_plotFrames(VN_PLOT_TRAJECTORY, 1, 20); }},
+                 {"path", vn_motionPathToExplicit}};
+    for (const auto &[what, convert] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *ball = shown(what, car);
+        ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL,
+                                       splinePath(VN_SPLINETYPE_LINEAR, {{2, 0, 0}, {9, 5, 0}}), 1, 20, 1));
+        drive(ball, ".etrny += 3");
+        std::vector<VN_Vector> places;
+        for (int frame = 1; frame <= 20; ++frame) {
+            at(float(frame));
+            places.push_back(ball->gtrs);
+        }
+
+        selectOnly(nodeOf(ball));
+        convert();
+        for (int frame = 1; frame <= 20; ++frame) {
+            at(float(frame));
+            EXPECT_LT(apart(ball->gtrs, places[size_t(frame - 1)]), 0.01f) << "frame " << frame;
+        }
+        release(ball);
+    }
+    release(car);
 }
 
 TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)

@@ -370,6 +370,21 @@ TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
     }
 }
 
+TEST_F(Spreadsheet, TheGoalOfAChainIsAPlaceInTheWorld)
+{
+    using enum dialogs::spreadsheet_transformation::Item;
+    PresentUser user;
+    __VN_Model *leg = VN_chainCreate({10, 20, 0}, {}),
+               *end = VN_chainAddJoint(leg, 0, 0, {}, 4, VN_IKCNS_NONE);
+    models.push_back(leg);
+    user.dialogs = {{{SET, -1, "13", VALUES}}};
+    vn_SprdTransform wanted;
+    ASSERT_TRUE(vn_sprdAskTransform(VN_ATTR_MODEL_TRANSLATION, 0, {end}, &wanted));
+    vn_sprdTransform(VN_ATTR_MODEL_TRANSLATION, {end}, wanted);
+    EXPECT_FLOAT_EQ(13, end->invKin->goal.x);
+    EXPECT_FLOAT_EQ(20, end->invKin->goal.y);
+}
+
 TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
 {
     using enum dialogs::spreadsheet_transformation::Item;

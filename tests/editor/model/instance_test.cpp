@@ -7,6 +7,7 @@
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/editor_calls.h"
+#include "core/geometry/boolean.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/material.h"
@@ -300,6 +301,24 @@ TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
         EXPECT_EQ(c.shown, drawn);
         EXPECT_EQ(c.shown, inViews);
     }
+}
+
+// Nobody hides a tool without its handle. What hangs on a wall is still seen beside what the tool has left of it.
+TEST_F(Instances, OfHiddenGroupsShowNothingThatHangsOnACutter)
+{
+    __VN_Model *group = newModel("group"), *wall = newModel("wall", group), *lamp = newModel("lamp", wall),
+               *cutter = newModel("cutter", group), *handle = newModel("handle", cutter),
+               *result = newModel("result", group);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_RelAnimBoolData *data = VN_animBoolAllocate();
+    data->operation = VN_BOOLEAN_DIFFERENCE;
+    VN_edModelSetBoolean(result, wall, cutter, data);
+    for (__VN_Model *model : {group, wall, lamp, cutter, handle, result})
+        VN_findGlData(list, model, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
+
+    std::string drawn;
+    vn_eachShownPart(instance("seen", group), [&](const __VN_Model *part) { drawn += part->name[0]; });
+    EXPECT_EQ("glr", drawn);
 }
 
 TEST_F(Instances, InsideThemselvesEndTheExpansion)

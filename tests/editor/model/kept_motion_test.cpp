@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
@@ -25,6 +26,7 @@
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
+#include "editor/anim/plot_commands.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/instance_edit.h"
@@ -152,10 +154,12 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
 
 TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
 {
-    VN_uniqueNameFlag = 1;                   // formulas know objects by them
-    for (const bool isOwn : {false, true}) { // the instance's own
-        SCOPED_TRACE(isOwn);
-        __VN_Model *master = show("master", nullptr, {}), *twin = show("twin", nullptr, {});
+    VN_uniqueNameFlag = 1; // formulas know objects by them
+    enum Wearer { MASTER, INSTANCE, FATHER };
+    for (const Wearer wearer : {MASTER, INSTANCE, FATHER}) {
+        SCOPED_TRACE(wearer);
+        __VN_Model *father = show("father", nullptr, {}), *master = show("master", father, {}),
+                   *twin = show("twin", nullptr, {});
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, master);
         __VN_Model *tied = show("tied", master, {}); // so that the scene is evaluated meanwhile
@@ -163,7 +167,10 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
                                          VN_REL_POSITION_CONSTRAINT));
         __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
         material->diffuse.green = 0.5f;
-        VN_materialAssociate(isOwn ? twin : master, material, 1, 0, VN_T2D_UV);
+        VN_materialAssociate(wearer == INSTANCE ? twin
+                             : wearer == MASTER ? master
+                                                : father,
+                             material, 1, 0, VN_T2D_UV);
         __VN_LclMap *texture = VN_textureAllocate();
         VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
         vn_materialAddTexture(material, texture);
@@ -194,13 +201,46 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
     VN_standaloneRenderer = 0;
 }
 
-// Who works on a part of the film plays that alone.
+TEST_F(KeptMotion, CopiesFromTheAnimationTakeWhatTheirFormulasAddTo)
+{
+    VN_uniqueNameFlag = 1;
+    VN_glbDuplic.materialDup = VN_glbDuplic.materialAnim = 1;
+    VN_glbDuplic.materialShr = 0;
+    VN_glbDuplic.startFrame = 1;
+    VN_glbDuplic.endFrame = 3;
+    __VN_Model *ball = show("ball", nullptr, {});
+    __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
+    material->diffuse.green = 0.5f;
+    VN_materialAssociate(ball, material, 1, 0, VN_T2D_UV);
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree(("MAT " + std::string(material->name) + ".mtdifg += 0.25").c_str(), nullptr, 0,
+                             &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+
+    select(ball);
+    VN_duplicateFromAnim(1, 0);
+    VN_sceneFrameUpdate(1);
+    int count = 0;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (const __VN_Model *model = vn_grafnodeModel(node)) {
+            ASSERT_EQ(1, model->nbMtrl);
+            EXPECT_FLOAT_EQ(0.75f, model->mtrl[0]->diffuse.green) << model->name;
+            ++count;
+        }
+    EXPECT_EQ(4, count);
+    VN_standaloneRenderer = 1; // nobody is asked
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
+}
+
+// Who works on a part of the film plays that alone. A far key of a bystander makes it no longer.
 TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
 {
     const int formerStart = std::exchange(VN_frameStart, 10), formerEnd = std::exchange(VN_frameEnd, 12);
     __VN_Model *figure = show("figure", nullptr, {}), *tied = show("tied", figure, {}),
                *fly = show("fly", nullptr, {3, 3, 3});
     animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
+    animate(show("planet", nullptr, {}), VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {40000, 360}});
     ASSERT_TRUE(VN_itemSetConstraint(tied, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
     __VN_Model *twin = show("twin", nullptr, {});
     twin->role = VN_ALGO_INSTANCE;
@@ -209,6 +249,10 @@ TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
     VN_expandInstance(0);
     const __VN_Model *copy = selected();
     ASSERT_TRUE(copy && copy->son);
+    const fcurve *height =
+        vn_firstCurve(dict, elemOf(copy->son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    ASSERT_NE(nullptr, height);
+    EXPECT_EQ(int(VN_frameRate) + 1, height->nbKeys);
     for (const int frame : moments) {
         VN_sceneFrameUpdate(frame);
         EXPECT_LT(length(copy->son->gtrs - tied->gtrs), 1e-3f) << frame;
