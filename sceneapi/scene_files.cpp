@@ -123,8 +123,11 @@ static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
     const int saved = VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck);
     lock.end();
     vn_dbUnlistPictures(dict);
-    if (saved)
+    if (saved) {
+        if (!dict->db) // else this may be a copy
+            dict->db = db;
         return 0;
+    }
 
     const __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
     return VN_error(VN_ERR_WRITE_SCENE, caller, scene ? scene->listNode->fullName : "");

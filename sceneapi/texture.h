@@ -15,7 +15,8 @@ int QLN_texture2DGetPicNameLength(const QLN_Scene *scene, const QLN_Elem *elemen
 int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int size, char *buffer);
 
 // The whole picture is shown then, whatever part of the former one was. One of another program's format is copied into the
-// database, and has the copy's name. 98 that can't be done; the texture is as it was
+// scene's database, or while it has none into that of QLN_databaseSwap, and has the copy's name. 98 that can't be done; the
+// texture is as it was
 int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, const char *name);
 
 // Readies a texture that polygons of a model show from now on: the whole picture, with the amounts that a texture for colours

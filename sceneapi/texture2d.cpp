@@ -89,7 +89,9 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
 
     return withTexture(scene, element, [&](__VN_Elem *elem, __VN_LclMap *texture) {
         const std::string own =
-            texture->anim == VN_T2D_SCRIPT ? name : vn_ownPicture(name, texture->anim == VN_T2D_NUMBERED);
+            texture->anim == VN_T2D_SCRIPT
+                ? name
+                : vn_ownPicture(name, texture->anim == VN_T2D_NUMBERED, vn_currentDict()->db);
         if (own.empty() && *name)
             return VN_error(QLN_ERR_PICTURE, "QLN_texture2DSetPicName(): The picture can't be taken");
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/database/dbdir/file_scan.h"
+#include "core/system/folder_names.h"
 #include "core/system/latin.h"
 
 namespace fs = std::filesystem;
@@ -71,6 +72,7 @@ std::vector<std::string> VN_versionsOfScene(const std::string &database, const s
 
 std::string VN_findSceneFile(const std::string &database, const std::string &name)
 {
+    vn_refreshFolder(VN_diskPath(database + "/SCENES/" + fs::path(name).parent_path().string()));
     const std::vector<std::string> files = sceneFiles(database);
     const auto findLatest = [&](auto textOf) {
         std::string latest;

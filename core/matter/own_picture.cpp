@@ -94,20 +94,22 @@ static bool isWritable(const std::string &folder)
     return access(folder.c_str(), W_OK | X_OK) == 0;
 }
 
-static std::vector<std::string> foldersOfDatabases()
+static std::vector<std::string> foldersOfDatabases(VN_DbInfo *first)
 {
     std::vector<std::string> folders;
-    for (const VN_DbInfo *db : {VN_pDbiout, VN_pDbiin == VN_pDbiout ? nullptr : VN_pDbiin})
-        if (db && db->path)
-            folders.push_back(std::string(db->path) + "/PICTURES/");
+    for (const VN_DbInfo *db : {first, VN_pDbiout, VN_pDbiin}) {
+        const std::string folder = db && db->path ? std::string(db->path) + "/PICTURES/" : "";
+        if (!folder.empty() && std::ranges::find(folders, folder) == folders.end())
+            folders.push_back(folder);
+    }
     return folders;
 }
 
 // Where converted ones go, with a slash at its end: among the pictures of the database, else into the texture directory. Its
 // pictures are known by their names alone, unless it is another one for each process
-static std::string folderForPictures()
+static std::string folderForPictures(const std::vector<std::string> &databases)
 {
-    for (const std::string &folder : foldersOfDatabases())
+    for (const std::string &folder : databases)
         if (isWritable(VN_diskPath(folder)))
             return folder;
     const fs::path textures = VN_texturePath ? VN_texturePath : ".";
@@ -129,10 +131,11 @@ static std::string freeName(const std::string &wanted, const std::vector<Parts> 
 }
 
 // The user has named none of them.
-static void tellUnwritable(const std::string &picture, const std::string &last)
+static void tellUnwritable(const std::string &picture, const std::vector<std::string> &databases,
+                           const std::string &last)
 {
     std::string folders;
-    for (const std::string &folder : foldersOfDatabases())
+    for (const std::string &folder : databases)
         folders += folder.substr(0, folder.size() - 1) + ", ";
     vn_printMessage(VN_SEVERITY_ERROR, "%s needs a copy, but none of these folders can be written: %s%s",
                     picture.c_str(), folders.c_str(), last.c_str());
@@ -146,7 +149,7 @@ static bool convert(const std::string &from, const std::string &to)
     return picture && VN_pictureRGBAWrite(to.c_str(), picture.get(), nullptr);
 }
 
-std::string vn_ownPicture(const std::string &name, bool isNumbered)
+std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *db)
 {
     const std::string folder = VN_texturePath ? VN_texturePath : ".",
                       whole = name.starts_with('/') ? name : folder + "/" + name, path = VN_diskPath(whole);
@@ -158,12 +161,13 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered)
         return kind == OWN ? name : "";
 
     vn_statusWork("Converting the picture, please wait...");
+    const std::vector<std::string> databases = foldersOfDatabases(db);
     const std::vector<Parts> frames = framesOf(path, isNumbered);
     const std::string stem = partsOf(whole, isNumbered).stem,
-                      own = freeName(folderForPictures() + stem.substr(stem.rfind('/') + 1), frames);
+                      own = freeName(folderForPictures(databases) + stem.substr(stem.rfind('/') + 1), frames);
     const std::string target = vn_picturePath(own), parent = target.substr(0, target.rfind('/'));
     if (!isWritable(parent)) {
-        tellUnwritable(whole.substr(whole.rfind('/') + 1), parent);
+        tellUnwritable(whole.substr(whole.rfind('/') + 1), databases, parent);
         return "";
     }
     bool isAnyNew = false;

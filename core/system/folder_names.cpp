@@ -1,6 +1,9 @@
 #include "core/system/folder_names.h"
 
 #include <dirent.h>
+#include <errno.h>
+#include <fcntl.h>
+#include <stdlib.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
@@ -12,6 +15,18 @@
 #include <mutex>
 #include <set>
 #include <string_view>
+
+bool vn_isOnLocalDisk(const std::string &path)
+{
+    constexpr unsigned long ext = 0xEF53, xfs = 0x58465342, btrfs = 0x9123683E, f2fs = 0xF2F52010,
+                            zfs = 0x2FC12FC1, memory = 0x01021994, layers = 0x794C7630;
+    struct statfs status;
+    if (statfs(path.c_str(), &status) != 0)
+        return false;
+    const auto kind = static_cast<unsigned long>(status.f_type) & 0xFFFFFFFF;
+    constexpr unsigned long local[] = {ext, xfs, btrfs, f2fs, zfs, memory, layers};
+    return std::find(std::begin(local), std::end(local), kind) != std::end(local);
+}
 
 namespace
 {
@@ -52,19 +67,6 @@ bool isFolder(const std::string &path)
 
 // ---- What the system tells
 
-// On others it doesn't tell what is changed from elsewhere.
-bool isLocal(const std::string &folder)
-{
-    constexpr unsigned long ext = 0xEF53, xfs = 0x58465342, btrfs = 0x9123683E, f2fs = 0xF2F52010,
-                            zfs = 0x2FC12FC1, memory = 0x01021994, layers = 0x794C7630;
-    struct statfs status;
-    if (statfs(folder.c_str(), &status) != 0)
-        return false;
-    const auto kind = static_cast<unsigned long>(status.f_type) & 0xFFFFFFFF;
-    constexpr unsigned long local[] = {ext, xfs, btrfs, f2fs, zfs, memory, layers};
-    return std::find(std::begin(local), std::end(local), kind) != std::end(local);
-}
-
 class LargeFolders
 {
   public:
@@ -90,7 +92,7 @@ class LargeFolders
         }
 
         Kept read_{{}, folder};
-        if (isLocal(folder))
+        if (vn_isOnLocalDisk(folder))
             read(folder, [&](std::string_view name, bool isFile) { read_.add(name, isFile); });
         if (read_.files.size() < worthKeeping) {
             inotify_rm_watch(news, watch);
@@ -162,6 +164,59 @@ class LargeFolders
 
 } // namespace
 
+// ---- What others have done on a network
+
+// An empty folder comes and goes. It is named as a Temporary, and is cleared away like one should it stay. A Temporary itself would
+// clear away others, which no load may do.
+void vn_refreshFolder(const std::string &folder)
+{
+    std::string own = folder + "/.lumacast-XXXXXX";
+    if (!vn_isOnLocalDisk(folder) && mkdtemp(own.data()))
+        rmdir(own.c_str());
+}
+
+thread_local vn_FreshFolders *vn_FreshFolders::current = nullptr;
+
+vn_FreshFolders::vn_FreshFolders()
+{
+    if (!current)
+        current = this;
+}
+
+vn_FreshFolders::~vn_FreshFolders()
+{
+    if (current == this)
+        current = nullptr;
+}
+
+const std::optional<vn_FreshFolders::Names> &vn_FreshFolders::namesIn(const std::string &folder)
+{
+    const auto [known, isNew] = folders.try_emplace(folder);
+    std::optional<Names> &names = known->second;
+    if (isNew && !vn_isOnLocalDisk(folder)) {
+        vn_refreshFolder(folder);
+        names.emplace();
+        read(folder, [&](std::string_view name, bool) { names->emplace(name); });
+    }
+    return names;
+}
+
+bool vn_FreshFolders::haveLost(const std::string &path)
+{
+    const size_t name = path.rfind('/') + 1;
+    if (!current || name == 0)
+        return false;
+    const std::optional<Names> &names = current->namesIn(path.substr(0, name));
+    if (!names || names->contains(path.substr(name)))
+        return false;
+
+    // It may have come from here since. An open asks the server, which takes too long for each of thousands.
+    const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    if (file >= 0)
+        close(file);
+    return file < 0 && errno == ENOENT;
+}
+
 // ---- Entries
 
 namespace
@@ -227,6 +282,9 @@ std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
 {
     static std::mutex oneAtATime;
     static LargeFolders folders;
+
+    if (vn_FreshFolders::current)
+        vn_FreshFolders::current->namesIn(folder);
 
     // A thread that dies in here must not keep the emergency save waiting.
     const Beginnings beginnings(wanted);

@@ -1,7 +1,13 @@
 #pragma once
 
+#include <map>
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
+
+// Else other machines may change what is there, which the system tells late, and whose locks it may never tell
+bool vn_isOnLocalDisk(const std::string &path);
 
 struct vn_FolderEntry {
     std::string name;
@@ -14,3 +20,28 @@ struct vn_FolderEntry {
 // are kept as long as the system tells what changes there. Where it doesn't, as on a network, they are read anew.
 std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
                                              const std::vector<std::string> &wanted);
+
+// On a network the system goes on for seconds telling what lay in a folder, until something changes there from here. So this changes
+// such a folder for a moment, and whoever reads it next sees what others have done. Where one may not write, the system's word has to do
+void vn_refreshFolder(const std::string &folder);
+
+// While one lives, its thread does so with each folder before it reads it first
+class vn_FreshFolders
+{
+  public:
+    vn_FreshFolders();
+    ~vn_FreshFolders();
+    vn_FreshFolders(const vn_FreshFolders &) = delete;
+    vn_FreshFolders &operator=(const vn_FreshFolders &) = delete;
+
+    static bool haveLost(const std::string &path); // a file that `stat` may still find
+
+  private:
+    using Names = std::set<std::string, std::less<>>;
+    friend std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
+                                                        const std::vector<std::string> &wanted);
+    const std::optional<Names> &namesIn(const std::string &folder); // none of a local disk
+
+    static thread_local vn_FreshFolders *current; // the outermost
+    std::map<std::string, std::optional<Names>> folders;
+};

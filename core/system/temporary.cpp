@@ -6,6 +6,7 @@
 #include <stdlib.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -13,6 +14,8 @@
 #include <mutex>
 #include <set>
 #include <string_view>
+
+#include "core/system/folder_names.h"
 
 namespace fs = std::filesystem;
 
@@ -31,10 +34,17 @@ static bool isTemporary(std::string_view name)
             isdigit(name[filePrefix.size()]));
 }
 
+// By another machine, whose locks some networks don't tell. What it works on is hardly a day old.
+static bool mayBeHeldElsewhere(const std::string &path, const struct stat &status)
+{
+    constexpr time_t DAY = 24 * 3600;
+    return time(nullptr) - status.st_mtime < DAY && !vn_isOnLocalDisk(path);
+}
+
 static void removeUnheld(const std::string &path)
 {
     struct stat status;
-    if (lstat(path.c_str(), &status) != 0 || status.st_uid != geteuid())
+    if (lstat(path.c_str(), &status) != 0 || status.st_uid != geteuid() || mayBeHeldElsewhere(path, status))
         return;
 
     const bool isFolder = S_ISDIR(status.st_mode);

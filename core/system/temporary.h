@@ -3,9 +3,9 @@
 #include <string>
 
 // A hidden file or folder beside the user's own, for a moment: a file until it is whole, a folder for what one frame
-// needs. Its process holds a lock on it, which other machines that share the disk see too, and which ends with the
-// process however that ends. So what killed processes have left behind can be told from what living ones use, and goes
-// when the next one of the same user comes to the directory.
+// needs. Its process holds a lock on it, which ends with the process however that ends. So what killed processes have left
+// behind can be told from what living ones use, and goes when the next one of the same user comes to the directory. On a
+// network it has to be a day old as well: some don't tell other machines of locks.
 class Temporary
 {
   public:

@@ -240,6 +240,32 @@ TEST_F(SceneFiles, TexturesTakePicturesOfOtherPrograms)
     EXPECT_EQ(0, QLN_databaseSwap(0, &former, &shots, &swapped));
 }
 
+// Colleagues who open the scene have them.
+TEST_F(SceneFiles, PicturesOfOtherProgramsGoIntoTheDatabaseOfTheScene)
+{
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    const uint32_t pixel = 0xFF102030;
+    int usual = makeDatabase("usual"), former, swapped; // that of the user's list
+    ASSERT_EQ(0, QLN_databaseSwap(0, &usual, &former, &swapped));
+    ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "saved")) << said();
+    ASSERT_EQ(0, QLN_sceneLoad(&shots, "saved", &loaded)) << said();
+
+    const auto copyOf = [&](const QLN_Scene &scene, const std::string &name) {
+        EXPECT_TRUE(writePng(path(name + ".png").c_str(), 1, 1, &pixel));
+        QLN_Elem texture;
+        char copy[PATH_MAX] = "";
+        EXPECT_EQ(0, QLN_texture2DCreate(&scene, &texture)) << said();
+        EXPECT_EQ(0, QLN_texture2DSetPicName(&scene, &texture, path(name + ".png").c_str())) << said();
+        EXPECT_EQ(0, QLN_texture2DGetPicName(&scene, &texture, sizeof copy, copy));
+        return std::string(copy);
+    };
+    EXPECT_EQ(path("shots/PICTURES/logo"), copyOf(other, "logo"));
+    EXPECT_EQ(path("shots/PICTURES/sign"), copyOf(loaded, "sign"));
+    std::filesystem::remove_all(path("shots/PICTURES"));
+    EXPECT_EQ(path("usual/PICTURES/flag"), copyOf(loaded, "flag")) << "the next best";
+    EXPECT_EQ(0, QLN_databaseSwap(0, &former, &usual, &swapped));
+}
+
 TEST_F(SceneFiles, ANameWithoutVersionMeansTheFirst)
 {
     ASSERT_EQ(0, QLN_dbSceneWrite(shots, other.dictIndex, "late", 1, 1)) << said();

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -63,6 +64,17 @@ TEST_F(LargeFolder, IsKnownAsItIsNow)
         steps[i].change();
         EXPECT_EQ(steps[i].found, found()) << "after step " << i;
     }
+}
+
+// Only on a network a fresh look has to change something there.
+TEST_F(LargeFolder, OnALocalDiskIsOnlyReadByFreshLooks)
+{
+    const fs::file_time_type before = fs::last_write_time(folder) - std::chrono::hours(1);
+    fs::last_write_time(folder, before);
+    const vn_FreshFolders fresh;
+    EXPECT_EQ("", found());
+    EXPECT_FALSE(vn_FreshFolders::haveLost(folder / "other1"));
+    EXPECT_EQ(before, fs::last_write_time(folder));
 }
 
 } // namespace

@@ -20,6 +20,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/file_name.h"
 #include "core/database/listnode.h"
+#include "core/system/folder_names.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "core/system/text.h"
@@ -313,6 +314,7 @@ char *VN_dbGetLatestScene(VN_DbInfo *db)
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
 
+    vn_refreshFolder(VN_diskPath(std::string(db->path) + "/SCENES"));
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
     VN_dbListScenes(db, &scenes, 1);
@@ -338,7 +340,7 @@ static bool tryFile(const std::string &text, const char *suffix, std::string *de
 {
     const std::string path = VN_diskPath(text, std::string(".") + suffix);
     takeWorkNames(path, suffix);
-    if (access(VN_dBWorkFnameExt, R_OK) == 0)
+    if (access(VN_dBWorkFnameExt, R_OK) == 0 && !vn_FreshFolders::haveLost(VN_dBWorkFnameExt))
         return true;
     if (errno == EACCES)
         *denied = path;

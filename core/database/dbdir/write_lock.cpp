@@ -148,15 +148,20 @@ bool LockWhenWriting::takeAll()
 // A backup goes elsewhere, perhaps while the user thinks about a save.
 bool LockWhenWriting::take(const VN_DbInfo *db)
 {
-    return !current || current->isHeld ||
-           std::ranges::none_of(current->databases, [db](const VN_DbInfo *its) { return isSame(its, db); }) ||
-           current->takeAll();
+    if (!current || current->isHeld ||
+        std::ranges::none_of(current->databases, [db](const VN_DbInfo *its) { return isSame(its, db); }))
+        return true;
+    if (!current->takeAll())
+        return false;
+    current->folders.emplace();
+    return true;
 }
 
 void LockWhenWriting::letGo()
 {
     for (VN_DbInfo *db : std::exchange(taken, {}))
         VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
+    folders.reset();
     isHeld = false;
 }
 

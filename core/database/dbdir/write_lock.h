@@ -3,7 +3,10 @@
 #include <stdint.h>
 
 #include <functional>
+#include <optional>
 #include <vector>
+
+#include "core/system/folder_names.h"
 
 struct VN_DbInfo;
 
@@ -62,6 +65,7 @@ class LockWhenWriting
     std::vector<VN_DbInfo *> taken;     // of these, while it is held
     LockWhenWriting *const outer;
     bool isHeld = false, hasSettled = false;
+    std::optional<vn_FreshFolders> folders; // what others have done until it was taken
     float waited = 0; // seconds: a program that gives it back in between isn't patient anew each time
     std::vector<std::function<void()>> notices;
 };

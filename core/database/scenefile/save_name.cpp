@@ -24,6 +24,7 @@
 #include "core/editor_calls.h"
 #include "core/system/caught_files.h"
 #include "core/system/errors.h"
+#include "core/system/folder_names.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
@@ -87,7 +88,7 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
     const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
     const std::string path = VN_diskPath(db->curChapPath + file, suffix), full = path + suffix;
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", full.c_str());
-    if (!VN_dbCheckFileExistence(full.c_str()))
+    if (!VN_dbCheckFileExistence(full.c_str()) || vn_FreshFolders::haveLost(full))
         return VN_SAVE_ELEMENT; // where it can't be written the save fails: left out, it would be lost
 
     const bool isCurrent = dict == vn_currentDict(); // else files are copied from one database to another

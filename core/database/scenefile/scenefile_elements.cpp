@@ -39,6 +39,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
+#include "core/system/folder_names.h"
 #include "core/system/long_work.h"
 #include "core/system/new_file.h"
 #include "core/system/status.h"
@@ -179,7 +180,7 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
         return true;
     const ElementPath path(save.db, chapter, elem->listNode);
     struct stat status; // one look will do where all may read it: there may be thousands
-    if (stat(path.full.c_str(), &status) != 0 ||
+    if (stat(path.full.c_str(), &status) != 0 || vn_FreshFolders::haveLost(path.full) ||
         (!(status.st_mode & S_IROTH) && !VN_dbCheckFileExistence(path.full.c_str())))
         return !followFile(save, chapter, elem);
     const vn_KnownFiles &files = vn_savedState(save.dict).files;
