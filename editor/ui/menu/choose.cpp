@@ -137,8 +137,11 @@ static VN_EventType choiceType(const VN_MenuEntry &entry)
     return entry.kind == VN_MENU_PLAIN || entry.kind == VN_MENU_TOGGLE ? VN_EVENT_MENU : VN_EVENT_OTHER;
 }
 
+// The menus forget the way that led nowhere: the middle button repeats what was chosen last.
 static void giveUp(Selection &s)
 {
+    for (__VN_Menu *open = s.menu; open; open = open->parent)
+        open->current = open->savedCurrent;
     s.event->type = VN_EVENT_NONE;
     s.over = true;
 }
@@ -179,6 +182,8 @@ static void leaveMenu(Selection &s)
 // What it switches is drawn anew, below the menu and not into its planes.
 static void toggleAtOnce(__VN_Menu *menu, int entry)
 {
+    for (__VN_Menu *open = menu; open; open = open->parent)
+        open->savedCurrent = open->current;
     vn_popupMoveWindow(menu, 1);
     winset(VN_sysid);
     drawmode(NORMALDRAW);
@@ -249,6 +254,8 @@ static void released(Selection &s, int device)
     // The middle button repeats what was chosen there last, unopened.
     s.menu->current = s.row;
     VN_popupFindLastSelect(s.menu, &s.event->type, &s.event->value, &s.event->code, &s.event->subCode);
+    if (s.event->type == VN_EVENT_NONE)
+        return giveUp(s);
     s.over = true;
 }
 

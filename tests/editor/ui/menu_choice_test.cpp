@@ -133,6 +133,32 @@ TEST_F(MenuChoice, IsNotMadeByAClickBesideTheMenu)
     EXPECT_EQ(choose(steps), "6 77/0");
 }
 
+// Who only looks into another submenu has chosen nothing there.
+TEST_F(MenuChoice, IsRepeatedAfterAMenuWasGivenUp)
+{
+    const struct {
+        const char *what;
+        std::vector<Step> steps;
+    } cases[] = {
+        {"Escape in a submenu",
+         {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(ESCKEY), polls(20),
+          release(ESCKEY)}},
+        {"the right button there",
+         {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
+          release(RIGHTMOUSE)}},
+        {"an arrow, and Escape",
+         slowly({press(UPARROWKEY), release(UPARROWKEY), press(ESCKEY), release(ESCKEY)})},
+    };
+    ASSERT_EQ(choose({press(LEFTMOUSE), over(menu, 4), release(LEFTMOUSE)}), "6 77/4");
+    for (const auto &c : cases) {
+        EXPECT_EQ(choose(c.steps), "none") << c.what;
+        VN_EventType type;
+        int from, entry, custom;
+        VN_popupFindLastSelect(menu, &type, &from, &entry, &custom);
+        EXPECT_EQ(std::pair(from, entry), std::pair(77, 4)) << c.what;
+    }
+}
+
 TEST_F(MenuChoice, FollowsTheKeys)
 {
     const Step enter = press(RETKEY), entered = release(RETKEY);
