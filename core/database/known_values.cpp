@@ -64,7 +64,9 @@ struct Place {
             auto *camera = static_cast<VN_Camera *>(record);
             visit(0, &camera->position.x, 3, largest(&camera->interest.x, 3));
             visit(3, &camera->interest.x, 3, largest(&camera->position.x, 3));
-            return visit(6, &camera->rotation.x, 3, ANGLE);
+            visit(6, &camera->rotation.x, 3, ANGLE);
+            visit(9, &camera->fov, 1, ANGLE); // a curve of either moves both
+            return visit(10, &camera->projPlaneDistance, 1, 0);
         }
         if (kind == VN_CHAP_LIGHTS) {
             auto *lamp = static_cast<light *>(record);
@@ -428,7 +430,10 @@ vn_PassingTime::~vn_PassingTime()
                 known.givenBegun |= isAsLeft ? known.moved & bit : 0;
             }
             known.left[i] = number;
-            if (!isSame(number, before, size)) // a command is compared to the last digit, files aren't
+            // A command is compared to the last digit, files aren't. But many steps as small as rounding lead away, too.
+            const bool leavesFile =
+                isSame(before, known.saved[i], size) && !isSame(number, known.saved[i], size);
+            if (leavesFile || !isSame(number, before, size))
                 known.moved |= bit;
             known.movedNow |= bit;
             values->lastMoving = values->command;

@@ -85,6 +85,16 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     vn_relationSetActive(
         lampElem, VN_elemdictGetRelation(dict, lampElem, VN_ATTR_LIGHT_END, chapter(VN_CHAP_ANIMATION), 0),
         0);
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("zoom", VN_CAMERA_PERSPECTIVE);
+    int cameras;
+    __VN_Elem *cameraElem = VN_elemdictFindElemFromGrafNode(
+        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0), &cameras, &index);
+    fcurve *zoom = VN_fcurveAllocate(VN_FCV_FIELD_OF_VIEW, nullptr);
+    for (const float time : {0.0f, 2.0f})
+        VN_fcurveAddKey(zoom, VN_fkeyCreate(time, 30 + time, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(zoom, cameraElem, cameras, index);
+    __VN_Model *slow = show("slow"); // whose steps are as small as rounding
+    animate(slow, VN_FCV_MODEL_TRANSLATION_X, 1000.02f)->keys[0].value = 1000;
     constexpr int on = 20, off = 45; // what the constraints are then
     const struct {
         const char *what;
@@ -98,6 +108,9 @@ TEST_F(SavedState, TellsWorkFromAnimation)
         {"its place while they are off", off, true, [&] { follower->trans.x = 30; }},
         {"a setting that a curve gives", on, false, [&] { lamp->start = 50; }},
         {"a setting whose curve is off", on, true, [&] { lamp->end = 50; }},
+        {"the plane that a zoom moves", on, false, [&] { camera->projPlaneDistance = 7; }},
+        {"the width of that plane", on, true, [&] { camera->projPlaneWidth = 7; }},
+        {"what a slow curve doesn't give", on, true, [&] { slow->trans.y = 0.1f; }},
         {"what a formula adds to", on, true, [&] { raft->trans.y = 7; }},
         {"the pose of a chain that is carried along", on, true,
          [&] {

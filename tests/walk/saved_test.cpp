@@ -345,3 +345,30 @@ TEST(Exit, AsksNothingWhenSceneWasOnlyPlayed)
             }))
             << sample;
 }
+
+// Frame after frame, as "Play" shows them: each evaluation begins where the last one has left off.
+TEST(Exit, AsksNothingWhileTiedThingsPlay)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  VN_deleteAll();
+                  makeTiedScene(walkedProgram().home);
+                  saveCurrent(true);
+                  reopenCurrent(true);
+                  const auto at = [](int frame) {
+                      VN_frameCurrent = frame;
+                      VN_sceneUpdate(VN_frameToSec(frame));
+                  };
+                  for (int frame = 1; frame <= 20; ++frame) {
+                      at(frame);
+                      if (vn_hasUnsavedWork())
+                          text << "asked at frame " << frame << "\n";
+                  }
+                  findModel("a")->trans.y += 0.01f;
+                  for (const int frame : {20, 21, 1}) {
+                      at(frame);
+                      if (!vn_hasUnsavedWork())
+                          text << "a change isn't seen at frame " << frame << "\n";
+                  }
+              }));
+}
