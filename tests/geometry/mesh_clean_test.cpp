@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -110,6 +111,31 @@ TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
         VN_meshUpdate(mesh.get());
         VN_newMeshCleanup(mesh.get(), 0, 0.01f, 0, 1, 0);
         EXPECT_EQ(mesh->nbPolygons, what == 0 ? 1 : 2) << what;
+    }
+}
+
+// Marks that the user has set of edges stay on them, and those of others where they end.
+TEST(MeshCleanup, KeepsMarkedEdges)
+{
+    // Two rows of squares that bend along the X axis, the lower one with points of its own there
+    const std::vector<VN_Vector> places = {{0, 1, 0}, {1, 1, 0}, {2, 1, 0}, {3, 1, 0}, {0, 0, 0}, {1, 0, 0},
+                                           {2, 0, 0}, {3, 0, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0},
+                                           {0, 0, 1}, {1, 0, 1}, {2, 0, 1}, {3, 0, 1}};
+    const std::vector<std::vector<int>> squares = {{4, 5, 1, 0},   {5, 6, 2, 1},    {6, 7, 3, 2},
+                                                   {12, 13, 9, 8}, {13, 14, 10, 9}, {14, 15, 11, 10}};
+    for (const int marked : {0, 1, 2, 3}) { // of the three edges along the bend, from the left
+        MeshPtr mesh = makeMesh(places, squares);
+        VN_meshUpdate(mesh.get());
+        for (int i = 0; i < marked; ++i)
+            vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 4 + i, 5 + i)).flags |= VN_EDGE_HARD_BY_HAND;
+        VN_newMeshCleanup(mesh.get(), 0.01f, 0.01f, 1, 1, 0);
+        ASSERT_EQ(mesh->nbPolygons, 2);
+        std::vector<float> hard;
+        for (int e = 1; e <= mesh->nbEdges; ++e)
+            if (const VN_Edge &edge = vn_meshEdge(mesh.get(), e); edge.flags & VN_EDGE_HARD_BY_HAND)
+                hard.push_back(
+                    length(mesh->vertices[edge.vertex1].position - mesh->vertices[edge.vertex2].position));
+        EXPECT_EQ(hard, marked ? std::vector{float(marked)} : std::vector<float>()) << marked;
     }
 }
 

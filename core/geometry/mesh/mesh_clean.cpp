@@ -437,9 +437,45 @@ class PolygonJoiner
     std::vector<int32_t> at;   // the group in each place
 };
 
+// ---- What users have set of edges
+
+static constexpr uint16_t marks = VN_EDGE_HARD_BY_HAND | VN_EDGE_VISIBLE | VN_EDGE_HIDDEN;
+
+struct MarkedSide {
+    int32_t from, to; // vertices
+    uint16_t marks;
+};
+
+// By the corners, which may have other vertices by now than the edges
+static std::vector<MarkedSide> unlink(VN_Mesh *mesh)
+{
+    std::vector<MarkedSide> marked;
+    for (int i = 0; mesh->edges && i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        vn_eachLoop(polygon, [&](int first, int last) {
+            for (int k = first; k <= last; ++k)
+                if (const int edge = polygon.nodes[k].edge)
+                    if (const auto set = uint16_t(vn_meshEdge(mesh, edge).flags & marks))
+                        marked.push_back(
+                            {polygon.nodes[k].vertex, polygon.nodes[k < last ? k + 1 : first].vertex, set});
+            return true;
+        });
+    }
+    vn_meshUnlink(mesh);
+    return marked;
+}
+
+static void link(VN_Mesh *mesh, const std::vector<MarkedSide> &marked)
+{
+    VN_meshUpdateNodes(mesh, 0);
+    for (const MarkedSide &side : marked)
+        if (const int edge = vn_meshFindEdge(mesh, side.from, side.to))
+            vn_meshEdge(mesh, edge).flags |= side.marks;
+}
+
 // ---- Vertices on nearly straight lines
 
-// Those between two polygons; on a border they stay.
+// Those between two polygons; on a border they stay, and where a mark of the edge ends.
 static void dropStraightVertices(VN_Mesh *mesh, float cosine)
 {
     for (int v = 0; v < mesh->nbVertices; ++v) {
@@ -447,7 +483,10 @@ static void dropStraightVertices(VN_Mesh *mesh, float cosine)
         if (vertex.nbNeighbors != 2)
             continue;
         const VN_VertexNeighbor a = vertex.neighbors[0], b = vertex.neighbors[1];
-        if (a.polygon == -1 || b.polygon == -1 || a.polygon == b.polygon ||
+        const auto marksTo = [&](const VN_VertexNeighbor &other) {
+            return vn_meshEdge(mesh, other.edge).flags & marks;
+        };
+        if (a.polygon == -1 || b.polygon == -1 || a.polygon == b.polygon || marksTo(a) != marksTo(b) ||
             VN_pointsCosAngle(&mesh->vertices[a.vertex].position, &vertex.position,
                               &mesh->vertices[b.vertex].position) <= cosine)
             continue;
@@ -462,7 +501,7 @@ static void dropStraightVertices(VN_Mesh *mesh, float cosine)
 }
 
 // Those that no polygon has; the rest keep their order.
-static void dropUnusedVertices(VN_Mesh *mesh)
+static void dropUnusedVertices(VN_Mesh *mesh, std::vector<MarkedSide> &marked)
 {
     std::vector<int32_t> number(size_t(mesh->nbVertices), -1);
     const auto eachCorner = [&](auto visit) {
@@ -479,6 +518,8 @@ static void dropUnusedVertices(VN_Mesh *mesh)
             mesh->vertices[count++] = mesh->vertices[i];
         }
     eachCorner([&](int32_t &vertex) { vertex = number[size_t(vertex)]; });
+    for (MarkedSide &side : marked)
+        side = {number[size_t(side.from)], number[size_t(side.to)], side.marks};
     std::fill(mesh->vertices + count, mesh->vertices + mesh->nbVertices, VN_Vertex{});
     mesh->nbVertices = count;
 }
@@ -494,7 +535,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     vn_leaveIfGivenUp();
     if (mergeVertices && distance > 0)
         joinVertices(mesh, distance, neighboursOnly);
-    vn_meshUnlink(mesh);
+    std::vector<MarkedSide> marked = unlink(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         repairCorners(mesh->polygons[i]);
     vn_leaveIfGivenUp();
@@ -507,20 +548,20 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     const float cosine = std::cos(angle);
     if (mergePolygons && cosine < 1) {
         vn_leaveIfGivenUp();
-        VN_meshUpdateNodes(mesh, 0);
+        link(mesh, marked);
         PolygonJoiner(mesh, cosine).join();
         vn_meshUnlink(mesh);
     }
     if (cosine < 1) {
         vn_leaveIfGivenUp();
-        VN_meshUpdateNodes(mesh, 0);
+        link(mesh, marked);
         dropStraightVertices(mesh, cosine);
-        vn_meshUnlink(mesh);
+        marked = unlink(mesh);
         dropPolygons(mesh, [&](int i) { return mesh->polygons[i].nbNodes < 3; });
     }
-    dropUnusedVertices(mesh);
+    dropUnusedVertices(mesh, marked);
     vn_leaveIfGivenUp();
-    VN_meshUpdateNodes(mesh, 0);
+    link(mesh, marked);
 }
 
 void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
