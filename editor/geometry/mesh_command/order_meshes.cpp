@@ -27,9 +27,15 @@ VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
         return nullptr;
     vn_meshSetLook(ordered, mesh->creaseAngle, mesh->flags);
     VN_meshUpdate(ordered);
+    if (vn_isSameMesh(*mesh, *ordered)) {
+        VN_meshDispose(&ordered);
+        return nullptr;
+    }
     if (countEdges(mesh, VN_EDGE_HARD_BY_HAND) > 0 && // most are hard by their angle, too
         countEdges(ordered, VN_EDGE_IS_HARD) < countEdges(mesh, VN_EDGE_IS_HARD))
         displayStatusWarning("Edges have lost their \"Discontinuity\".");
+    if (!(mesh->flags & VN_MESH_FACETED) && vn_meshGivenNormals(mesh, 0, mesh->nbVertices))
+        displayStatusWarning("The mesh had normals of its own. It has new ones, which change its light.");
     return ordered;
 }
 
@@ -41,8 +47,6 @@ static void order(__VN_GrafNode *node)
     if (!ordered)
         return;
     vn_leaveIfGivenUp();
-    if (vn_isSameMesh(*static_cast<VN_Mesh *>(model->data[0]), *ordered))
-        return;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->orgdef) // must have the same points
         VN_modelCopyOrgDef(model, ordered.get());

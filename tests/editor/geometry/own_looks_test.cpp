@@ -19,6 +19,7 @@
 #include "core/deform/metaball/balls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -719,6 +720,36 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
             for (const auto &other : cases)
                 EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
         }
+}
+
+// Imports have normals of their own. Where all is in order, nothing changes, and faceted meshes don't show any.
+TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
+{
+    const struct {
+        bool hasOwn, isInOrder, isFaceted, isTold;
+    } cases[] = {{false, false, false, false},
+                 {true, false, false, true},
+                 {true, true, false, false},
+                 {true, false, true, false}};
+    for (const auto &[hasOwn, isInOrder, isFaceted, isTold] : cases) {
+        VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
+        if (!isInOrder)
+            std::reverse(mesh->polygons[20].nodes, mesh->polygons[20].nodes + mesh->polygons[20].nbNodes);
+        if (isFaceted)
+            mesh->flags |= VN_MESH_FACETED;
+        vn_meshUnlink(mesh);
+        VN_meshUpdate(mesh);
+        const VN_Vector up = {0, 1, 0};
+        if (hasOwn)
+            mesh->polygons[5].nodes[1].normal = up;
+        __VN_Model *ball = newModel("ball");
+        VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
+        select({shown(ball)});
+        const std::string told = toldBy("order", VN_orderPerform);
+        EXPECT_EQ(isTold, told.find("normals of its own") != told.npos) << told;
+        const VN_Vector now = static_cast<VN_Mesh *>(ball->data[0])->polygons[5].nodes[1].normal;
+        EXPECT_EQ(hasOwn && isInOrder, length(now - up) < 0.001f);
+    }
 }
 
 // Booleans mark edges, too, most of which are hard by their angle.
