@@ -12,6 +12,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/render/rencontrol.h"
@@ -89,6 +90,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
         int branch;
         if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
             VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, 0);
+        VN_invKinGoalInvalidate(model); // held chains come along
         break;
     }
     case VN_GRAF_CAMERA:
@@ -200,6 +202,41 @@ class FormerPlaces
 
     std::vector<std::pair<__VN_GrafNode *, VN_Vector>> places;
 };
+
+// What the ends of held chains reach for, though it may be too far away now
+class FormerGoals
+{
+  public:
+    explicit FormerGoals(VN_GrafList *list)
+    {
+        for (const __VN_GrafNode *node : vn_nodes(list)) {
+            __VN_Model *top = node->type == VN_GRAF_MODEL ? vn_grafnodeModel(node) : nullptr;
+            for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model))
+                if (isReaching(model))
+                    ends.push_back({model, model->gtrs, model->invKin->goal});
+        }
+    }
+
+    // They have come as far as the ends.
+    void takeAlong() const
+    {
+        for (const auto &[model, place, goal] : ends)
+            if (isReaching(model))
+                model->invKin->goal = goal + model->gtrs - place;
+    }
+
+  private:
+    static bool isReaching(const __VN_Model *model)
+    {
+        return vn_modelIsEffector(model) && model->invKin && model->invKin->goalState == VN_IKGOAL_SOLVED;
+    }
+
+    struct End {
+        __VN_Model *model;
+        VN_Vector place, goal;
+    };
+    std::vector<End> ends;
+};
 } // namespace
 
 void VN_camAndScnToOrigin()
@@ -220,6 +257,7 @@ void VN_camAndScnToOrigin()
 
     const VN_Vector delta = -camera->position;
     const FormerPlaces places(list);
+    const FormerGoals goals(list);
     vn_FramesAlong frames(vn_FramesAlong::MOVE);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
@@ -238,5 +276,6 @@ void VN_camAndScnToOrigin()
     }
     frames.follow();
     VN_sceneRefresh();
+    goals.takeAlong();
     places.tellWhatStayed(delta);
 }

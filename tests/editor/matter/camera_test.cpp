@@ -4,10 +4,13 @@
 #include <stdlib.h>
 
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -286,6 +289,50 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     disposeCamera(&camera);
     VN_lightDispose(lamp);
     VN_lightDispose(sky);
+}
+
+// The end of a held chain has its place in the world, also where the leg is too short for it at the frame that is shown.
+TEST_F(Cameras, GoToTheOriginWithHeldChains)
+{
+    VN_glbManip.translateMode = VN_MANIP_GBL;
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    __VN_Model *hips = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(hips, 0, 0, {0, 0, -1.2f}, 4, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
+    animate(hips, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 12}});
+
+    constexpr int last = 25; // the leg is stretched there
+    const auto film = [=] {
+        std::vector<VN_Vector> places;
+        for (int frame = 1; frame <= last; ++frame) {
+            VN_frameCurrent = frame;
+            VN_sceneUpdate(VN_frameToSec(frame));
+            for (const __VN_Model *model : {hips, foot->father, foot})
+                places.push_back(model->gtrs);
+        }
+        return places;
+    };
+    for (const int frame : {1, last}) {
+        SCOPED_TRACE(frame);
+        const std::vector<VN_Vector> before = film();
+        ASSERT_GT(length(before.back() - before[2]), 1);
+        VN_frameCurrent = frame;
+        VN_sceneUpdate(VN_frameToSec(frame));
+        const VN_Vector way = camera->position = {10, 20, 30};
+        PresentUser user;
+        user.answers = {0};
+        VN_camAndScnToOrigin();
+        const std::vector<VN_Vector> after = film();
+        for (size_t i = 0; i < before.size(); ++i)
+            ASSERT_TRUE(near(before[i] - way, after[i], 0.02f))
+                << "frame " << i / 3 + 1 << ", part " << i % 3;
+    }
+
+    VN_procData->camera = nullptr;
+    VN_graflistClear(list);
+    cameraFree(camera);
+    disposeCamera(&camera);
 }
 
 // Moved, turned and stretched: what counts is how the polygon stands in the world.
