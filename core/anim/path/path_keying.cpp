@@ -15,6 +15,7 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
+#include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
@@ -318,18 +319,25 @@ static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
     return places;
 }
 
-// Curves that don't go through their points give way to new ones.
+// Curves that don't go through their points give way to new ones, and pass beside them.
 template <class Path>
-static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dvector> &former, bool isShared)
+static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dvector> &former,
+                          const VN_Vector &position, bool isShared)
 {
-    const double most = 0.001 * path.length();
+    const double total = path.length(), most = 0.001 * total;
     const auto isSame = [=](VN_Dvector a, VN_Dvector b) {
         return length(a - b) <= most || vn_isSamePlace(toFloat(a), toFloat(b));
     };
-    if (isShared)
-        displayStatusWarning("The path has changed for all that follow it.");
-    else if (!std::ranges::equal(placesOfOthers(path, own), former, isSame))
-        displayStatusWarning("The path has moved at other keys, too.");
+    const double percent = VN_fcurveFrameValue(own.fcv, VN_frameCurrent);
+    const char *here = isSame(path.value(placeOf(path, percent, total).place), toDouble(position))
+                           ? ""
+                           : "The path only passes near this place. ";
+    const char *others = isShared ? "The path has changed for all that follow it."
+                         : !std::ranges::equal(placesOfOthers(path, own), former, isSame)
+                             ? "The path has moved at other keys, too."
+                             : "";
+    if (*here || *others)
+        vn_printMessage(VN_SEVERITY_WARNING, "%s%s", here, others);
 }
 
 template <class Path>
@@ -357,7 +365,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         const double place = placeOf(path, percent, total).place;
         if (movesItsPoint(path, fcv, key, place, position)) {
             renewPercents(path, timings, total);
-            tellWhatMoved(path, timings.front(), former, isShared);
+            tellWhatMoved(path, timings.front(), former, position, isShared);
             return;
         }
         at = path.add(place, position);
@@ -378,7 +386,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         own[size_t(slot)] = {0.0, at.place};
     }
     renewPercents(path, timings, total);
-    tellWhatMoved(path, timings.front(), former,
+    tellWhatMoved(path, timings.front(), former, position,
                   isShared && points > last + 1 && !(isLonger && path.isStraight()));
 }
 

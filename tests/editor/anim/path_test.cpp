@@ -444,6 +444,43 @@ TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
     }
 }
 
+// A new key between others has the model where it was put, or the user is told.
+TEST_F(Paths, PassBesideNewPointsWithAWord)
+{
+    const std::vector<VN_Vector> points = {{0, 0, 0}, {10, 5, 0}, {20, 0, 0}, {30, 5, 0}, {40, 0, 0}};
+    const struct {
+        const char *what;
+        __VN_Model *path;
+        int order;
+        bool passesBeside;
+    } cases[] = {{"straight lines", splinePath(VN_SPLINETYPE_LINEAR, points), 0, false},
+                 {"cardinal", splinePath(VN_SPLINETYPE_CARDINAL, points), 0, false},
+                 {"b-spline", splinePath(VN_SPLINETYPE_BSPLINE, points), 0, true},
+                 {"straight NURBS", nurbsPath(points), 2, false},
+                 {"NURBS of order 3", nurbsPath(points), 3, true}};
+    for (const auto &[what, path, order, passesBeside] : cases) {
+        SCOPED_TRACE(what);
+        if (order) {
+            __VN_NurbsCrv *curve = vn_pathNurbs(path);
+            curve->dir.order = order;
+            VN_knotsCrvReparametrization(curve);
+            VN_nurbsCrvAnimUpdate(curve);
+        }
+        __VN_Model *model = shown("model");
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 21, 1);
+        at(11);
+        const VN_Vector aside = model->gtrs + VN_Vector{0, 10, 0};
+        VN_modelSetTranslation(model, &aside, VN_SELECT_BRANCH, 0);
+        VN_frameCurrent = 11;
+        testing::internal::CaptureStderr();
+        ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
+        EXPECT_EQ(passesBeside,
+                  testing::internal::GetCapturedStderr().find("only passes near") != std::string::npos);
+        at(11);
+        EXPECT_EQ(passesBeside, apart(model->gtrs, aside) > 0.05f) << apart(model->gtrs, aside);
+    }
+}
+
 // Steps of hundredths far from the origin: between its keys a model goes on evenly.
 TEST_F(Paths, SlowStepsFarAwayAreSmooth)
 {
