@@ -36,8 +36,9 @@ struct _vn_ChnDof {
 
     // Of the run: raw, as the device gave it or shall get it
     float value = 0;
-    float time = 0;     // seconds since recording began
-    bool fresh = false; // it has come in this step
+    float time = 0;      // seconds since recording began
+    bool fresh = false;  // it has come in this step
+    bool silent = false; // none has come since its driver began
 };
 
 enum VN_ChnRunMode : int32_t { VN_CHN_SYNCED, VN_CHN_FREE, VN_CHN_FREQUENCY };

@@ -137,7 +137,7 @@ static bool refuse(const char *format, const std::string &driver)
 // Programs come from the folders of drivers alone, whatever a scene says.
 bool DriverRun::start(int place)
 {
-    const _vn_ChnDrv &driver = setup.drivers[size_t(place)];
+    _vn_ChnDrv &driver = setup.drivers[size_t(place)];
     const std::string path = vn_chnProgram(driver);
     if (!vn_chnIsFileName(driver.name) || access(path.c_str(), F_OK) != 0)
         return refuse("Cannot find '%s' driver executable.", driver.name);
@@ -165,6 +165,7 @@ bool DriverRun::start(int place)
     for (size_t i = 0; i < driver.dofs.size(); ++i) {
         VN_ShmemData &data = arena->channels[size_t(arena->startFirstChannel) + i];
         data = {0, 0, 0, driver.dofs[i].type, driver.dofs[i].on};
+        driver.dofs[i].silent = driver.dofs[i].type == VN_CHN_INPUT;
     }
 
     const std::optional<int> broadcast = driver.remote == VN_CHN_OTHER_MACHINE
@@ -329,6 +330,7 @@ void DriverRun::take(const Program &program)
         if (dofs[i].fresh) {
             dofs[i].value = read.value;
             dofs[i].time = read.time;
+            dofs[i].silent = false;
         }
         data[i].written = 0;
     }

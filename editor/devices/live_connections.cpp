@@ -24,7 +24,12 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-LiveConnections::LiveConnections(_vn_Chns &channels) : setup(channels) {}
+LiveConnections::LiveConnections(_vn_Chns &channels) : setup(channels)
+{
+    for (_vn_ChnDrv &driver : setup.drivers)
+        for (_vn_ChnDof &dof : driver.dofs)
+            dof.silent = false; // takes need no drivers
+}
 
 // ---- Into the scene
 
@@ -217,7 +222,7 @@ LiveConnections::~LiveConnections()
     for (Live &live : connections) {
         if (live.serial >= 0)
             uninstall(live);
-        if (live.parameter && !kept) {
+        if (live.parameter && (!kept || isSilent(live))) {
             VN_AttributeValue value = {VN_TYP_FLOAT, {.f = live.startValue}};
             VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType,
                                        &live.parameter->access, &value, 0, live.parameter->name);
@@ -249,6 +254,26 @@ bool LiveConnections::lastTime(const Live &live, float *time) const
         if (dof(channel).fresh)
             *time = std::max(*time, dof(channel).time);
     return *time >= 0;
+}
+
+bool LiveConnections::isSilent(const Live &live) const
+{
+    return !live.inputs.empty() &&
+           std::ranges::all_of(live.inputs, [this](vn_ChnRef channel) { return dof(channel).silent; });
+}
+
+std::string LiveConnections::silent() const
+{
+    std::vector<std::string> names;
+    for (const Live &live : connections)
+        for (const vn_ChnRef channel : live.inputs) {
+            const std::string name = vn_chnDriverName(setup, channel.driver) + "." + dof(channel).name;
+            if (live.parameter && isSilent(live) && std::ranges::find(names, name) == names.end())
+                names.push_back(name);
+        }
+    return names.empty()       ? ""
+           : names.size() == 1 ? names[0]
+                               : names[0] + " and " + std::to_string(names.size() - 1) + " more";
 }
 
 static float tolerance()
@@ -292,7 +317,7 @@ void LiveConnections::record(float time, float start)
 void LiveConnections::endPass(float time, bool isAnyLost)
 {
     for (Live &live : connections)
-        if (live.hasSpoken || !isAnyLost)
+        if (!isSilent(live) && (live.hasSpoken || !isAnyLost))
             sample(live, time);
         else
             live.passes.back().clear();
@@ -302,7 +327,8 @@ void LiveConnections::endPass(float time, bool isAnyLost)
 void LiveConnections::setKeys(float time)
 {
     for (Live &live : connections)
-        sample(live, time);
+        if (!isSilent(live))
+            sample(live, time);
     endPass();
 }
 
@@ -401,7 +427,7 @@ void LiveConnections::keep()
     for (Live &live : connections) {
         keep(live);
         live.passes = {{}};
-        if (values && live.parameter)
+        if (values && live.parameter && !isSilent(live))
             values->noteUsers(*vn_currentDict(), live.target);
     }
     kept = true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "core/channel/setup.h"
@@ -28,7 +29,8 @@ class LiveConnections
     void evaluate(float time); // seconds of the scene
 
     // What the objects have now goes into the keys of this pass, at its begin and end also without new values of the
-    // channels. start: when their times began. isAnyLost: whose device said nothing at all keeps what it had
+    // channels. start: when their times began. isAnyLost: whose device said nothing in this pass keeps what it had. So does
+    // always what is driven by silent channels alone
     void beginPass(float time);
     void record(float time, float start);
     void endPass(float time, bool isAnyLost);
@@ -42,6 +44,7 @@ class LiveConnections
     void endRefining(size_t passes, bool isWhole);
 
     void keep(); // the passes become keys, and the former curves the snapshots of these
+    std::string silent() const; // channels without which objects stayed: "glove.thumb and 2 more"; "" none
 
   private:
     struct Sample {
@@ -67,6 +70,7 @@ class LiveConnections
     static void sample(Live &live, float time);
     const _vn_ChnDof &dof(vn_ChnRef channel) const;
     bool lastTime(const Live &live, float *time) const;
+    bool isSilent(const Live &live) const;
     void keep(const Live &live);
 
     _vn_Chns &setup;

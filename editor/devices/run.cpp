@@ -179,9 +179,18 @@ class ChannelRun
             connections.keep();
         if (!drivers.lost().empty())
             vn_printMessage(VN_SEVERITY_WARNING, "Channel run is over (%s died)", drivers.lost().c_str());
-        else
+        else if (!keeps || !tellsSilence())
             VN_displayStatus("");
         VN_statusDisplayMouse("", "", "");
+    }
+
+    bool tellsSilence() const
+    {
+        const std::string silent = connections.silent();
+        if (!silent.empty())
+            vn_printMessage(VN_SEVERITY_WARNING, "Nothing came from %s: the objects stay as they were.",
+                            silent.c_str());
+        return !silent.empty();
     }
 
     void end(bool keeping)
@@ -290,7 +299,8 @@ class ChannelRun
     void setKeys()
     {
         connections.setKeys(time);
-        VN_displayStatus("Keys are set");
+        if (!tellsSilence())
+            VN_displayStatus("Keys are set");
     }
 
     // ---- Refining
@@ -330,6 +340,7 @@ class ChannelRun
             if (samples.empty())
                 continue;
             channel.dof->fresh = true;
+            channel.dof->silent = false;
             tracks.emplace_back(channel.dof, ChannelTrack(std::move(samples)));
         }
 

@@ -174,6 +174,24 @@ TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
     }
 }
 
+// Zeros would be what nobody has sent.
+TEST_F(ChannelRunTest, LeavesAloneWhatASilentDeviceWouldDrive)
+{
+    put("mute", "#!/bin/sh\nexec " + built("failing_driver") + " mute\n");
+    add(driver("mute", {"way"}));
+    vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
+    ASSERT_TRUE(connect("ball.etrnx = CHN mute.way"));
+    ASSERT_TRUE(connect("ball.etrny = CHN mute.way"));
+    const fcurve *way = animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0.1f, 5}, {0.2f, 6}, {0.3f, 7}});
+    ball->trans.y = 3;
+    run();
+    ASSERT_EQ(3, way->nbKeys) << said();
+    EXPECT_EQ(6, way->keys[1].value);
+    EXPECT_EQ(3, ball->trans.y);
+    EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_Y));
+    EXPECT_NE(std::string::npos, said().find("Nothing came from mute.way")) << said();
+}
+
 // Here there is no screen on which a mouse could be.
 TEST_F(ChannelRunTest, TellsWhyADeviceGivesUp)
 {

@@ -1,5 +1,5 @@
 // The program of a device that begins well, and fails after ten steps: failing_driver HOW
-// "late" doesn't fail, but has nothing to tell in the first steps, and "hushed" only then.
+// "late" doesn't fail, but has nothing to tell in the first steps, "hushed" only then, and "mute" nothing at all.
 
 #include <signal.h>
 
@@ -26,9 +26,9 @@ int main(int, char **arguments)
     const std::string how = arguments[1];
     ChannelDriver driver;
     for (int step = 0; driver.next(); ++step) {
-        if (how != (step < 5 ? "late" : "hushed"))
+        if (how != "mute" && how != (step < 5 ? "late" : "hushed"))
             driver.put(0, float(step));
-        if (how == "late" || how == "hushed")
+        if (how == "late" || how == "hushed" || how == "mute")
             continue;
         if (step >= 5)
             harm(how);
