@@ -1019,8 +1019,11 @@ void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
     Pictures pictures = picturesOf(piece);
     for (const __VN_Material *material : materialsOf(piece))
         pictures = pictures + chainOf(material->texture2D);
+    const bool isOpened = last >= first + 1; // nothing is gone, and what is projected lies as it did
     bool isAnyLeft = false;
     for (__VN_LclMap *picture : pictures) {
+        if (picture->method != VN_T2D_UV && isOpened)
+            continue;
         if (picture->method != VN_T2D_UV ||
             isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_SCALE : VN_ATTR_TEXTURE2D_U_SCALE) ||
             isDriven(picture, alongV ? VN_ATTR_TEXTURE2D_V_OFFSET : VN_ATTR_TEXTURE2D_U_OFFSET)) {
@@ -1030,7 +1033,7 @@ void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
         float &offset = alongV ? picture->vOffset : picture->uOffset,
               &scale = alongV ? picture->vScale : picture->uScale;
         offset = (offset - first) / (last - first);
-        if (last > 1 && std::fabs(scale) == 1) { // it was closed, and is open now
+        if (isOpened && std::fabs(scale) == 1) { // the picture went round
             alongV ? layOften(2, scale, picture->vRepeat, picture->vAlternate)
                    : layOften(2, scale, picture->uRepeat, picture->uAlternate);
             offset -= scale > 0 ? std::ceil(offset) : std::floor(offset) - 1;

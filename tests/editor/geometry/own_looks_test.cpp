@@ -794,6 +794,32 @@ TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)
     }
 }
 
+TEST_F(Warnings, AreLeftOutWhereAClosedSurfaceIsOnlyOpened)
+{
+    const struct {
+        const char *what;
+        Paper paper;
+        double cut;
+    } cases[] = {{"projected", PLANAR, 0.3}, {"round it", ROUND, 0.3}, {"shifted, at the seam", OWN, 0}};
+    for (const auto &[what, paper, cut] : cases) {
+        SCOPED_TRACE(what);
+        __VN_Model *bowl = newModel("bowl");
+        VN_NurbsSrf *srf = nurbsRound(6, 5, [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); });
+        VN_modelAddDefinition(bowl, VN_MODELTYPE_NURBS_SURFACE, srf);
+        wear(shown(place(bowl, {}, {0.5f, 0, 0.3f}, {2, 2, 2})), paper);
+        if (paper == OWN)
+            bowl->mtrl[0]->texture2D->uOffset = 0.4f;
+        const Film before = film();
+        const std::string told = toldBy("cut", [&] {
+            vn_cutNurbsSurface(bowl, srf, srf->uDir.start + cut * (srf->uDir.end - srf->uDir.start), 0);
+        });
+        nodeOf(bowl)->display = VN_SHOW_HIDDEN;
+        EXPECT_EQ(differing(before, film()), 0);
+        EXPECT_EQ(told, "");
+        list->first->display = VN_SHOW_HIDDEN;
+    }
+}
+
 // Corners tell nothing of the middle of a polygon, and coordinates don't begin anew after a round.
 TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
 {
