@@ -146,7 +146,9 @@ struct Stretch {
     }
 };
 
-static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
+// Those of an object: visit(element, chapter, index)
+template <class Visit>
+static void forEachElemOfNode(__VN_GrafNode *node, Reached &reached, Visit visit)
 {
     int chapter, index;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
@@ -154,14 +156,28 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
         return;
 
     // Interests share the element of their camera or light.
-    if (__VN_Model *model = vn_grafnodeModel(node)) {
-        forEachFamilyElem(model, stretch.reached, [&](__VN_Elem *part, int partChapter, int partIndex) {
-            stretch.apply(part, partChapter, partIndex);
-        });
-        if (model->role == VN_ALGO_CUS_ICON)
-            vn_eachCurveOfIcon(model, stretch.onCurve());
-    } else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
-        stretch.apply(elem, chapter, index);
+    if (__VN_Model *model = vn_grafnodeModel(node))
+        forEachFamilyElem(model, reached, visit);
+    else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
+        visit(elem, chapter, index);
+}
+
+static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
+{
+    forEachElemOfNode(node, stretch.reached,
+                      [&](__VN_Elem *elem, int chapter, int index) { stretch.apply(elem, chapter, index); });
+    if (__VN_Model *model = vn_grafnodeModel(node); model && model->role == VN_ALGO_CUS_ICON)
+        vn_eachCurveOfIcon(model, stretch.onCurve());
+}
+
+std::vector<__VN_Elem *> vn_elemsOfSelection()
+{
+    std::vector<__VN_Elem *> elems;
+    Reached reached;
+    for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (node->selected != VN_SELECTED_NOT)
+            forEachElemOfNode(node, reached, [&](__VN_Elem *elem, int, int) { elems.push_back(elem); });
+    return elems;
 }
 
 // Also the curves to which no node of the scene leads, and those of the values of effects and shaders.

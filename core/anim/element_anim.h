@@ -1,6 +1,7 @@
 #pragma once
 
 #include <stdint.h>
+#include <vector>
 
 enum VN_GrafType : int32_t;
 struct __VN_Elem;
@@ -115,6 +116,7 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value);
 // Moves all keys of the scene, or of what is selected: those between two frames are scaled about the pivot, the others
 // follow the nearer end. offset in SECONDS
 void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale);
+std::vector<__VN_Elem *> vn_elemsOfSelection(); // whose keys it moves then
 
 int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem,
                            int chapter); // 1 it or what belongs to it has keys

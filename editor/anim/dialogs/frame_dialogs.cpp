@@ -14,9 +14,13 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/system/status.h"
 #include "dialogs/explicit_path_timing.h"
 #include "dialogs/path_timing.h"
@@ -44,8 +48,7 @@ static bool isDrivenByTime(const VN_Expression &expression, bool inSeconds)
     return any;
 }
 
-// Only keys go to other frames, or with them to other seconds.
-static void tellWhatKeepsItsTime(bool inSeconds)
+static bool isAnyDrivenByTime(bool inSeconds)
 {
     const auto any = [](VN_ChapKind chapter, auto moves) {
         for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), chapter)))
@@ -53,13 +56,38 @@ static void tellWhatKeepsItsTime(bool inSeconds)
                 return true;
         return false;
     };
-    if (any(VN_CHAP_WAVES,
-            [](const void *wave) { return static_cast<const wave_list_struct *>(wave)->model != nullptr; }) ||
-        any(VN_CHAP_EXPRESSIONS, [=](const void *formula) {
-            return isDrivenByTime(*static_cast<const VN_Expression *>(formula), inSeconds);
-        }))
-        VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
-                                          : "Waves and expressions of time keep their frames.");
+    return any(VN_CHAP_WAVES,
+               [](const void *wave) {
+                   return static_cast<const wave_list_struct *>(wave)->model != nullptr;
+               }) ||
+           any(VN_CHAP_EXPRESSIONS, [=](const void *formula) {
+               return isDrivenByTime(*static_cast<const VN_Expression *>(formula), inSeconds);
+           });
+}
+
+static bool isSelectionDrivenByTime()
+{
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (node->type == VN_GRAF_WAVE && node->selected != VN_SELECTED_NOT)
+            return true;
+    const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    for (const __VN_Elem *elem : vn_elemsOfSelection())
+        for (const VN_ARelation &relation : vn_relations(elem->forward)) {
+            if (relation.id != VN_REL_EXPRESSION_LINK || relation.chapter != formulas)
+                continue;
+            const __VN_Elem *formula = vn_elemdictLiveElem(vn_currentDict(), formulas, relation.elem);
+            if (formula && formula->data &&
+                isDrivenByTime(*static_cast<const VN_Expression *>(formula->data), false))
+                return true;
+        }
+    return false;
+}
+
+// Only keys go to other frames, or with them to other seconds.
+static void tellWhatKeepsItsTime(bool inSeconds)
+{
+    VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
+                                      : "Waves and expressions of time keep their frames.");
 }
 
 // ---- Play control
@@ -100,7 +128,8 @@ int vn_playctrlDialogBox()
     keepsFrames = keeps;
     if (keeps && VN_frameRate != former) {
         vn_dictFcurvesScale(vn_currentDict(), former / VN_frameRate);
-        tellWhatKeepsItsTime(true);
+        if (isAnyDrivenByTime(true))
+            tellWhatKeepsItsTime(true);
     }
     VN_playboxUpdate();
     return 1;
@@ -125,7 +154,7 @@ void vn_sequenceDialogBox(int wholeScene)
         if (first > pivot || pivot > last)
             return VN_displayStatusError("The middle frame must lie between the two others.");
         vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
-        if (wholeScene)
+        if (wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime())
             tellWhatKeepsItsTime(false);
     };
     vn_runDialog(

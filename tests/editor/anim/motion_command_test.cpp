@@ -323,9 +323,13 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
     __VN_Model *ball = shown("ball"), *hand = shown("hand");
     const struct {
         const char *formula;
+        __VN_Model *selected; // null: the timing of the whole scene
         bool hasTime;
-    } cases[] = {{".scalx = 1 + ", false}, {".rotx = 3 * Fc + ", true}};
-    for (const auto &[formula, hasTime] : cases) {
+    } cases[] = {{".scalx = 1 + ", nullptr, false},
+                 {".rotx = 3 * Fc + ", nullptr, true},
+                 {".roty = ", ball, true},
+                 {".rotz = ", hand, false}};
+    for (const auto &[formula, selected, hasTime] : cases) {
         const std::string text = std::string(ball->name) + formula + hand->name + ".rotx";
         VN_Expression *expression = nullptr;
         VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
@@ -334,7 +338,8 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         user.dialogs = {{DialogUser::typed(OFFSET, "5"), {OK}}};
         VN_statusInitPath();
         VN_statusOpenFile();
-        vn_sequenceDialogBox(1);
+        selectOnly(selected ? nodeOf(selected) : nullptr);
+        vn_sequenceDialogBox(!selected);
         vn_statusCloseFile();
         std::ifstream log(vn_statusPath());
         const std::string said{std::istreambuf_iterator<char>(log), {}};
