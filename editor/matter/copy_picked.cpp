@@ -52,6 +52,16 @@ static void eachSharing(std::vector<__VN_Model *> models, const Visit &visit)
     }
 }
 
+static bool hasTextures(const __VN_Material *material)
+{
+    return material && (material->texture2D || material->texture3D);
+}
+
+static bool hasTextures(const __VN_Model *model)
+{
+    return model->txt || model->txt3D || hasTextures(vn_modelCurrentMaterial(model));
+}
+
 // ---- Materials ----
 
 static __VN_Elem *elemOf(__VN_Material *material)
@@ -68,15 +78,17 @@ static void copyAnimation(__VN_Model *source, __VN_Model *target)
                           VN_cid.id[VN_CHAP_MATERIALS]);
 }
 
-static void addMaterial(__VN_Model *source, __VN_Model *target)
+// False: it has none
+static bool addMaterial(__VN_Model *source, __VN_Model *target)
 {
     const bool isFirst = !target->nbMtrl;
     __VN_Material *copy = vn_materialCopyInScene(vn_modelCurrentMaterial(source));
     if (!copy || !VN_materialAssociate(target, copy, 1, 0, VN_T2D_UV))
-        return;
+        return false;
     vn_printMessage(VN_SEVERITY_STATUS, " New %smaterial '%s'.", isFirst ? "global " : "", copy->name);
     vn_modelMarkChanged(target, VN_CHANGED_MATERIALS);
     copyAnimation(source, target);
+    return true;
 }
 
 static void replaceCurrent(std::span<__VN_Model *const> models, __VN_Material *material)
@@ -105,11 +117,14 @@ static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
     return copy;
 }
 
-static void replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> targets)
+// False: it is theirs already
+static bool replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> targets)
 {
     __VN_Material *material = vn_modelCurrentMaterial(source);
-    if (vn_modelCurrentMaterial(targets[0]) == material)
-        return warn("Cannot copy material to itself");
+    if (vn_modelCurrentMaterial(targets[0]) == material) {
+        warn("Cannot copy material to itself");
+        return false;
+    }
     __VN_Material *own = materialOfTheirOwn(targets);
     __VN_Elem *elem = elemOf(own);
     const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
@@ -125,6 +140,7 @@ static void replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> tar
     for (__VN_Model *target : targets)
         vn_modelMarkChanged(target, VN_CHANGED_MATERIALS);
     copyAnimation(source, targets[0]);
+    return true;
 }
 
 void vn_mtrCopyMaterialPick(VN_Event *event)
@@ -141,28 +157,22 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
 
     vn_flashNodes({picked});
     std::erase(targets, source);
-    eachSharing(targets, [=](std::span<__VN_Model *const> same) {
+    bool isAnyCopied = false;
+    eachSharing(targets, [&](std::span<__VN_Model *const> same) {
         if (vn_modelCurrentMaterial(same[0]))
-            return replaceMaterial(source, same);
-        for (__VN_Model *model : same)
-            addMaterial(source, model);
+            isAnyCopied |= replaceMaterial(source, same);
+        else
+            for (__VN_Model *model : same)
+                isAnyCopied |= addMaterial(source, model);
     });
+    if (isAnyCopied && hasTextures(source))
+        VN_displayStatusMessage("Without textures: \"Associate, Copy Textures\" copies them.");
     vn_checkScene();
     VN_cleanUpTriangle(1);
     vn_refreshAll();
 }
 
 // ---- Textures ----
-
-static bool hasTextures(const __VN_Material *material)
-{
-    return material && (material->texture2D || material->texture3D);
-}
-
-static bool hasTextures(const __VN_Model *model)
-{
-    return model->txt || model->txt3D || hasTextures(vn_modelCurrentMaterial(model));
-}
 
 // Calls give(source, target, withMaterial) for each selected model, once the user has picked the source. Of those that share a
 // material, one gets what is meant for it. False: the material is as it was

@@ -89,13 +89,17 @@ TEST_F(PickCommand, APickedModelGivesItsMaterial)
     gold->exponent = 77;
     VN_materialAssociate(source, gold, 1, 0, VN_T2D_UV);
     VN_materialAssociate(cube, paint, 1, 0, VN_T2D_UV);
-    run(copy, picked, 0);
+    const char *const way = "Associate, Copy Textures";
+    EXPECT_EQ(std::string::npos, run(copy, picked, 0).find(way));
     EXPECT_EQ(77, paint->exponent) << "what the cube had";
     EXPECT_EQ(paint, cube->mtrl[0]);
     ASSERT_EQ(1, bare->nbMtrl);
     EXPECT_EQ(77, bare->mtrl[0]->exponent);
     EXPECT_NE(gold, bare->mtrl[0]);
     materials.push_back(bare->mtrl[0]);
+
+    vn_textureLink(&source->txt, &source->gTxt, &source->nbTxt, VN_textureAllocate());
+    EXPECT_NE(std::string::npos, run(copy, picked, 0).find(way)) << "it stays behind";
 }
 
 // A curve reddens what the cube wore, and a neighbour wears it, too.
