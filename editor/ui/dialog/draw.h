@@ -52,5 +52,6 @@ vn_DialogSizes vn_dialogSizes();
 // ---- Dialogs
 
 std::vector<__VN_Dialog *> vn_dialogsShown();              // in the order in which they were opened
+__VN_Dialog *vn_dialogAt(int x, int y);                    // the one that is seen there, or null
 void vn_dialogMoveBy(__VN_Dialog *dialog, int dx, int dy); // with its items; draws nothing
 void vn_dialogDefaultButtonMark(__VN_Dialog *dialog);      // the round frame inside the default button

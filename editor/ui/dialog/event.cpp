@@ -260,7 +260,7 @@ static bool isLaidOver(const __VN_Dialog *dialog)
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 
-// The frame may be changed while a dialog is open.
+// The frame may be changed while a dialog is open, where no other one lies over its controls.
 static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
 {
     if (!VN_dialogActive)
@@ -282,7 +282,9 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
     }
 
     const int32_t mode = std::exchange(VN_dialogActive, 0);
-    const int part = VN_activeCanvas ? VN_fndCanvasPart(VN_activeCanvas, event->x, event->y) : VN_CANVAS_NONE;
+    const int part = VN_activeCanvas && !vn_dialogAt(event->x, event->y)
+                         ? VN_fndCanvasPart(VN_activeCanvas, event->x, event->y)
+                         : VN_CANVAS_NONE;
     VN_dialogActive = mode;
     switch (part) {
     case VN_CANVAS_TIMELINE:

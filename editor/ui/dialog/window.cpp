@@ -456,6 +456,15 @@ std::vector<__VN_Dialog *> vn_dialogsShown()
     return shownDialogs();
 }
 
+__VN_Dialog *vn_dialogAt(int x, int y)
+{
+    const std::vector<__VN_Dialog *> shown = shownDialogs();
+    const auto found = std::find_if(shown.rbegin(), shown.rend(), [=](const __VN_Dialog *dialog) {
+        return x >= dialog->x1 && x <= dialog->x2 && y >= dialog->y1 && y <= dialog->y2 + TITLE_HEIGHT;
+    });
+    return found == shown.rend() ? nullptr : *found;
+}
+
 void vn_dialogsSetCursor(int shape)
 {
     const int window = winget();

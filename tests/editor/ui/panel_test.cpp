@@ -36,6 +36,7 @@
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
@@ -572,6 +573,25 @@ TEST_F(TypedNumbers, CountBeforeWhatIsPressedBesideTheirDialog)
         EXPECT_EQ(6, VN_getTexedFloat(dialog, dialogs::cube::SIZE));
         VN_dialogClose(dialog);
     }
+}
+
+// Nobody sees the time line there.
+TEST_F(TypedNumbers, StayWhereAnotherDialogIsPressed)
+{
+    gl::play({gl::pointer(620, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    __VN_Dialog *below = VN_dialogOpen(dialogs::play_control::DIALOG);
+    const int dx = 600 - below->x1, dy = 30 - below->y1;
+    vn_dialogMoveBy(below, dx, dy);
+    VN_dialogDraw(below);
+    VN_setPlaybox(1, 1, 100, 1);
+    __VN_Dialog *dialog = VN_dialogOpen(dialogs::cube::DIALOG);
+    VN_dialogDraw(dialog);
+    while (gl::inputPossible())
+        VN_dialogGetEvent(dialog);
+    EXPECT_EQ(1, VN_frameCurrent);
+    VN_dialogClose(dialog);
+    VN_dialogClose(below);
+    vn_dialogMoveBy(below, -dx, -dy);
 }
 
 TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
