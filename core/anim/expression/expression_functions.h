@@ -30,9 +30,10 @@ struct vn_ExpCall {
 struct vn_ExpFunction {
     const char *description, *name, *help;
     float (*run)(const vn_ExpCall &call);
-    int nbArgs;         // -1 any number but 0
-    int elements;       // which arguments are elements: 1 the first, 2 the second
-    int nbOptional = 0; // so many of the last ones may be left out
+    int nbArgs;              // -1 any number but 0
+    int elements;            // which arguments are elements: 1 the first, 2 the second
+    int nbOptional = 0;      // so many of the last ones may be left out
+    bool isOfFrames = false; // it changes with the current one
 
     bool takes(int count) const
     {

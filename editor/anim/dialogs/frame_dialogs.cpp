@@ -7,6 +7,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
+#include "core/anim/expression/expression_functions.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/plot.h"
 #include "core/anim/plot_run.h"
@@ -36,15 +37,27 @@
 // ---- What has no keys
 
 // inSeconds: frames that an expression reads don't count
+static bool isDrivenByTime(const expr_node *tree, bool inSeconds)
+{
+    if (!tree)
+        return false;
+    const VN_ExpNopNode *leaf = tree->leaf;
+    if (leaf && (leaf->kind == VN_EXPNOP_TIME || (leaf->kind == VN_EXPNOP_FRAME_CURRENT && !inSeconds)))
+        return true;
+    if (leaf && leaf->kind == VN_EXPNOP_CALL) {
+        const VN_ExpFctNode &call = *leaf->data.call;
+        const auto isTimed = [=](const expr_node *argument) { return isDrivenByTime(argument, inSeconds); };
+        return (vn_expFunctions[call.function].isOfFrames && !inSeconds) ||
+               std::any_of(call.args, call.args + call.nbArgs, isTimed);
+    }
+    return isDrivenByTime(tree->left, inSeconds) || isDrivenByTime(tree->right, inSeconds);
+}
+
 static bool isDrivenByTime(const VN_Expression &expression, bool inSeconds)
 {
-    const auto isTime = [](expr_node *, VN_ExpNopNode *leaf, void *onlySeconds) {
-        return int(leaf->kind == VN_EXPNOP_TIME ||
-                   (leaf->kind == VN_EXPNOP_FRAME_CURRENT && !*static_cast<const bool *>(onlySeconds)));
-    };
-    bool any = VN_exprTraverse(expression.root, isTime, &inSeconds) != nullptr;
+    bool any = isDrivenByTime(expression.root, inSeconds);
     for (int i = 0; i < expression.nbVars; ++i)
-        any |= VN_exprTraverse(expression.vars[i].tree, isTime, &inSeconds) != nullptr;
+        any |= isDrivenByTime(expression.vars[i].tree, inSeconds);
     return any;
 }
 

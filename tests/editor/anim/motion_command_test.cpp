@@ -325,10 +325,11 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         const char *formula;
         __VN_Model *selected; // null: the timing of the whole scene
         bool hasTime;
-    } cases[] = {{".scalx = 1 + ", nullptr, false},
+    } cases[] = {{".rotx = 1 + ", nullptr, false},
                  {".rotx = 3 * Fc + ", nullptr, true},
-                 {".roty = ", ball, true},
-                 {".rotz = ", hand, false}};
+                 {".rotx = sinus( 48, 22 ) + ", nullptr, true},
+                 {".rotx = 3 * Fc + ", ball, true},
+                 {".rotx = 3 * Fc + ", hand, false}};
     for (const auto &[formula, selected, hasTime] : cases) {
         const std::string text = std::string(ball->name) + formula + hand->name + ".rotx";
         VN_Expression *expression = nullptr;
@@ -345,8 +346,8 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         const std::string said{std::istreambuf_iterator<char>(log), {}};
         VN_statusDeleteFile();
         EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;
+        int index = -1;
+        __VN_Elem *driven = VN_edGetElemFromModel(ball, &index);
+        VN_edRemoveElemExpressions(vn_currentDict(), driven, VN_cid.id[VN_CHAP_MODELS], index);
     }
-    int index = -1;
-    __VN_Elem *driven = VN_edGetElemFromModel(ball, &index);
-    VN_edRemoveElemExpressions(vn_currentDict(), driven, VN_cid.id[VN_CHAP_MODELS], index);
 }
