@@ -5,6 +5,7 @@
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
 #include "core/database/settings.h"
+#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -68,6 +69,8 @@ void VN_duplicateFromAnim(float step, int instance)
 
     if (hadFather)
         displayStatusWarning("Can only create instances from ROOT models.");
+    if (last)
+        vn_unselectAll();
     vn_closeCopyGroup(list, group, last);
     VN_dynamicChainsUpdate();
     vn_checkScene();

@@ -31,8 +31,10 @@ void vn_doGetDynamicConstraint(int entry)
 {
     static constexpr VN_DynaConsType types[] = {VN_DYNCONS_GRAVITY, VN_DYNCONS_FORCE, VN_DYNCONS_WIND,
                                                 VN_DYNCONS_FAN, VN_DYNCONS_NAIL};
-    if (entry >= 0 && entry < int(std::size(types)))
-        VN_dynaConstraintGet(types[entry], 1);
+    if (entry < 0 || entry >= int(std::size(types)))
+        return;
+    vn_unselectAll();
+    VN_dynaConstraintGet(types[entry], 1);
 }
 
 static void showNode(__VN_Model *model, int planes)

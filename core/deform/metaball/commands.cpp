@@ -119,8 +119,9 @@ void VN_addMetaball()
     if (!list)
         return;
 
-    // Before the ball is selected and there is no doubt any more
+    // While it is still selected: the ball is alone then
     VN_MetaSystem *system = VN_getActiveMetaSystem(1);
+    vn_unselectAll();
     __VN_Model *model = vn_newMetaballModel();
     __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, 1) : nullptr;
     if (system && node)

@@ -360,6 +360,7 @@ void VN_createLightDialog()
 
     place(made);
     __VN_UDF *shader = std::exchange(made->shader, nullptr);
+    vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 1);
     vn_udfSettle(made, VN_cid.id[VN_CHAP_LIGHTS], nullptr, shader);
     made->shader = shader;

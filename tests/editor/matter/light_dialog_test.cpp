@@ -69,6 +69,19 @@ TEST_F(LightDialogTest, MakesLightsOfEachKind)
     EXPECT_STREQ(sun->name, "noon") << "the user's name outlives another kind";
 }
 
+// Whoever moves it must not move the others, too.
+TEST_F(LightDialogTest, ANewLightIsSelectedAlone)
+{
+    __VN_GrafNode *ball = VN_graflistAddData(list, newModel("ball"), VN_GRAF_MODEL, 0);
+    VN_graflistSetMultiSelection(list, 1);
+    for (const int kind : {POINT, SPOT}) {
+        ball->selected = VN_SELECTED_NODE;
+        create({{kind}, {OK}});
+        EXPECT_EQ(ball->selected, VN_SELECTED_NOT);
+        EXPECT_EQ(list->first->selected, VN_SELECTED_NODE);
+    }
+}
+
 // Only spots have maps; a new area light has a shape.
 TEST_F(LightDialogTest, ChoicesFitTheKind)
 {

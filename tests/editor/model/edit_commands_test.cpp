@@ -12,6 +12,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
@@ -33,6 +34,8 @@
 #include "dialogs/duplicate_from_animation.h"
 #include "dialogs/duplication_options.h"
 #include "dialogs/repetitive_transformation.h"
+#include "editor/anim/plot_commands.h"
+#include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/spreadsheet/sheet.h"
@@ -498,6 +501,31 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
 }
 
 // Each copy goes on from the one before, along its own axes.
+// Whoever moves it must not move the others, too.
+TEST_F(EditCommands, SelectWhatIsNewAlone)
+{
+    const std::pair<const char *, std::function<void()>> commands[] = {
+        {"metaball", VN_addMetaball},
+        {"wind", [] { vn_doGetDynamicConstraint(2); }},
+        {"copies along the film", [] { VN_duplicateFromAnim(50, 0); }}};
+    __VN_Model *ball = make("ball");
+    for (const auto &[what, act] : commands) {
+        SCOPED_TRACE(what);
+        select({ball});
+        std::set<const __VN_GrafNode *> former;
+        for (const __VN_GrafNode *node : vn_nodes(list))
+            former.insert(node);
+        act();
+        int selected = 0;
+        for (const __VN_GrafNode *node : vn_nodes(list))
+            if (node->selected != VN_SELECTED_NOT) {
+                ++selected;
+                EXPECT_EQ(former.count(node), 0u) << VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node));
+            }
+        EXPECT_GT(selected, 0);
+    }
+}
+
 TEST_F(EditCommands, CopiesAreRepeated)
 {
     using enum dialogs::repetitive_transformation::Item;
