@@ -132,6 +132,9 @@ void setOutput(Job &job, const std::string &value)
     std::smatch number;
     if (!isFolder && std::regex_search(name, number, std::regex("%[0-9]*d")))
         refuse("--output has #### where the number of a frame stands, not " + number.str() + ".");
+    if (!isFolder && name.starts_with('-'))
+        refuse("--output takes no name like " + name +
+               ": other programs would take the pictures for options.");
     if (!isFolder)
         checkEnding(name);
     job.output = value;
@@ -230,8 +233,11 @@ Job readArguments(int count, char **arguments)
 
     if (job.help)
         return job;
+    const size_t most = job.converts ? 3 : 2;
+    if (names.size() > most)
+        refuse("One name is too many: \"" + names[most] + "\".");
     if (job.converts) {
-        if (names.size() < 2 || names.size() > 3 || std::ranges::count(names, "") > 0 || !job.project.empty())
+        if (names.size() < 2 || std::ranges::count(names, "") > 0 || !job.project.empty())
             refuse("--convert takes two files, or a database, a scene and a file.");
         for (const std::string &option : given)
             if (option != "--convert" && (option != "--frames" || names.size() == 2))
@@ -242,6 +248,8 @@ Job readArguments(int count, char **arguments)
             job.convertScene = names[1];
         return job;
     }
+    if (!names.empty() && !job.project.empty())
+        refuse("A project names its scene itself: leave out " + names.front() + ", or --project.");
     const bool asksForScene = job.opensPanel && names.empty();
     if (names.size() == 1 && job.project.empty())
         names.push_back(""); // the database will tell which scenes it has

@@ -98,7 +98,7 @@ void changeSettings(DK_Tool &tool, std::vector<Job::Setting> settings)
                                   [](const auto &setting) { return !setting.name.starts_with("_frame"); });
     for (const auto &[name, value, option] : settings)
         if (!tool.set(name.c_str(), value.c_str()))
-            throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);
+            throw Failure(whyRefused(tool, name, value), true);
 
     // Once all are known: one may switch another on.
     for (const Job::Setting &setting : settings) {
@@ -238,14 +238,19 @@ int run(Job job)
 
 void convert(const Job &job)
 {
-    const Messages messages;
-    try {
-        if (!job.convertScene.empty())
-            exportModels(job);
-        else if (QLN_isModelFile(job.convertFrom.c_str()))
+    Messages messages;
+    const bool isImport = job.convertScene.empty() && (QLN_isModelFile(job.convertFrom.c_str()) ||
+                                                       !isAboutPictures(job.convertFrom, job.convertTo));
+    if (isImport || !job.convertScene.empty()) {
+        messages.waitForEnd();
+        if (isImport)
             importModel(job.convertFrom, job.convertTo);
         else
-            convertPicture(job.convertFrom, job.convertTo);
+            exportModels(job);
+        return messages.printWaiting();
+    }
+    try {
+        convertPicture(job.convertFrom, job.convertTo);
     } catch (...) {
         messages.printReasons();
         throw;

@@ -1,6 +1,7 @@
 #include "host/messages.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "core/matter/picture_path.h"
 #include "core/system/errors.h"
@@ -34,9 +35,25 @@ void Messages::hear(int kind, const char *text)
     current->whole &= kind != VN_SEVERITY_ERROR;
     if (!current->told.insert(trimmed(text)).second)
         return;
-    print(trimmed(text));
+    current->why = VN_utf8FromLatin(trimmed(text));
     if (kind == VN_SEVERITY_ERROR)
-        current->ofScene.push_back(VN_utf8FromLatin(trimmed(text)));
+        current->ofScene.push_back(current->why);
+    if (current->waits)
+        current->waiting.push_back(trimmed(text));
+    else
+        print(trimmed(text));
+}
+
+void Messages::printWaiting() const
+{
+    for (const std::string &text : waiting)
+        print(text);
+}
+
+std::string Messages::takeWhy()
+{
+    const std::lock_guard lock(current->guard);
+    return std::exchange(current->why, {});
 }
 
 void Messages::tellLack(const std::string &sentence)
@@ -54,6 +71,9 @@ Messages::Messages()
     VN_errorSetHandler([](int, int, const char *text) {
         const std::lock_guard lock(current->guard);
         current->reasons.push_back(text);
+        const std::string reason = trimmed(text);
+        if (const size_t last = reason.rfind(": "); last != std::string::npos) // behind what it was about
+            current->why = VN_utf8FromLatin(reason.substr(last + 2)) + ".";
     });
 }
 

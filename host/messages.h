@@ -14,6 +14,11 @@ class Messages
     ~Messages();
 
     void printReasons() const;
+    // Of a conversion that fails one sentence tells all: what else is told waits until it is done
+    void waitForEnd() { waits = true; }
+    void printWaiting() const;
+    // something has failed since the last time, if that was told; without names of functions
+    static std::string takeWhy();
     void forgetReasons() { reasons.clear(); } // what they tried has worked in the end
     // What was told before isn't about it: a listed database may be away. hasFrames: these tell which pictures are missing, as
     // inputs may take the place of some until then
@@ -33,6 +38,7 @@ class Messages
 
     std::mutex guard;
     std::set<std::string> told;
-    std::vector<std::string> reasons, ofScene;
-    bool whole = true, framesTellPictures = false;
+    std::vector<std::string> reasons, ofScene, waiting;
+    std::string why;
+    bool whole = true, framesTellPictures = false, waits = false;
 };

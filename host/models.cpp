@@ -10,6 +10,7 @@
 #include "core/system/latin.h"
 #include "core/system/temporary.h"
 #include "host/job.h"
+#include "host/messages.h"
 #include "host/places.h"
 #include "sceneapi/sceneapi.h"
 #include "sceneapi/updatelist.h"
@@ -18,8 +19,9 @@ namespace fs = std::filesystem;
 
 static void check(int status, const std::string &sentence)
 {
+    const std::string why = Messages::takeWhy();
     if (status != 0)
-        throw Failure(sentence);
+        throw Failure(sentence + (why.empty() ? "." : ": " + why));
 }
 
 // Answers its number. `make`: where there is none yet
@@ -27,7 +29,7 @@ static int openDatabase(const std::string &database, bool make)
 {
     const std::string resources = findResources();
     setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
-    check(QLN_Init(resources.c_str(), 0), "The system can't be started.");
+    check(QLN_Init(resources.c_str(), 0), "The system can't be started");
 
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
     if (!folder.has_filename()) // it ends in "/"
@@ -39,14 +41,17 @@ static int openDatabase(const std::string &database, bool make)
                      : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened);
     if (status != 0 && !isThere && QLN_databaseIsExistent(folder.c_str(), &isThere) == 0 && isThere)
         status = QLN_databaseLoad(folder.c_str(), &opened); // another process has made it meanwhile
-    check(status, "The database " + database + " can't be opened or made.");
-    check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used.");
+    check(status, "The database " + database + " can't be opened or made");
+    check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used");
 
     return opened;
 }
 
 void importModel(const std::string &file, const std::string &database)
 {
+    refuseSceneFile(file);
+    if (!QLN_isModelFile(file.c_str()))
+        throw Failure("Models are read from .obj, .pol and .mov files, not from " + file + ".");
     if (!fs::exists(file))
         throw Failure("There is no model " + file + ".");
     const int opened = openDatabase(database, true);
@@ -54,26 +59,26 @@ void importModel(const std::string &file, const std::string &database)
     QLN_Scene scene;
     QLN_Elem root;
     std::string name = VN_latinFromUtf8(fs::path(file).stem());
-    check(QLN_sceneCreate(&scene), "There is no room for a scene.");
-    check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read.");
-    check(QLN_sceneAim(&scene, &root), "The camera can't be placed.");
+    check(QLN_sceneCreate(&scene), "There is no room for a scene");
+    check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read");
+    check(QLN_sceneAim(&scene, &root), "The camera can't be placed");
     // Far away, so that models of any size have light and dark sides
     QLN_Elem sun;
     check(QLN_lightCreate(&scene, VN_LIGHT_INFINITE, &sun) ||
               QLN_lightSetPosition(&scene, &sun, 0.2f, 0.82f, 0.53f),
-          "The scene can't have a light.");
+          "The scene can't have a light");
     // Other programs show both sides of a leaf.
     check(QLN_sceneSetRenCtrlBackfaceCullingFlag(&scene, 0),
-          "The scene can't show both sides of its surfaces.");
-    check(QLN_sceneSetPlayCtrlEndFrame(&scene, 1), "The scene can't have a single frame."); // nothing moves
-    check(QLN_sceneSetName(&scene, name.c_str()), "No scene can be called " + name + ".");
+          "The scene can't show both sides of its surfaces");
+    check(QLN_sceneSetPlayCtrlEndFrame(&scene, 1), "The scene can't have a single frame"); // nothing moves
+    check(QLN_sceneSetName(&scene, name.c_str()), "No scene can be called " + name);
 
     // Not every name of a file is one of a scene.
     int length = 0;
     QLN_sceneGetNameLength(&scene, &length);
     name.resize(length);
     QLN_sceneGetName(&scene, length + 1, name.data());
-    check(QLN_sceneSave(&opened, &scene), "The scene " + name + " can't be saved.");
+    check(QLN_sceneSave(&opened, &scene), "The scene " + name + " can't be saved");
     printf("Scene %s is in %s\n", VN_utf8FromLatin(name).c_str(), database.c_str());
 }
 
@@ -88,7 +93,7 @@ static void moveToFrame(const QLN_Scene &scene, const Job &job)
             frame = std::stoi(value);
     QLN_updatelistGet(&scene);
     check(QLN_frame2Seconds(&scene, frame, &seconds) || QLN_updatelistEvalScene(&scene, seconds),
-          "The scene can't be brought to its frame.");
+          "The scene can't be brought to its frame");
 }
 
 void exportModels(const Job &job)
@@ -102,10 +107,9 @@ void exportModels(const Job &job)
     const int opened = openDatabase(job.convertFrom, false);
 
     QLN_Scene scene;
-    check(QLN_sceneCreate(&scene), "There is no room for a scene.");
-    check(QLN_sceneLoad(&opened, name.c_str(), &scene),
-          "The scene " + job.convertScene + " can't be loaded.");
+    check(QLN_sceneCreate(&scene), "There is no room for a scene");
+    check(QLN_sceneLoad(&opened, name.c_str(), &scene), "The scene " + job.convertScene + " can't be loaded");
     moveToFrame(scene, job);
-    check(QLN_sceneExport(&scene, file.c_str()), "The models can't be written to " + file + ".");
+    check(QLN_sceneExport(&scene, file.c_str()), "The models can't be written to " + file);
     printf("The models of %s are in %s\n", job.convertScene.c_str(), file.c_str());
 }

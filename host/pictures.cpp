@@ -184,6 +184,13 @@ static void writeFile(const std::string &path, VN_ImageABGR &pixels, int width, 
     file->close();
 }
 
+bool isAboutPictures(const std::string &from, const std::string &to)
+{
+    VN_ImageInit();
+    return VN_ImageFileFormat::whichFormat(from.c_str(), nullptr) ||
+           VN_ImageFileFormat::findByExtension(to.c_str());
+}
+
 void convertPicture(const std::string &from, const std::string &to)
 {
     if (isPng(to)) {

@@ -29,6 +29,9 @@ void writePicture(DK_Image image, const std::string &path, bool onAllCores = fal
 // Failure: such a name belongs to another format than frames have
 void checkEnding(const std::string &path);
 
+// Where neither is a picture, by its content or its name, somebody has a model of an unknown format
+bool isAboutPictures(const std::string &from, const std::string &to);
+
 // From one format to another, which the ending of its name tells. Failure: one of them can't be read or written
 void convertPicture(const std::string &from, const std::string &to);
 

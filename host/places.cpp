@@ -91,16 +91,53 @@ std::string whatThereIs(const std::set<std::string> &names)
     return names.empty() ? "" : sentence + ".";
 }
 
+void refuseSceneFile(const std::string &path)
+{
+    if (!path.ends_with(".dsc"))
+        return;
+    const std::string whole = fs::absolute(path).lexically_normal(), chapter = "/SCENES/";
+    const size_t end = whole.rfind(chapter);
+    if (end == std::string::npos)
+        return;
+
+    const fs::path database = whole.substr(0, end);
+    const std::string scene = fs::path(whole.substr(end + chapter.size())).replace_extension(),
+                      place =
+                          path.starts_with('/') ? database : database.lexically_proximate(fs::current_path());
+    const auto typed = [](const std::string &name) {
+        return name.find(' ') == std::string::npos ? name : "'" + name + "'";
+    };
+    throw Failure(
+        "Name database and scene in place of the scene's file: " + typed(place) + " " + typed(scene), true);
+}
+
+// Where a scene lacks the version that was named: those that it has. "noon" may be day/noon, as its file is found
+static std::set<std::string> versionsInPlaceOf(const std::string &database, const std::string &name)
+{
+    std::set<std::string> versions;
+    const std::string scene = VN_sceneOfFile(VN_latinFromUtf8(name));
+    for (const auto &[other, latest] : VN_latestSceneFiles(database))
+        if (other == scene || other.ends_with("/" + scene))
+            for (const std::string &file : VN_versionsOfScene(database, other))
+                versions.insert(VN_utf8FromLatin(fs::path(file).replace_extension()));
+    return versions;
+}
+
 std::string findScene(const std::string &database, const std::string &name)
 {
     const fs::path folder = fs::path(VN_diskPath(database)) / "SCENES";
     checkFolder(folder);
-    if (!fs::is_directory(folder))
+    if (!fs::is_directory(folder)) {
+        refuseSceneFile(database);
         throw Failure("There is no scene database in " + database + ".");
+    }
 
     const std::string file = VN_findSceneFile(database, name);
     if (file.empty()) {
         checkFolder(VN_diskPath(folder / fs::path(name).parent_path()));
+        refuseSceneFile(name);
+        if (const auto versions = versionsInPlaceOf(database, name); !versions.empty())
+            throw Failure("There is no version " + name + " in " + database + "." + whatThereIs(versions));
         std::set<std::string> others;
         for (const auto &[scene, latest] : VN_latestSceneFiles(database))
             others.insert(VN_utf8FromLatin(scene));

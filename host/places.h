@@ -11,6 +11,9 @@ std::string findResources(); // the folder with the system's resource files: tha
 // The folder with the list of databases: the home directory once the editor was started, else the resources
 std::string findDatabaseList(const std::string &resources);
 
+// Failure: it is a scene's file, as shells complete it, in place of database and scene
+void refuseSceneFile(const std::string &path);
+
 // The file of a scene in its database (scene_files.h)
 std::string findScene(const std::string &database, const std::string &name);
 

@@ -7,8 +7,10 @@
 #include <filesystem>
 #include <memory>
 #include <new>
+#include <numeric>
 #include <sstream>
 #include <utility>
+#include <vector>
 
 #include "core/database/scene_files.h"
 #include "core/system/latin.h"
@@ -39,7 +41,8 @@ static std::pair<size_t, size_t> valueIn(const std::string &text, const std::str
                                      : std::pair(start, text.find('\n', start) - start);
 }
 
-std::string settingOf(DK_Tool &tool, const std::string &name)
+// "\n", then each setting with its value in a line
+static std::string settingsOf(DK_Tool &tool)
 {
     char *written = nullptr;
     size_t length = 0;
@@ -50,8 +53,69 @@ std::string settingOf(DK_Tool &tool, const std::string &name)
     fclose(file);
     const std::string text = "\n" + std::string(written, length);
     free(written);
+    return text;
+}
+
+std::string settingOf(DK_Tool &tool, const std::string &name)
+{
+    const std::string text = settingsOf(tool);
     const auto [start, size] = valueIn(text, name);
     return text.substr(start, size);
+}
+
+// Without its own value a setting is one that only projects have.
+static bool canBeSet(DK_Tool &tool, const std::string &name)
+{
+    return name.starts_with('_') && tool.set(name.c_str(), settingOf(tool, name).c_str());
+}
+
+// "shadows" and "_shadwo" stand for _shadow, "motionblur" for all that have it in their names.
+static bool resemble(const std::string &typed, const std::string &name)
+{
+    const auto lettersOf = [](const std::string &text) {
+        std::string letters;
+        for (const unsigned char c : text)
+            if (isalnum(c))
+                letters += static_cast<char>(tolower(c));
+        return letters;
+    };
+    const std::string a = lettersOf(typed), b = lettersOf(name);
+    if (a.size() >= 3 && b.find(a) != std::string::npos)
+        return true;
+
+    std::vector<size_t> changes(b.size() +
+                                1); // that make the beginning of one that of the other: the edit distance
+    std::iota(changes.begin(), changes.end(), 0);
+    for (size_t i = 0; i < a.size(); i++) {
+        size_t before = std::exchange(changes[0], i + 1);
+        for (size_t k = 0; k < b.size(); k++) {
+            const size_t replaced = before + (a[i] != b[k]);
+            before = changes[k + 1];
+            changes[k + 1] = std::min({replaced, before + 1, changes[k] + 1});
+        }
+    }
+    return changes.back() <= std::min<size_t>(2, a.size() / 3);
+}
+
+std::string whyRefused(DK_Tool &tool, const std::string &name, const std::string &value)
+{
+    if (canBeSet(tool, name)) {
+        std::string like = settingOf(tool, name);
+        const bool isWhole = like.find('.') == std::string::npos;
+        if (!isWhole)
+            like.resize(std::max(like.find_last_not_of('0') + 1, like.find('.') + 2));
+        return name + " takes a " + (isWhole ? "whole " : "") + "number like " + like + ", not \"" + value +
+               "\".";
+    }
+
+    std::string similar;
+    std::istringstream lines(settingsOf(tool));
+    for (std::string line; std::getline(lines, line);)
+        if (const std::string other = line.substr(0, line.find(' '));
+            resemble(name, other) && canBeSet(tool, other))
+            similar += (similar.empty() ? ", but " : ", ") + other;
+    return "There is no setting " + name +
+           (similar.empty() ? ". A project that --save writes has all of them." : similar + ".");
 }
 
 bool showsTextures(DK_Tool &tool)
@@ -102,7 +166,8 @@ Project loadProject(DK_Tool &tool, const std::string &path)
     const std::string first = std::string(tool.classID()) + "\n";
     if (!text.starts_with(first))
         throw Failure(path + " is no project.");
-    if (!text.ends_with('\n') || text.find("\n_imgCaching ") == std::string::npos) // the last one of the oldest projects
+    if (!text.ends_with('\n') ||
+        text.find("\n_imgCaching ") == std::string::npos) // the last one of the oldest projects
         throw Failure("The project " + path + " is damaged: its end is missing.");
     findVersion(&text, path);
     size_t start = first.size(); // older projects have their inputs at the end

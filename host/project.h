@@ -13,6 +13,8 @@ void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &pat
 
 // What the tool would write there; empty: it has no such setting
 std::string settingOf(DK_Tool &tool, const std::string &name);
+// After the tool has refused it
+std::string whyRefused(DK_Tool &tool, const std::string &name, const std::string &value);
 bool showsTextures(DK_Tool &tool); // line drawings don't, for instance
 
 // What the tool doesn't tell after it has read them: where its scene lies, for a message when it can't be loaded,

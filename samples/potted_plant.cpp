@@ -277,6 +277,9 @@ static void run(const char *program, const fs::path &folder)
 
     check(QLN_sceneDestroy(&read), "ending");
     check(QLN_sceneDestroy(&made), "ending");
+    const int frame = int(24 * seconds);
+    printf("Pictures: straight.%d.pic and bent.%d.pic in %s\n", frame, frame,
+           (folder / "RENDER_PICTURES").c_str());
 }
 
 int main(int count, char **arguments)

@@ -286,6 +286,7 @@ void Session::createFrameControls(Widget parent)
     playToggle = vk::toggle(parent, "play", "Play", "Shows one frame after the other", [] {});
     frameSlider = XtVaCreateManagedWidget("frameSlider", xmScaleWidgetClass, parent, XmNorientation,
                                           XmHORIZONTAL, XmNminimum, -100000, XmNmaximum, 100000, nullptr);
+    vk::setHelp(frameSlider, "Shows another frame");
     frameField = vk::textField(parent, "frame", 5, "The frame that is shown", [this] {
         const std::optional<int> typed = vk::wholeNumber(frameField);
         const bool exists = typed && *typed >= first && *typed <= last;
@@ -307,6 +308,7 @@ void Session::createFrameControls(Widget parent)
                                        {{"full", "Full Size", [this] { setScale(1); }},
                                         {"half", "Half Size", [this] { setScale(0.5f); }},
                                         {"quarter", "Quarter Size", [this] { setScale(0.25f); }}});
+    vk::setHelp(size, "Smaller pictures are rendered sooner; saved ones are always whole");
     vk::layOutRow({playToggle, frameSlider, frameField, size}, 1);
     XtVaSetValues(frameSlider, XmNbottomOffset, 8, nullptr); // it lies at the bottom of its room
 }

@@ -11,6 +11,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <filesystem>
@@ -31,6 +32,8 @@ TEST_F(HostProgram, SaysWhatIsWrong)
     for (const char *file : {"shot.2-0.dsc", "shot.10-0.dsc", "shots.1-0.dsc", "day/noon.1-0.dsc"})
         std::ofstream(folder + "/db/SCENES/" + file);
     std::ofstream(folder + "/picture.png") << "PNG";
+    std::ofstream(folder + "/empty.obj");
+    std::ofstream(folder + "/chair.fbx") << "v 0 0 0";
 
     const struct {
         const char *arguments;
@@ -69,6 +72,22 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"--convert picture.png other.tga", 1, "picture.png has no format that is known here: als, art,"},
         {"--convert none.png other.tga", 1, "The picture none.png can't be read: No such file or directory."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
+        {"--convert chair.fbx db", 1, "Models are read from .obj, .pol and .mov files, not from chair.fbx."},
+        {"--convert chair.fbx new", 1, "Models are read from .obj,"},
+        {"--convert empty.obj new", 1, "lumahost: The model empty.obj can't be read: Nothing to convert.\n"},
+        {"--convert empty.obj picture.png", 1,
+         "lumahost: The database picture.png can't be opened or made: something"},
+        {"--convert a b c d", 2, "One name is too many: \"d\"."},
+        {"db my shot", 2, "One name is too many: \"shot\"."},
+        {"--project none db shot", 2, "A project names its scene itself: leave out db, or --project."},
+        {"db/SCENES/shot.2-0.dsc", 2, "in place of the scene's file: db shot.2-0\n"},
+        {"'my db/SCENES/day/noon.1-0.dsc' noon", 2, "file: 'my db' day/noon.1-0\n"},
+        {"db db/SCENES/day/noon.1-0.dsc", 2, "file: db day/noon.1-0\n"},
+        {"--convert db/SCENES/shot.2-0.dsc shot.obj", 2, "file: db shot.2-0\n"},
+        {"db shot.3-0", 1, "There is no version shot.3-0 in db. It has shot.10-0, shot.2-0."},
+        {"db noon.2-0", 1, "There is no version noon.2-0 in db. It has day/noon.1-0."},
+        {"--output - db shot", 2, "--output takes no name like -:"},
+        {"--output shots/-a db shot", 2, "--output takes no name like -a:"},
     };
     const auto start = std::filesystem::current_path();
     std::filesystem::current_path(folder);
@@ -77,6 +96,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         const Outcome run = lumahost(test.arguments);
         EXPECT_EQ(run.status, test.status);
         EXPECT_NE(run.output.find(test.sentence), std::string::npos) << run.output;
+        EXPECT_TRUE(test.status == 0 || std::ranges::count(run.output, '\n') == 1) << run.output;
     }
     std::filesystem::current_path(start);
 }
@@ -121,6 +141,12 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
     // What a render wouldn't do as it is told
     const std::pair<std::string, std::string> refused[] = {
         {"--set _frameStep=-1", "_frameStep has to be more than 0."},
+        {"--set _shadwo=1", "There is no setting _shadwo, but _shadow."},
+        {"--set MotionBlur=1", "There is no setting MotionBlur, but _motionBlurActive, _MRmotionBlurActive."},
+        {"--set colour=1", "There is no setting colour. A project"},
+        {"--set _outputDir=/tmp", "There is no setting _outputDir"},
+        {"--set _shadow=yes", "_shadow takes a whole number like 1, not \"yes\"."},
+        {"--set _pixelRatio=1,5", "_pixelRatio takes a number like 1.0, not \"1,5\"."},
         {"--set _antiAliasingActive=1 --set _antiAliasingMethod=0 --set _filterValue=9",
          "_filterValue goes from 2 to 5."},
         {"--set _motionBlurActive=1 --set _shutterSpeed=0", "_shutterSpeed has to be more than 0."},
