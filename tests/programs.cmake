@@ -154,12 +154,14 @@ add_test(NAME authors COMMAND tests/check_authors ${CMAKE_BINARY_DIR} ${CMAKE_CX
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 find_package(benchmark REQUIRED)
+add_custom_target(benchmarks) # is all that builds them, but for the target of each
 file(GLOB BENCH_AREAS CONFIGURE_DEPENDS bench/*)
 foreach(area ${BENCH_AREAS})
     file(GLOB sources CONFIGURE_DEPENDS ${area}/*.cpp)
     if(sources)
         get_filename_component(name ${area} NAME)
-        add_executable(bench_${name} ${sources} ${OBJECTS_OF_${name}})
+        add_executable(bench_${name} EXCLUDE_FROM_ALL ${sources} ${OBJECTS_OF_${name}})
+        add_dependencies(benchmarks bench_${name})
         target_include_directories(bench_${name} PRIVATE ${DIALOG_HEADERS})
         target_link_libraries(bench_${name} PRIVATE core_open benchmark::benchmark_main)
     endif()
