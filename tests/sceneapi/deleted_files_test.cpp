@@ -194,6 +194,8 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
         VN_elemdictDispose(&to, 0);
 
         EXPECT_EQ(copy != 0, exists("shots/SCENES/second.1-0.dsc"));
+        EXPECT_TRUE(exists(copy ? "props/SETUP_VANT/copied.1-0.sts" : "props/SETUP_VANT/moved.1-0.sts"));
+        EXPECT_FALSE(exists("props/SETUP_VANT/second.1-0.sts"));
         EXPECT_EQ(copy != 0, exists(ball));
         EXPECT_TRUE(exists(car));
         for (const char *picture : {"walk.1", "walk.2", "walk.old", "walker"}) {

@@ -254,6 +254,20 @@ static void noteName(GivenNames &names, const std::string &source, const VN_DbLi
     names[source] = {node->prefix ? node->prefix : "", node->name};
 }
 
+// Settings and formulas are files of the scene alone, and are called as it is.
+static void nameSetups(Description &description, const std::string &oldName)
+{
+    const VN_DbListNode *scene = description.scene->listNode;
+    eachFileElement(&description.dict, [&](int chapter, const __VN_Elem *elem) {
+        VN_DbListNode *node = elem->listNode;
+        if (!vn_isFileOfScene(chapter) || oldName != node->name)
+            return;
+        VN_strSet(&node->prefix, scene->prefix);
+        VN_strSet(&node->name, scene->name);
+        node->fullName = VN_dbFormatFullName(node);
+    });
+}
+
 // The name of the copy: 0, or the code of what was refused
 static int nameScene(Operation &op, Description &description, const std::string &source, GivenNames &names)
 {
@@ -293,6 +307,7 @@ static int nameScene(Operation &op, Description &description, const std::string 
             return VN_DBM_TRANSFER_CANCELLED;
     }
     VN_elemdictChangeDscName(&description.dict, 0, node->name, 0, 1, oldName.c_str());
+    nameSetups(description, oldName);
 
     return 0;
 }
