@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -14,6 +15,7 @@
 #include "core/database/dbdir/scene_uses.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/listnode.h"
+#include "core/database/scene_files.h"
 #include "core/editor_calls.h"
 #include "core/system/latin.h"
 
@@ -165,15 +167,17 @@ const KnownScenes &NamedByScenes::scenes()
     return *known;
 }
 
-// Once for each save, which looks at them several times
+// A colleague's own scene stays unreadable: saves tell it once, and not of each version that he makes of it.
 bool NamedByScenes::areWhole()
 {
-    static int told = 0;
+    static auto &told = *new std::set<std::string>;
     const KnownScenes &all = scenes();
-    if (!all.unreadable.empty() &&
-        (!vn_saveUnderWay() || std::exchange(told, vn_saveUnderWay()) != vn_saveUnderWay()))
+    const std::string folder = VN_diskPath(std::string(db->path) + "/SCENES/");
+    if (!std::exchange(hasTold, true))
         for (const auto &[path, state] : all.unreadable)
-            reportUnreadable(VN_dbfilenameRemovePath(path.c_str()));
+            if (told.insert(VN_sceneOfFile(path)).second || !vn_saveUnderWay())
+                reportUnreadable(
+                    VN_latinFromUtf8(path.substr(folder.size(), path.size() - folder.size() - 4)));
     return all.unreadable.empty();
 }
 

@@ -49,6 +49,7 @@ class NamedByScenes
     VN_DbInfo *db;
     std::string besides;
     std::shared_ptr<const KnownScenes> known;
+    bool hasTold = false; // which of them can't be read
 };
 
 // Whether some scene of the database names the file of that path, as they are when that is asked first

@@ -401,6 +401,26 @@ TEST_F(Colleagues, AreToldOfByPrograms)
     EXPECT_NE(told.find("isn't in town.4-0"), std::string::npos) << told;
 }
 
+TEST_F(Colleagues, HearOnceOfASceneThatTheyCannotRead)
+{
+    for (int i = 0; i < 4; ++i) { // until old versions would go
+        ++ball->renderMode;
+        ASSERT_TRUE(saveHere());
+    }
+    const std::string whole = read("db/SCENES/town.5-0.dsc"),
+                      half = whole.substr(0, whole.find("NBELEM") + 20);
+    std::filesystem::create_directory(folder / "db/SCENES/day");
+    for (const char *version : {"1-0", "2-0"}) {
+        std::ofstream(folder / ("db/SCENES/day/hers." + std::string(version) + ".dsc")) << half;
+        told = "";
+        ++ball->renderMode;
+        ASSERT_TRUE(saveByProgram());
+        const bool isFirst = version[0] == '1';
+        EXPECT_EQ(isFirst, told.find("Scene day/hers.1-0 cannot be read") != std::string::npos) << told;
+        EXPECT_EQ(isFirst, told.find("cannot be read") != std::string::npos) << told;
+    }
+}
+
 TEST_F(Colleagues, KeepTheirWorkInSharedModels)
 {
     shareFloor();
