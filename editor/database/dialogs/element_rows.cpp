@@ -238,8 +238,11 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
     const char branch = !hasTree ? ' ' : node->collapsed ? '+' : '-';
     const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
     string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
+    // More digits take room from the name, so that the time behind them stays whole.
+    constexpr int usual = 6;
+    const int more = layout == VN_LIST_FULL && !isPicture ? std::max(0, int(end.size()) - usual) : 0;
     if (layout == VN_LIST_FULL)
-        end = column(end, isPicture && !isScene ? 7 : 6, isScene ? 8 : 10) +
+        end = column(end, isPicture && !isScene ? 7 : usual, isScene && isPicture ? 8 : 10) +
               column(information(node, settings.listInfoColumn), 14);
 
     // Widths of prefix and name, for each layout
@@ -253,9 +256,10 @@ string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem 
     const int *widths = isScene ? scene[layout] : suffix.empty() ? own[layout] : foreign[layout];
     const bool hasFolder = kind == VN_DbLine::flat && !isPicture && !textOf(node->subdir).empty();
     return column(string(1, elem->shared ? 'S' : ' ') + branch +
-                      (hasFolder ? nameWithFolder(node, widths[0] + 1 + widths[1])
-                                 : column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
-                                       column(textOf(isPicture ? node->fullName : node->name), widths[1])) +
+                      (hasFolder
+                           ? nameWithFolder(node, widths[0] + 1 + widths[1] - more)
+                           : column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
+                                 column(textOf(isPicture ? node->fullName : node->name), widths[1] - more)) +
                       (isScene || suffix.empty() ? suffix : column(suffix, -6, 10)) + end,
                   LINE);
 }

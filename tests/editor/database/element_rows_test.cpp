@@ -52,6 +52,25 @@ TEST_F(ElementRows, ShowTheFilesOfTheCurrentFolder)
     EXPECT_EQ((Texts{"car9-0"}), rows(VN_CHAP_MODELS));
 }
 
+TEST_F(ElementRows, ShowTheWholeTimeBehindAnyVersion)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    dict->isSceneDictionary = 0;
+    for (VN_ListSettings *list : {&dict->list, &dict->listPictures})
+        list->listLayout = VN_LIST_FULL;
+    for (const char *version : {"1-0", "100-0", "1000-0", "10000-0"}) {
+        SCOPED_TRACE(version);
+        write(std::string("db/SCENES/shot.") + version + ".dsc");
+        write(std::string("db/MODELS/shot-car.") + version + ".hrc");
+        VN_dbListScenes(db, chapter(VN_CHAP_SCENES), 1);
+        VN_dbMElemHeadersGet(db, dict, VN_cid.id[VN_CHAP_MODELS], 1);
+        for (const VN_ChapKind kind : {VN_CHAP_SCENES, VN_CHAP_MODELS})
+            for (const std::string &row : rows(kind)) // like 26/12/3114:05
+                EXPECT_TRUE(row.size() > 13 && row[row.size() - 3] == ':' && row[row.size() - 11] == '/')
+                    << row;
+    }
+}
+
 TEST_F(ElementRows, TellScenesOfOneNameApartByTheirFolders)
 {
     VN_DbInfo *db = makeDatabase("db");
