@@ -180,6 +180,17 @@ static VN_DbInfo *listDatabase(const char *name, const char *path, int quiet)
     return db;
 }
 
+// There may well be one where nobody may look.
+static int tellNoDatabase(const char *caller, const char *path)
+{
+    if (access(fullPath(path).c_str(), R_OK | X_OK) != 0 && errno == EACCES) {
+        VN_error(VN_ERR_ERROR,
+                 (std::string(caller) + " " + path + " can't be read: " + strerror(EACCES)).c_str());
+        return VN_ERR_NOT_A_DATABASE;
+    }
+    return VN_error(VN_ERR_NOT_A_DATABASE, caller, path);
+}
+
 int QLN_databaseLoad(const char *path, int *dbase)
 {
     if (!path)
@@ -193,7 +204,7 @@ int QLN_databaseLoad(const char *path, int *dbase)
     if (!db && isDatabase(fullPath(path)))
         db = listDatabase(vn_unnamedDatabase, path, 1);
     if (!db)
-        return VN_error(VN_ERR_NOT_A_DATABASE, "QLN_databaseLoad()", path);
+        return tellNoDatabase("QLN_databaseLoad()", path);
 
     databaseCheckKind(db);
     *dbase = databaseGetId(db);

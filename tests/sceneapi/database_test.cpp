@@ -57,6 +57,27 @@ TEST_F(Databases, WhatIsNoDatabaseLeavesNoTrace)
     EXPECT_EQ(shots, dbase);
 }
 
+TEST_F(Databases, SayWhereNobodyMayLook)
+{
+    namespace fs = std::filesystem;
+    fs::create_directories(path("hers/db"));
+    fs::permissions(path("hers"), fs::perms(0));
+    const bool isRoot = geteuid() == 0;
+    for (fs::path above = folder; isRoot && above != "/tmp"; above = above.parent_path())
+        fs::permissions(above, fs::perms::others_exec, fs::perm_options::add);
+    const pid_t user = fork();
+    if (user == 0) {
+        int database;
+        const bool isOther = !isRoot || setresuid(70002, 70002, 70002) == 0;
+        const int status = QLN_databaseLoad(path("hers/db").c_str(), &database);
+        _exit(isOther && status == 40 && said().find("Permission denied") != std::string::npos ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(user, &status, 0);
+    EXPECT_EQ(0, status);
+    fs::permissions(path("hers"), fs::perms(0755));
+}
+
 TEST_F(Databases, AreMadeWhereverThereIsRoom)
 {
     std::filesystem::create_directory(folder / "empty");
