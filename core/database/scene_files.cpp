@@ -11,12 +11,15 @@
 
 namespace fs = std::filesystem;
 
-// From SCENES on. Names that begin with "." are no scenes, and no folders.
-static std::vector<std::string> sceneFiles(const std::string &database)
+// From SCENES on. Names that begin with "." are no scenes, and no folders. `folder`: those right in it, "" or with its "/"
+static std::vector<std::string> sceneFiles(const std::string &database, const std::string *folder = nullptr)
 {
     const fs::path scenes = VN_diskPath(database + "/SCENES");
-    const FileScan scan{
-        .root = database + "/SCENES/", .match = FileMatch::suffix, .argument = "dsc", .recurse = true};
+    const FileScan scan{.root = database + "/SCENES/",
+                        .subdir = folder ? VN_latinFromUtf8(*folder) : "",
+                        .match = FileMatch::suffix,
+                        .argument = "dsc",
+                        .recurse = !folder};
     std::vector<std::string> files;
     scanFiles(scan, [&](const FoundFile &file) {
         if (!S_ISDIR(file.status.st_mode) && !file.name.starts_with('.'))
@@ -72,9 +75,10 @@ std::vector<std::string> VN_versionsOfScene(const std::string &database, const s
 
 std::string VN_findSceneFile(const std::string &database, const std::string &name)
 {
-    vn_refreshFolder(VN_diskPath(database + "/SCENES/" + fs::path(name).parent_path().string()));
-    const std::vector<std::string> files = sceneFiles(database);
-    const auto findLatest = [&](auto textOf) {
+    const auto refresh = [&](const std::string &folder) {
+        return vn_refreshFolder(VN_diskPath(database + "/SCENES/" + folder));
+    };
+    const auto findLatest = [&](const std::vector<std::string> &files, auto textOf) {
         std::string latest;
         for (const std::string &file : files) {
             const std::string text = VN_utf8FromLatin(textOf(file));
@@ -84,13 +88,19 @@ std::string VN_findSceneFile(const std::string &database, const std::string &nam
         }
         return latest;
     };
-    const std::string exact = findLatest([](const std::string &file) { return file; });
+    const std::string folder = name.substr(0, name.rfind('/') + 1);
+    refresh(folder);
+    const std::vector<std::string> files = sceneFiles(database, &folder);
+    const std::string exact = findLatest(files, [](const std::string &file) { return file; });
 
     // Where the top has the scene, a version that it lacks is none of another scene in a folder.
     const auto isVersionOfScene = [scene = VN_sceneOfFile(name)](const std::string &file) {
-        return isAtTop(file) && VN_utf8FromLatin(VN_sceneOfFile(file)) == scene;
+        return VN_utf8FromLatin(VN_sceneOfFile(file)) == scene;
     };
     if (!exact.empty() || !isAtTop(name) || std::ranges::any_of(files, isVersionOfScene))
         return exact;
-    return findLatest(withoutFolder);
+
+    const std::string found = findLatest(sceneFiles(database), withoutFolder);
+    const bool mayHaveLater = !found.empty() && refresh(found.substr(0, found.rfind('/') + 1));
+    return mayHaveLater ? findLatest(sceneFiles(database), withoutFolder) : found;
 }

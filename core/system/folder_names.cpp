@@ -168,11 +168,18 @@ class LargeFolders
 
 // An empty folder comes and goes. It is named as a Temporary, and is cleared away like one should it stay. A Temporary itself would
 // clear away others, which no load may do.
-void vn_refreshFolder(const std::string &folder)
+static bool refresh(const std::string &folder)
 {
     std::string own = folder + "/.lumacast-XXXXXX";
-    if (!vn_isOnLocalDisk(folder) && mkdtemp(own.data()))
-        rmdir(own.c_str());
+    return mkdtemp(own.data()) && rmdir(own.c_str()) == 0;
+}
+
+bool vn_refreshFolder(const std::string &folder)
+{
+    if (!vn_FreshFolders::current)
+        return !vn_isOnLocalDisk(folder) && refresh(folder);
+    vn_FreshFolders::current->namesIn(folder);
+    return false; // whoever has read it before has done so, too
 }
 
 thread_local vn_FreshFolders *vn_FreshFolders::current = nullptr;
@@ -189,12 +196,23 @@ vn_FreshFolders::~vn_FreshFolders()
         current = nullptr;
 }
 
+bool vn_FreshFolders::isOnLocalDisk(const std::string &folder)
+{
+    struct stat status;
+    if (stat(folder.c_str(), &status) != 0)
+        return true; // there is nothing to read
+    const auto [known, isNew] = disks.try_emplace(status.st_dev);
+    if (isNew)
+        known->second = vn_isOnLocalDisk(folder);
+    return known->second;
+}
+
 const std::optional<vn_FreshFolders::Names> &vn_FreshFolders::namesIn(const std::string &folder)
 {
-    const auto [known, isNew] = folders.try_emplace(folder);
+    const auto [known, isNew] = folders.try_emplace(folder.ends_with('/') ? folder : folder + "/");
     std::optional<Names> &names = known->second;
-    if (isNew && !vn_isOnLocalDisk(folder)) {
-        vn_refreshFolder(folder);
+    if (isNew && !isOnLocalDisk(folder)) {
+        refresh(folder);
         names.emplace();
         read(folder, [&](std::string_view name, bool) { names->emplace(name); });
     }
@@ -283,14 +301,13 @@ std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
     static std::mutex oneAtATime;
     static LargeFolders folders;
 
-    if (vn_FreshFolders::current)
-        vn_FreshFolders::current->namesIn(folder);
+    const bool isOnNetwork = vn_FreshFolders::current && vn_FreshFolders::current->namesIn(folder);
 
     // A thread that dies in here must not keep the emergency save waiting.
     const Beginnings beginnings(wanted);
     const std::unique_lock guard(oneAtATime, std::try_to_lock);
     const bool isForAll = beginnings.fit("");
-    const Names *names = guard && !isForAll ? folders.namesIn(folder) : nullptr;
+    const Names *names = guard && !isForAll && !isOnNetwork ? folders.namesIn(folder) : nullptr;
     std::vector<vn_FolderEntry> entries =
         names ? keptEntries(folder, *names, beginnings) : readEntries(folder, beginnings);
     std::sort(entries.begin(), entries.end(),

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <map>
 #include <optional>
 #include <set>
@@ -22,8 +24,9 @@ std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
                                              const std::vector<std::string> &wanted);
 
 // On a network the system goes on for seconds telling what lay in a folder, until something changes there from here. So this changes
-// such a folder for a moment, and whoever reads it next sees what others have done. Where one may not write, the system's word has to do
-void vn_refreshFolder(const std::string &folder);
+// such a folder for a moment, and whoever reads it next sees what others have done. False: there is nothing new to see. Where one may
+// not write, the system's word has to do
+bool vn_refreshFolder(const std::string &folder);
 
 // While one lives, its thread does so with each folder before it reads it first
 class vn_FreshFolders
@@ -40,8 +43,11 @@ class vn_FreshFolders
     using Names = std::set<std::string, std::less<>>;
     friend std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
                                                         const std::vector<std::string> &wanted);
+    friend bool vn_refreshFolder(const std::string &folder);
     const std::optional<Names> &namesIn(const std::string &folder); // none of a local disk
+    bool isOnLocalDisk(const std::string &folder);
 
-    static thread_local vn_FreshFolders *current; // the outermost
-    std::map<std::string, std::optional<Names>> folders;
+    static thread_local vn_FreshFolders *current;        // the outermost
+    std::map<std::string, std::optional<Names>> folders; // by path, which ends in "/"
+    std::map<dev_t, bool> disks; // whether they are local, which a network has to be asked for
 };

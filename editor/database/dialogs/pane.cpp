@@ -20,6 +20,8 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/system/event.h"
+#include "core/system/folder_names.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/text.h"
@@ -163,8 +165,10 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
         vn_dbListChapters(isListing() ? db : nullptr, dict, isListing(), mode, &rows);
         break;
     case VN_DBLEVEL_ELEMENTS:
-        if (readsAgain)
+        if (readsAgain) {
+            vn_refreshFolder(VN_diskPath(directory())); // colleagues may have saved
             VN_dbMElemHeadersGet(db, dict, chapter, 1);
+        }
         vn_dbListPrepareElementsList(dict, list(), chapter, hasParent, &rows, 0);
         if (offers)
             dropOthers();
