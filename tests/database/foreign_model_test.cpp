@@ -66,10 +66,10 @@ TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
     EXPECT_EQ(7, mesh(model)->nbEdges); // they share one
 
     // Numbers that no float can be, and a backslash right behind a corner
-    ASSERT_TRUE(read("v 1e-60 nan 0\nv 1e-999 1 0\nv 1 1 0\nf 1 2 3\\\n"));
+    ASSERT_TRUE(read("v 1e-60 0 0\nv 1e-999 1 0\nv 1 1 0\nf 1 2 3\\\n"));
     EXPECT_EQ(0, mesh(model)->vertices[0].position.x);
-    EXPECT_EQ(0, mesh(model)->vertices[0].position.y);
-    for (const char *far : {"inf", "-1e39", "1e999"}) {
+    EXPECT_EQ(0, mesh(model)->vertices[1].position.x);
+    for (const char *far : {"inf", "-1e39", "1e999", "NaN"}) {
         testing::internal::CaptureStderr();
         EXPECT_FALSE(read(corners + "v 0 " + far + " 0\nf 1 2 7\n")) << far;
         EXPECT_EQ("line 7: invalid vertex.\n", testing::internal::GetCapturedStderr());

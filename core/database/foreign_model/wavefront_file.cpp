@@ -543,7 +543,7 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
         const bool vertex = keyword == "v";
         VN_Vector value;
         if (!words.number(&value.x) || !words.number(&value.y) || !words.number(&value.z) ||
-            (vertex && words.hasHuge)) {
+            (vertex && words.isBeyondFloats)) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             vertex ? "line %d: invalid vertex." : "line %d: invalid normal.", lineNumber);
             return false;

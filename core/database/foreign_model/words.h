@@ -39,14 +39,14 @@ class Words
         const size_t sign = !rest.empty() && rest[0] == '+';
         const auto [end, error] = std::from_chars(rest.data() + sign, rest.data() + rest.size(), *value);
         if (error == std::errc::result_out_of_range && std::is_floating_point_v<T>) {
-            hasHuge |= isHuge({rest.data() + sign, end});
+            isBeyondFloats |= isHuge({rest.data() + sign, end});
             *value = 0;
         } else if (error != std::errc()) {
             return false;
         }
         if constexpr (std::is_floating_point_v<T>)
             if (!std::isfinite(*value)) {
-                hasHuge |= std::isinf(*value);
+                isBeyondFloats = true;
                 *value = 0;
             }
         rest.remove_prefix(end - rest.data());
@@ -58,7 +58,7 @@ class Words
     static bool isSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
     std::string_view rest;
-    bool hasHuge = false; // a number beyond all floats was read
+    bool isBeyondFloats = false; // an infinite number was read, or "nan"
 
   private:
     // Of one that no float can be: it may also be next to 0
