@@ -215,6 +215,8 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     takeSight(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
+    rotation = instance->vrot; // others turn it alike, but not together with keys of one axis
+    VN_modelSetRotation(copy, &rotation, VN_SELECT_BRANCH, 0);
     vn_keepInherited(copy, master->father, VN_glbDuplic.materialDup);
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);

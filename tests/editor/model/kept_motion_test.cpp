@@ -152,6 +152,23 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
     }
 }
 
+// Its turn can be said by other angles, too, but not with keys of one axis alone.
+TEST_F(KeptMotion, AnExpandedInstanceTurnsByItsOwnAngles)
+{
+    __VN_Model *ball = show("ball", nullptr, {}), *car = show("car", nullptr, {}, {0.5f, 1, 0}),
+               *twin = show("twin", car, {4, 0, 0}, {2, 2, 2});
+    twin->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(twin, ball);
+    animate(twin, VN_FCV_MODEL_ROTATION_X, {{0, 100}, {1, 150}});
+    VN_sceneFrameUpdate(10);
+    const VN_Vector before = seenAt(twin, twin, twin);
+    select(twin);
+    VN_expandInstance(0);
+    const __VN_Model *copy = selected();
+    VN_sceneFrameUpdate(10);
+    EXPECT_LT(length(seenAt(copy, copy, copy) - before), 1e-3f);
+}
+
 TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
 {
     VN_uniqueNameFlag = 1; // formulas know objects by them
