@@ -155,6 +155,19 @@ void vn_restNoteMoved(VN_ElemDict *dict)
     }
 }
 
+void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, const float change[4][4])
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+    vn_Rests &rests = vn_savedState(dict).rests;
+    const auto rest = rests.find(model);
+    if (rest == rests.end() || length(rest->second.left - formerTranslation) > 0)
+        return;
+    VN_vectorMultiplyMatrix(&rest->second.own, change, &rest->second.own, 1);
+    rest->second.left = model->trans;
+}
+
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
 {
     vn_Rests &rests = vn_savedState(dict).rests;

@@ -58,5 +58,9 @@ bool vn_isPlacedByScene(const __VN_Elem *model);
 // before undo keeps what there is
 void vn_restNoteMoved(VN_ElemDict *dict);
 
+// Who has got another father, and by that another translation, comes from the same place in the world. `change`: from the former
+// axes into the new ones
+void vn_restTakeAlong(const __VN_Model *model, VN_Vector formerTranslation, const float change[4][4]);
+
 // For undo, which has put models where they lay: with where they came from
 void vn_restExchange(VN_ElemDict *dict, vn_Rests &others);

@@ -83,15 +83,20 @@ static bool exchange(Step &step, bool redo, Changes &changes)
     bool replayed;
     {
         const vn_UsersValues values(vn_currentDict());
-        if (step.rests)
+        vn_Rests rests; // as they are now: those who get another father on the way take theirs along
+        if (step.rests) {
             vn_restNoteMoved(vn_currentDict());
+            rests = vn_savedState(vn_currentDict()).rests;
+        }
         replayed = replay(step, redo, changes);
         if (changes.hasTakenAway) // as deleting does
             VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
         if (replayed && step.net)
             step.net->restore(redo, changes);
-        if (replayed && step.rests)
+        if (replayed && step.rests) {
             vn_restExchange(vn_currentDict(), *step.rests);
+            step.rests = std::move(rests);
+        }
     }
     if (replayed) {
         if (VN_ElemDict *dict = vn_currentDict())

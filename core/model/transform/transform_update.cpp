@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/anim/updlist/resting.h"
 #include "core/construction/surface_frame.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
@@ -384,21 +385,24 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
     VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
 
     vn_intoPlacement(father->gmat, back);
+    const VN_Vector former = model->trans;
     VN_vectorMultiplyMatrix(&model->trans, back, &model->trans, 1);
+    vn_restTakeAlong(model, former, back);
 }
 
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
 {
+    const VN_Vector former = model->trans;
     if (classicScaling()) {
         VN_matrixExtractTransformations(model->gmat, &model->scal, &model->vrot, &model->trans);
         VN_matrixXyzRotation(&model->vrot, model->mrot);
-        return;
+    } else {
+        model->scal = vn_scaleTimes(model->scal, father->gscl);
+        VN_matrixMultiplySub3(model->mrot, father->grot, model->mrot);
+        VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
+        VN_vectorMultiplyMatrix(&model->trans, father->gmat, &model->trans, 1);
     }
-
-    model->scal = vn_scaleTimes(model->scal, father->gscl);
-    VN_matrixMultiplySub3(model->mrot, father->grot, model->mrot);
-    VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
-    VN_vectorMultiplyMatrix(&model->trans, father->gmat, &model->trans, 1);
+    vn_restTakeAlong(model, former, father->gmat);
 }
 
 // Setting a placement at once

@@ -463,6 +463,48 @@ TEST_F(Constraints, WhoseFloorIsDraggedStillComesFromWhereTheUserHadHim)
     EXPECT_TRUE(near({10, 2, 0}, box->trans));
 }
 
+// Undo and redo have them come from where they came from.
+TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
+               *group = show("group");
+    animate(floor, VN_FCV_MODEL_ROTATION_Z, 20);
+    place(box, {10, 6, 0});
+    place(group, {7, 5, 3});
+    const VN_Vector turn = {0.3f, 0.5f, 0.7f};
+    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, 0);
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    at(1);
+    at(1);
+    const VN_Vector tilted = box->gtrs;
+    at(0);
+    const VN_Vector flat = box->gtrs;
+    const auto expectSame = [&](const char *when) {
+        at(1);
+        EXPECT_TRUE(near(tilted, box->gtrs)) << when;
+        at(0);
+        EXPECT_TRUE(near(flat, box->gtrs)) << when;
+    };
+
+    const int wasActive = vn_historyIsActive();
+    VN_historySetActive(1);
+    at(1);
+    vn_historyBeginCommand("Parent");
+    __VN_GrafNode *father = VN_findGlData(list, group, VN_GRAF_MODEL),
+                  *son = VN_findGlData(list, box, VN_GRAF_MODEL);
+    VN_modelSaveHistoryParenting(son, father, 0);
+    VN_modelCreateParent(father, son, 0);
+    vn_historyEndCommand();
+    expectSame("grouped");
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        expectSame(redo ? "done again" : "undone");
+    }
+    VN_historyDispose();
+    VN_historySetActive(wasActive);
+    takeModels();
+}
+
 TEST_F(Constraints, AMoveOnATiltingFloorIsUnsavedWorkInAnyFrame)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
