@@ -83,9 +83,9 @@ static const char *faultOfReference(const __VN_GrafNode &reference, int relation
 static bool hasPartOnPlane(__VN_Model *group)
 {
     for (__VN_Model *part = VN_modelNextSon(group, nullptr); part; part = VN_modelNextSon(group, part))
-        if (VN_edIsItemConstrained(vn_currentDict(), part, VN_cid.id[VN_CHAP_MODELS], VN_REL_BOUND_PLANE, 0,
-                                   0))
-            return true;
+        for (const int plane : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
+            if (VN_edIsItemConstrained(vn_currentDict(), part, VN_cid.id[VN_CHAP_MODELS], plane, 0, 0))
+                return true;
     return false;
 }
 

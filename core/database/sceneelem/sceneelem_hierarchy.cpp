@@ -24,7 +24,21 @@ static bool isGroup(const __VN_Model *model)
     return model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_NONE && model->envRole == VN_ENV_NONE;
 }
 
-// What the head of a hierarchy holds passes to the new head.
+// Who rests on a plane for a model and all that hangs on it: the highest one above it, but for groups that don't rest themselves.
+// Null: there are only these
+static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
+{
+    const auto isOn = [=](__VN_Model *group, int id) {
+        return VN_edIsItemConstrained(dict, group, VN_cid.id[VN_CHAP_MODELS], id, 0, 0) != 0;
+    };
+    __VN_Model *highest = nullptr;
+    for (; model; model = model->father)
+        if (!isGroup(model) || isOn(model, VN_REL_BOUND_PLANE) || isOn(model, VN_REL_PIVOT_PLANE))
+            highest = model;
+    return highest;
+}
+
+// What someone held passes to whom he hangs on.
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, int head, int id)
 {
     const std::vector<__VN_Elem *> held =
@@ -76,21 +90,21 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
         return;
 
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    auto *parentModel = static_cast<__VN_Model *>(parentNode->data), *headModel = VN_modelRoot(parentModel);
+    auto *parentModel = static_cast<__VN_Model *>(parentNode->data);
     int parent = -1, child = -1, head = -1;
     __VN_Elem *childElem = VN_edGetElemFromModel(static_cast<__VN_Model *>(childNode->data), &child);
     const __VN_Elem *parentElem = VN_edGetElemFromModel(parentModel, &parent);
-    const __VN_Elem *headElem = VN_edGetElemFromModel(headModel, &head);
+    const __VN_Elem *headElem = VN_edGetElemFromModel(VN_modelRoot(parentModel), &head);
     if (!childElem || !parentElem || !headElem || !headElem->listNode)
         return;
 
     if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models).empty())
         VN_elemdictAddRelation(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
-    // In a group, who rests on a plane does so by himself, unless all of it does.
-    for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
-        if (!isGroup(headModel) || VN_edIsItemConstrained(dict, headModel, models, id, 0, 0))
-            for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
-                moveToHead(dict, part.elem, head, id);
+    // In a group, who rests on a plane does so by himself.
+    if (__VN_Model *resting = whoRests(dict, parentModel))
+        for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
+            for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
+                moveToHead(dict, part.elem, vn_edModelIndex(resting), id);
 
     if (parentElem->hierRoot != head) // it was made with its parent, and nobody has counted since
         VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);

@@ -171,16 +171,26 @@ TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
         VN_modelCreateParent(node(father), node(son), 0);
         takeModels();
     };
-    for (const char *name : {"a", "c"}) {
-        select(model(name));
+    const auto constrain = [this](__VN_Model *each) {
+        select(each);
         constrainTo("d", VN_REL_BOUND_PLANE);
-        select(model(name), false);
-    }
+        select(each, false);
+    };
+    constrain(model("a"));
+    constrain(model("c"));
     join("b", "a");
     EXPECT_EQ("110 b1, 117 d1", constraints("a"));
     select(model("b"));
     EXPECT_NE("", constrainTo("d", VN_REL_BOUND_PLANE));
     EXPECT_EQ("", constraints("b"));
+
+    // What hangs on something in the group rests by that.
+    __VN_Model *hat = show("hat");
+    constrain(hat);
+    model("a")->type = VN_MODELTYPE_MESH;
+    VN_modelCreateParent(node("a"), VN_findGlData(list, hat, VN_GRAF_MODEL), 0);
+    EXPECT_EQ("110 a1", relations(elemOf(hat)));
+    EXPECT_EQ("110 b1, 117 d1", constraints("a"));
 
     join("c", "b");
     EXPECT_EQ("110 b1", constraints("a"));
