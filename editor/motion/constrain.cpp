@@ -17,12 +17,14 @@
 #include "core/deform/cluster.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/plane.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 #include "core/model/view.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/question.h"
@@ -249,6 +251,20 @@ static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNod
     return constrained;
 }
 
+// A null's centre counts as well, and may leave a figure hovering.
+static void tellWhoHovers(const std::vector<__VN_GrafNode *> &constrained, const __VN_Model *plane)
+{
+    for (const __VN_GrafNode *node : constrained) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        const vn_Contact lowest = vn_planeLowestPoint(model, plane, VN_NO_CEILING),
+                         surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, true);
+        if (surface.model && surface.place.y - lowest.place.y > 1e-3f)
+            return vn_printMessage(
+                VN_SEVERITY_WARNING, "\"%s\" stands on %s \"%s\", not on a surface.", model->name,
+                lowest.model->type == VN_MODELTYPE_NULL ? "the centre of" : "a point of", lowest.model->name);
+    }
+}
+
 void VN_motionSelectConstraint(VN_Event *event, int relation)
 {
     if (relation == VN_REL_SYMMETRY_CONSTRAINT) {
@@ -270,8 +286,11 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
         constrained.push_back(reference);
         vn_flashNodes(constrained); // before they move: then many may stand in one place
         VN_sceneRefresh();
+        constrained.pop_back();
     }
     VN_refreshAllControls();
+    if (relation == VN_REL_BOUND_PLANE)
+        tellWhoHovers(constrained, vn_grafnodeModel(reference));
 }
 
 // ---- Two or three references

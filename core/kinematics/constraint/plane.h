@@ -33,9 +33,10 @@ struct vn_Contact {
     VN_Vector place = {};        // in the plane's axes
 };
 
-// The lowest point of the model and all below it that is over the plane and not above `ceiling`
-vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling);
+// The lowest point of the model and all below it that is over the plane and not above `ceiling`. Nulls have one, too: their centre
 constexpr float VN_NO_CEILING = 1e10f;
+vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling,
+                               bool ofSurfaces = false);
 
 // Of a model's points the one with that number, in the world; false: there is none any more
 bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world);

@@ -7,6 +7,7 @@
 #include "core/kinematics/constraint/plane.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/graflist/shown_model.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
@@ -22,7 +23,7 @@ struct Search {
 };
 } // namespace
 
-vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling)
+vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling, bool ofSurfaces)
 {
     const VN_Vector a = vn_scaleTimes(plane->bmin, plane->scal), b = vn_scaleTimes(plane->bmax, plane->scal);
     Search search = {{plane},
@@ -43,7 +44,8 @@ vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float
 
     void *data = &search;
     for (; search.visited; search.visited = VN_modelNextSon(model, search.visited))
-        VN_modelTraversePnts(search.visited, look, &data, 0);
+        if (!ofSurfaces || vn_modelHasSurface(search.visited))
+            VN_modelTraversePnts(search.visited, look, &data, 0);
     return search.found;
 }
 

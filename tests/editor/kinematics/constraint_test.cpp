@@ -29,6 +29,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/constraint.h"
+#include "editor/motion/constrain.h"
 #include "editor/motion/paths.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/view/pointer.h"
@@ -503,6 +504,27 @@ TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
     VN_historyDispose();
     VN_historySetActive(wasActive);
     takeModels();
+}
+
+TEST_F(Constraints, WhoStandsOnTheCentreOfAGroupIsTold)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *group = show("group"),
+               *box = showBox("box", {1, 1, 1});
+    VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL), VN_findGlData(list, box, VN_GRAF_MODEL),
+                         0);
+    takeModels();
+    Pointer pointer;
+    Pointer::under = VN_findGlData(list, floor, VN_GRAF_MODEL);
+    select(group);
+    for (const float height :
+         {5.0f, 1.0f}) { // of the box above the centre: there its lowest corner is as low
+        place(box, {0, height, 0});
+        testing::internal::CaptureStderr();
+        VN_motionSelectConstraint(&pointer.event, VN_REL_BOUND_PLANE);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(height > 1, told.find("stands on the centre of") != told.npos) << told;
+        VN_itemRelaxConstraint(group, VN_GRAF_MODEL);
+    }
 }
 
 TEST_F(Constraints, AMoveOnATiltingFloorIsUnsavedWorkInAnyFrame)
