@@ -29,13 +29,18 @@
 
 // --- explicit curves
 
+static VN_Vector placeOf(const VN_PathItem &item)
+{
+    return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
+}
+
 VN_PathAxes vn_pathAxes(const VN_PathItem &item)
 {
     VN_PathAxes axes = {};
     if (!item)
         return axes;
     VN_getFcvTriplet(item.elem, &axes.x, &axes.y, &axes.z, VN_RELGR_TRANSFO, item.kind->translation);
-    axes.own = *item.position;
+    axes.own = placeOf(item);
     return axes;
 }
 
@@ -98,11 +103,6 @@ struct Way {
     std::vector<VN_Vector> points; // of all frames that are looked at
 };
 } // namespace
-
-static VN_Vector placeOf(const VN_PathItem &item)
-{
-    return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
-}
 
 // Its father and the path may move as well, also before and behind the keys: then its curves begin earlier and end later.
 static void leaveOutPauses(Way &way, int from)

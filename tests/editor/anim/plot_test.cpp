@@ -8,6 +8,7 @@
 #include "core/anim/plot.h"
 #include "core/database/settings.h"
 #include "core/deform/shape.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/motion/paths.h"
 #include "tests/anim/curve_fixture.h"
@@ -161,6 +162,21 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
         release(ball);
     }
     release(car);
+}
+
+// Where there are no keys, its goal stays as it is.
+TEST_F(Plots, AChainsEndWithKeysOfOneAxisGetsAPath)
+{
+    __VN_Model *leg = VN_chainCreate({1, 7, 0}, {}), *end = VN_chainAddJoint(leg, 0, 0, {}, 9, VN_IKCNS_NONE);
+    animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 10}, {1, 4}});
+    at(1);
+    at(1);
+    const VN_Vector place = end->gtrs;
+    selectOnly(nodeOf(end));
+    vn_motionExplicitToPath();
+    at(20);
+    at(1);
+    EXPECT_LT(apart(place, end->gtrs), 0.01f);
 }
 
 TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
