@@ -62,7 +62,7 @@ void vn_expAddVariable(VN_Expression *expression, const char *name, vn_ExpTree t
 VN_ExprRelData *vn_expNewRelData(const VN_ExpArgNode *arg)
 {
     return arg ? newRecord<VN_ExprRelData>(
-                     {arg->fcvType, arg->access, stringCopy(arg->name), 0, nullptr, 0, 0, 0})
+                     {arg->fcvType, arg->access, stringCopy(arg->name), 0, nullptr, 0, {}, {}})
                : newRecord<VN_ExprRelData>();
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/anim/access_info.h"
+#include "core/system/vector.h"
 
 struct __VN_Elem;
 struct expr_node;
@@ -19,7 +20,6 @@ struct vn_ExprProgram;
 struct VN_FcvAccessInfo;
 struct VN_UpdList;
 struct VN_UpdNode;
-struct VN_Vector;
 
 // Formulas that drive parameters of elements: "wheel.rotz = -2 * axle.rotz + A" sets the turn of one model from that of
 // another whenever the scene is evaluated, after all that it reads. A is a variable, a formula with a name.
@@ -170,9 +170,10 @@ struct VN_ExprRelData {
     int32_t noTarget;        // 1 query or sampling: only the right side is evaluated
     vn_ExprProgram *program; // private: what runs, made when the update list is sorted
 
-    // Private, of "+=" and the like: what the parameter was before they changed it, and what they have made of it
+    // Private, of "+=" and the like: what the parameter was before they changed it, and what they have made of it. Of a place in
+    // the world that are the model's own three values, else the first one is all
     int32_t hasChanged;
-    float former, given;
+    VN_Vector former, given;
 };
 
 // "+=" and the like start from the value that the user gave, or else each evaluation would add once more. He has it back while

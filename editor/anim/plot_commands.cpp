@@ -11,6 +11,7 @@
 #include "core/anim/plot.h"
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -54,6 +55,9 @@ static VN_Vector added(__VN_Model *model, int firstType)
 static VN_Vector inWorld(__VN_Model *model)
 {
     VN_Vector place = {}, way[] = {{}, added(model, VN_FCV_MODEL_TRANSLATION_X)};
+    if (model->role == VN_ALGO_EFFECTOR &&
+        length(way[1]) > 0) // what is added to the goal may be beyond its reach
+        return vn_goalOf(model) - way[1];
     VN_constrLocation(model, VN_GRAF_MODEL, &place);
     if (model->father)
         VN_vectorMultiplyMatrix(way, model->father->gmat, way, 2);

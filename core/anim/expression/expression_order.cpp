@@ -45,7 +45,9 @@ class Order
         for (Run &other : runs)
             if (!other.placed && reads(run, other))
                 place(other);
-        order.push_back({run.first, readsOwn(run, isPlace), drives(run, isTurn) || readsOwn(run, isTurn)});
+        // Who is set along one axis of the world stays where he is along the others.
+        order.push_back({run.first, drives(run, isPlace) || readsOwn(run, isPlace),
+                         drives(run, isTurn) || readsOwn(run, isTurn)});
     }
 
     template <class Holds>

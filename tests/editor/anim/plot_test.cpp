@@ -141,26 +141,35 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
     } cases[] = {{"translation", [] { vn_plotFrames(VN_PLOT_TRANSLATION, 1, 20); }},
                  {"trajectory", [] { vn_plotFrames(VN_PLOT_TRAJECTORY, 1, 20); }},
                  {"path", vn_motionPathToExplicit}};
-    for (const auto &[what, convert] : cases) {
-        SCOPED_TRACE(what);
-        __VN_Model *ball = shown(what, car);
-        ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL,
-                                       splinePath(VN_SPLINETYPE_LINEAR, {{2, 0, 0}, {9, 5, 0}}), 1, 20, 1));
-        drive(ball, ".etrny += 3");
-        std::vector<VN_Vector> places;
-        for (int frame = 1; frame <= 20; ++frame) {
-            at(float(frame));
-            places.push_back(ball->gtrs);
-        }
+    for (const auto &[what, convert] : cases)
+        for (const bool isChain : {false, true})
+            for (const char *formula : {".etrny += 3", ".G.etrny += 3", ".etrny *= 2"}) {
+                SCOPED_TRACE(what + std::string(isChain ? " of a chain's end" : "") + formula);
+                __VN_Model *leg = isChain ? VN_chainCreate({1, 0, 0}, {}) : nullptr,
+                           *ball =
+                               isChain
+                                   ? VN_chainAddJoint(VN_chainAddJoint(leg, 0, 0, {}, 5, VN_IKCNS_UP_VECTOR),
+                                                      0, 0, {0, 0, 1}, 5, VN_IKCNS_NONE)
+                                   : shown(what, car);
+                ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL,
+                                               splinePath(VN_SPLINETYPE_LINEAR, {{2, 0, 0}, {5, 4, 0}}), 1,
+                                               20, 1));
+                drive(ball, formula);
+                at(1); // a new chain has no pose yet
+                std::vector<VN_Vector> places;
+                for (int frame = 1; frame <= 20; ++frame) {
+                    at(float(frame));
+                    places.push_back(ball->gtrs);
+                }
 
-        selectOnly(nodeOf(ball));
-        convert();
-        for (int frame = 1; frame <= 20; ++frame) {
-            at(float(frame));
-            EXPECT_LT(apart(ball->gtrs, places[size_t(frame - 1)]), 0.01f) << "frame " << frame;
-        }
-        release(ball);
-    }
+                selectOnly(nodeOf(ball));
+                convert();
+                for (const int frame : {20, 1, 7, 8, 13}) {
+                    at(float(frame));
+                    EXPECT_LT(apart(ball->gtrs, places[size_t(frame - 1)]), 0.01f) << "frame " << frame;
+                }
+                release(ball);
+            }
     release(car);
 }
 

@@ -848,6 +848,35 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     }
 }
 
+// A place in the world is the model's and its father's, who may go on.
+TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
+{
+    __VN_Model *car = show("car"), *ball = show("ball"), *rail = show("rail");
+    const VN_Vector turn = {0.3f, 0.5f, 0.7f};
+    VN_modelSetRotation(car, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelCreateParent(VN_findGlData(list, car, VN_GRAF_MODEL), VN_findGlData(list, ball, VN_GRAF_MODEL),
+                         0);
+    takeModels();
+    place(ball, {1, 2, 3});
+    const VN_Vector begun = ball->gtrs;
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 9);
+    VN_Expression *formula = nullptr;
+    const std::string text = std::string(ball->name) + ".G.etrny += 3 + 0 * " + rail->name + ".etrnx";
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    for (const float time : {0.0f, 1.0f, 0.5f, 1.0f}) {
+        at(time);
+        EXPECT_TRUE(near(begun + VN_Vector{9 * time, 3, 0}, ball->gtrs)) << time;
+    }
+    select(rail);
+    for (const float way : {1.0f, 2.0f}) { // as the user drags it
+        ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+        place(rail, {way, 0, 0});
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
+        EXPECT_TRUE(near(begun + VN_Vector{9, 3, 0}, ball->gtrs)) << way;
+    }
+}
+
 TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
