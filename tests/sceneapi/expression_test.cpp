@@ -159,18 +159,27 @@ TEST_F(Formulas, ThatCloseACircleAreNotTaken)
     QLN_Elem reading, steady;
     ASSERT_EQ(0,
               QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "2 * wheel.etrnx", &reading));
-    ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "3", &steady)) << said();
+    const auto evaluate = [this] {
+        qln_inScene(&other, [] {
+            VN_sceneFrameUpdate(5);
+            return 0;
+        });
+    };
+    ASSERT_EQ(0,
+              QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "wheel.etrnz + 3", &steady))
+        << said();
+    evaluate();
     EXPECT_EQ(4, create("etrny", "axle.etrnx"));
     EXPECT_EQ(-1, formula.elemid);
     EXPECT_EQ(4, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "axle.etrnx"));
 
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &wheel, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
-    qln_inScene(&other, [] {
-        VN_sceneFrameUpdate(5);
-        return 0;
-    });
+    evaluate();
     EXPECT_FLOAT_EQ(10, record(axle)->trans.y);
     EXPECT_FLOAT_EQ(3, record(wheel)->trans.z);
+    EXPECT_EQ(0, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "wheel.etrnz + 4"));
+    evaluate();
+    EXPECT_FLOAT_EQ(4, record(wheel)->trans.z);
 }
 
 // Those of places, too, which lie in another group than those of settings
