@@ -123,6 +123,22 @@ TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
     }
 }
 
+// They touch by a hair, with their sides, though the middle of neither lies beside the other's side.
+TEST_F(Simulation, ABoxThatFallsClosePastAnotherLeavesItThere)
+{
+    __VN_Model *ground = floor(), *lower = body(cube("lower", {4, 4, 4}, {0, 2, 0})),
+               *upper = body(cube("upper", {4, 4, 4}, {3.99f, 4.5f, 0}));
+    stopBy(lower, upper, VN_OBSTACLE_BOX);
+    stopBy(upper, lower, VN_OBSTACLE_BOX);
+    for (__VN_Model *each : {lower, upper})
+        stopBy(each, ground, VN_OBSTACLE_PLANE);
+
+    simulate(30);
+    at(30);
+    EXPECT_TRUE(near({0, 2, 0}, lower->gtrs, 0.1f));
+    EXPECT_TRUE(near({3.99f, 2, 0}, upper->gtrs, 0.1f));
+}
+
 TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
 {
     const float slope = 0.5f; // tangent 0.546

@@ -129,31 +129,44 @@ static int placeBetween(const Operand &from, const Operand &to, float place[4][4
     return 1;
 }
 
-// Two boxes, by the axes that could separate them: those of their faces, and those across an edge of each. What only grazes
-// the other is beside it, too: such slivers are no work for a boolean
-static bool areApart(const Operand &a, const Operand &b)
+// Two boxes, by the axes that could separate them: those of their faces, and those across an edge of each. Where they are least
+// inside each other lies the way out of b. False: they are apart. What only grazes the other is beside it, too: such slivers are
+// no work for a boolean
+static bool findWayOut(const Operand &a, const Operand &b, VN_Vector *out)
 {
     const auto rowOf = [](const Operand &box, int row) {
         return VN_Vector{box.place[row][0], box.place[row][1], box.place[row][2]};
     };
-    const VN_Vector way = rowOf(b, 3) - rowOf(a, 3);
-    const auto separates = [&](VN_Vector axis) {
+    const VN_Vector way = rowOf(a, 3) - rowOf(b, 3);
+    float least = INFINITY;
+    const auto separates = [&](VN_Vector axis, float share) {
         float reach = 0;
         for (int row = 0; row < 3; ++row)
             reach += fabsf(dot(rowOf(a, row), axis)) + fabsf(dot(rowOf(b, row), axis));
-        return fabsf(dot(way, axis)) > 0.5f * reach * 0.9999f;
+        const float apart = dot(way, axis), size = length(axis), depth = (0.5f * reach - fabsf(apart)) / size;
+        if (depth < least * share) {
+            least = depth;
+            *out = axis * ((apart < 0 ? -1 : 1) / size);
+        }
+        return fabsf(apart) > 0.5f * reach * 0.9999f;
     };
-    for (int i = 0; i < 3; ++i) {
-        if (separates(rowOf(a, i)) || separates(rowOf(b, i)))
-            return true;
+
+    // Bodies come to rest on the faces of b. Where another axis is only a little shorter, the two would change for good.
+    constexpr float ofOwnFace = 0.7f, ofEdges = 0.6f;
+    for (int i = 0; i < 3; ++i)
+        if (separates(rowOf(b, i), 1))
+            return false;
+    for (int i = 0; i < 3; ++i)
+        if (separates(rowOf(a, i), ofOwnFace))
+            return false;
+    for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const VN_Vector p = rowOf(a, i), q = rowOf(b, j), across = cross(p, q);
             const bool areParallel = length(across) < 0.001f * length(p) * length(q);
-            if (!areParallel && separates(across))
-                return true;
+            if (!areParallel && separates(across, ofEdges))
+                return false;
         }
-    }
-    return false;
+    return true;
 }
 
 static bool isSamePlace(const float a[4][4], const float b[4][4])
@@ -235,8 +248,10 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     const bool areBoxes = own.mesh == unitBox.get() && other.mesh == unitBox.get();
     if (areBoxes) {
         float place[4][4];
-        if (areApart(own, other) || !placeBetween(other, own, place))
+        VN_Vector out;
+        if (!findWayOut(own, other, &out) || !placeBetween(other, own, place))
             return 0;
+        vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
         if (cut.part == part && isSamePlace(place, cut.place)) {
             if (cut.touches && addPoint)
                 vn_dynaContactAddPoint(cut.point, part->phyProps ? part : body, record);
