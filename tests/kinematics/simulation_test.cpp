@@ -581,6 +581,30 @@ TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
     }
 }
 
+// A ball bounces off the sphere round a block, whose own box doesn't reach the ball. Which of them moves first doesn't matter.
+TEST_F(Simulation, WhoIsHitFliesThoughHeHimselfTouchesNothing)
+{
+    for (const char *name : {"a ball", "the ball"}) {
+        __VN_Model *hits = ball(name, 2, {-10, 0, 0}), *block = body(cube("block", {4, 4, 4}, {}));
+        for (__VN_Model *each : {hits, block})
+            each->chnVars->gravityActive = 0;
+        stopBy(hits, block, VN_OBSTACLE_SPHERE);
+        stopBy(block, hits, VN_OBSTACLE_SPHERE);
+        approach(hits, VN_FCV_MODEL_TRANSLATION_X, -10, 60);
+
+        simulate(30);
+        at(20);
+        const float from = hits->gtrs.x, blockFrom = block->gtrs.x;
+        at(30);
+        const float mass = hits->chnVars->mass, blockMass = block->chnVars->mass;
+        EXPECT_NEAR(20 * mass, (hits->gtrs.x - from) * mass + (block->gtrs.x - blockFrom) * blockMass, 0.2f * mass)
+            << name;
+        EXPECT_GT(block->gtrs.x - blockFrom, 5) << name;
+        for (__VN_Model *each : {hits, block})
+            each->chnVars->freeze = 1;
+    }
+}
+
 TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
 {
     // A slope, which its box fills up: only the geometry lets things down to its lower end.

@@ -228,6 +228,29 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
     entry.moment += cross(point - entry.point, vn_chainToBody(body, friction));
 }
 
+static const __VN_Model *chainOf(const __VN_Model *body)
+{
+    while (!body->chnVars)
+        body = body->father;
+    return body;
+}
+
+// Two bodies touch with what stands for each, and one may do so alone: a ball bounces off the sphere round a block, and the block's
+// own box doesn't reach the ball. The block is hit all the same, as hard as the ball is thrown back.
+static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaConstrInfo &entry)
+{
+    const __VN_Model *partner = entry.partner;
+    vn_eachObstacle(partner, [&](const __VN_DynaConstrInfo &its) {
+        if (its.partner != body || its.contactState != VN_CONTACT_COLLISION)
+            return;
+        const VN_Vector force = vn_directionOutOf(vn_axesOfChain(chainOf(partner)), its.force),
+                        lever = vn_directionOutOf(partner, its.point) + partner->gtrs - body->gtrs,
+                        torque = cross(lever, force) + vn_directionOutOf(partner, its.moment);
+        entry.force -= vn_directionInto(vn_axesOfChain(chain), force);
+        entry.moment -= vn_directionInto(body, torque);
+    });
+}
+
 // One obstacle after the other: what the first has done is no work for the next, or two together would throw the body back
 // twice.
 void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const VN_Vector *force,
@@ -257,7 +280,10 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             vn_dynaEvaluateBboxSupport(chain, body, body->jntVars, &entry, left, *torque);
             break;
         default:
-            return;
+            if (!entry.partner || entry.prevContactState != VN_CONTACT_NONE) // it has answered that hit itself
+                return;
+            takeHit(chain, body, entry);
+            break;
         }
         if (entry.contactState >= VN_CONTACT_ROLLING)
             vn_firstStepOfDynamicFrame = 0;

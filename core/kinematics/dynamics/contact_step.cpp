@@ -104,9 +104,9 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         vn_dynaCollisionStep(chain.model, model, float(step), &force, &torque);
 
         vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
-            if (entry.contactState == VN_CONTACT_NONE)
+            if (entry.contactState == VN_CONTACT_NONE && !entry.partner)
                 return;
-            chain.touches = true;
+            chain.touches |= entry.contactState != VN_CONTACT_NONE;
             const VN_Vector moment = cross(entry.point, vn_chainToBody(model, entry.force)) + entry.moment;
             push(body, origin, toWorld(entry.force));
             body.torque += body.turn * toDouble(moment);
