@@ -163,13 +163,16 @@ int vn_dynaConfigurationCheck(__VN_Model *model)
     __VN_Model *top = model;
     while (top->father && top->father->type != VN_MODELTYPE_JOINT && !vn_modelIsEffector(top->father))
         top = top->father;
-    if (!vn_modelIsSolid(top))
-        return top == model
-                   ? refuse("Models other than surfaces, meshes and metaballs",
-                            "cannot be used in physical simulations since",
-                            "a non-zero volume is needed to find the mass...")
-                   : refuse("Would lead to an invalid configuration.",
-                            "A valid configuration must have either", "a surface or a mesh as the root.");
+    if (!vn_modelIsSolid(top) && top == model)
+        return refuse("Models other than surfaces, meshes and metaballs",
+                      "cannot be used in physical simulations since",
+                      "a non-zero volume is needed to find the mass...");
+    if (!vn_modelIsSolid(top)) {
+        VN_dialogRequestLong("Would lead to an invalid configuration.",
+                             "A valid configuration must have either", "a surface or a mesh as the root.",
+                             "\"Cut\" takes a model out of its parent.", "", "Cancel");
+        return 0;
+    }
     if (!vn_modelIsSolid(model))
         return 1;
 

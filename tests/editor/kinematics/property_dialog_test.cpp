@@ -8,6 +8,7 @@
 #include "dialogs/chain_settings.h"
 #include "dialogs/matter.h"
 #include "editor/kinematics/dynamics_dialogs.h"
+#include "editor/model/commands.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/kinematics/dynamics_scene.h"
 
@@ -176,6 +177,22 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
     vn_dodynamicInfoRemove();
     EXPECT_FALSE(root->chnVars || joint->phyProps);
     EXPECT_TRUE(user.asked.empty());
+}
+
+TEST_F(PropertyDialogs, WhatHangsBelowANullGetsMatterOnceItIsCut)
+{
+    __VN_Model *null = newModel("null"), *copy = cube("copy", {2, 2, 2}, {}, null);
+    VN_graflistAddData(list, null, VN_GRAF_MODEL, 0);
+    VN_graflistUnselectAll(list);
+    VN_findGlData(list, copy, VN_GRAF_MODEL)->selected = VN_SELECTED_HEAD;
+    user.stays = true; // and reads
+    EXPECT_EQ(0, run(MATTER, {}));
+    ASSERT_EQ(1u, user.asked.size());
+    EXPECT_NE(std::string::npos, user.asked[0].find("\"Cut\"")) << user.asked[0];
+
+    VN_cutSelected();
+    EXPECT_EQ(1, run(MATTER, {{{OK_FOR_ALL}}}));
+    EXPECT_TRUE(copy->phyProps);
 }
 
 TEST_F(PropertyDialogs, MatterOfAChainLeavesWhatItsBodiesWereGiven)
