@@ -134,6 +134,11 @@ TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)
     rod->phyProps = VN_dynamatterAllocate();
     rod->phyProps->density = 1;
     expect(8, 4, {1.33f, 43.33f, 43.33f}, 171.33f);
+
+    // Where its chain says that it touches as a ball, it turns as one.
+    joint->chnVars = VN_dynachnvarAllocate(1);
+    joint->chnVars->contactKind = VN_CONTACTKIND_SPHERE;
+    expect(8, 4, {52.8f, 52.8f, 52.8f}, 180.8f);
 }
 
 // --- roles and bodies

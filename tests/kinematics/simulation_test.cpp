@@ -81,6 +81,19 @@ TEST_F(Simulation, ABallTurnsAsItRolls)
     EXPECT_NEAR(0, turnAfter(leans, 58), 0.005f);
 }
 
+// The part that touches says how the body rests.
+TEST_F(Simulation, ABallOnAFootStandsStill)
+{
+    __VN_Model *body = ball("ball", 2, {0, 5, 0}), *foot = cube("foot", {4, 1, 4}, {0, -2, 0}, body);
+    foot->phyProps = VN_dynamatterAllocate();
+    foot->phyProps->density = 1;
+    stopBy(body, floor(), VN_OBSTACLE_PLANE);
+    approach(body, VN_FCV_MODEL_TRANSLATION_X, 0, 20);
+
+    simulate(60);
+    EXPECT_TRUE(near({}, body->kineInfo->w, 0.01f));
+}
+
 // What falls beside the top of something is thrown off to that side.
 TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
 {

@@ -175,7 +175,9 @@ void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
 
     // On a face it can only spin.
     VN_Vector w = motion.w;
-    const int kind = vn_contactKindOf(body->phyProps, chain);
+    const VN_SurfOfContact &record = *entry->surfContact;
+    const __VN_Model *part = record.nbPoints > 0 ? record.pointModels[0] : nullptr;
+    const int kind = vn_contactKindOf(vn_matterOf(part, body), chain);
     if (kind == VN_CONTACTKIND_BOX || kind == VN_CONTACTKIND_GEOMETRY)
         w.x = w.z = 0;
     motion.setBoth(motion.v, w);

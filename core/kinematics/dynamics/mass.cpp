@@ -319,7 +319,10 @@ static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part,
 {
     const __VN_DynaMatterInfo &matter = *part->phyProps;
     const double density = std::max(matter.density, SMALLEST_DENSITY);
-    const int kind = first->chnVars ? vn_contactKindOf(&matter, first) : matter.contactKind;
+    const __VN_Model *chain = first; // what hangs on a joint has none of its own
+    while (chain && !chain->chnVars)
+        chain = chain->father;
+    const int kind = chain ? vn_contactKindOf(&matter, chain) : matter.contactKind;
     if (kind != VN_CONTACTKIND_SPHERE)
         return inertiaOfBox(boxIn(first, part), about) * density;
 
