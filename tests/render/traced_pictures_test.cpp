@@ -122,7 +122,7 @@ TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
         polygons.push_back({int(points.size()) - 3, int(points.size()) - 2, int(points.size()) - 1});
     }
     __VN_Model *sign = addSurface("sign", paint("red", 1, 0, 0), points, polygons);
-    animate(sign, VN_FCV_MODEL_SCALING_X, {{0, 0.5f}, {1 / VN_frameRate, 1}});
+    animate(sign, VN_FCV_MODEL_SCALING_X, {{1 / VN_frameRate, 0.5f}, {2 / VN_frameRate, 1}});
     addSquare("wall", paint("white", 1, 1, 1), 2, 0);
     VN_defaultControl.rendfrm = 2;
     render();
@@ -249,6 +249,14 @@ TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
         }
         hide(models.back());
     }
+}
+
+TEST_F(TracedPictures, ShowTheRoadThroughAPuddleOnIt)
+{
+    addSquare("earth", paint("green", 0, 1, 0), 9, -1);
+    addSquare("road", paint("red", 1, 0, 0), 9, 0);
+    addSquare("puddle", addGlass("water", 1.33f), 3, 0);
+    expectEverywhere(render(), [](const Sight &) -> Colour { return VN_Dvector{1, 0, 0}; });
 }
 
 // Light meets the long side of a prism at 45 degrees: dense glass turns it down, thin glass lets it out.

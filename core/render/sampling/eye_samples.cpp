@@ -293,7 +293,9 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
     VN_Ray ray = isAhead ? *ahead : rayTo(hits[number], sample);
     ray.depth = int32_t(number + 1);
     ray.share = shares[number];
-    ray.isCrowded = number + 1 < hits.size() && hits[number + 1].key >= hits[number].key * closeBy;
+    // Of what lies behind a refractive surface nothing is gathered.
+    ray.isCrowded = ray.triangle->renderFlags & VN_RENDER_REFRACTIVE ||
+                    (number + 1 < hits.size() && hits[number + 1].key >= hits[number].key * closeBy);
     return VN_shade(&ray, behind, 1);
 }
 
