@@ -10,6 +10,7 @@ enum VN_RenderFlag : uint32_t {
     VN_RENDER_MAPPED_REFLECTION = 0x10, // from a picture
     VN_RENDER_TRACED_REFLECTION = 0x20,
     VN_RENDER_BLUR = 0x40,
+    VN_RENDER_FADES = 0x80, // opaque at one time, and transparent at another
     VN_RENDER_TRANSPARENT = 0x100,
     VN_RENDER_REFRACTIVE = 0x200,
     VN_RENDER_SHADOW_TEXTURE = 0x400, // a texture drives the diffuse colour or the transparency

@@ -138,6 +138,30 @@ TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
             "frame " + std::to_string(frame));
 }
 
+// It can be seen through then, as a pane over a picture, which lies on top.
+TEST_F(TracedPictures, ShowAPosterWhileItsWallFades)
+{
+    __VN_Material *plaster = paint("white", 1, 1, 1);
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromMaterial(plaster, &index));
+    fill(animate(VN_CHAP_MATERIALS, index, VN_FCV_MATERIAL_TRANSPARENCY),
+         {{1 / VN_frameRate, 0}, {2 / VN_frameRate, 0.5f}});
+    addSquare("poster", paint("red", 1, 0, 0), 2, 0);
+    addSquare("wall", plaster, 4, 0);
+    VN_defaultControl.rendfrm = 2;
+    render();
+    for (const int frame : {1, 2})
+        expectEverywhere(
+            picture(pictureName(frame)),
+            [](const Sight &sight) -> Colour {
+                const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+                if (std::max(fabs(seen.x), fabs(seen.y)) > 1.95)
+                    return std::nullopt;
+                return VN_Dvector{1, 0, 0};
+            },
+            "frame " + std::to_string(frame));
+}
+
 // A rail, 600 long and as thick as a finger: its other side is so near that rounding must not tell where it lies.
 TEST_F(TracedPictures, HaveNoSpecksOnALongThinBody)
 {

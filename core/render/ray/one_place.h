@@ -23,13 +23,18 @@ inline bool vn_areOneSurface(const tn &one, const tn &other)
     return one.elemIndex == other.elemIndex && one.material == other.material;
 }
 
+// At any time: a wall that fades out doesn't hide its poster
+inline bool vn_isClear(const tn &triangle)
+{
+    return triangle.renderFlags & VN_RENDER_SEE_THROUGH && !(triangle.renderFlags & VN_RENDER_FADES);
+}
+
 // What can be seen through lies on top; of others the smaller model, in whatever order they were made; in one model the later
 // triangle
 inline bool vn_liesOver(const tn &one, const tn &other)
 {
-    const bool isSeeThrough = one.renderFlags & VN_RENDER_SEE_THROUGH;
-    if (isSeeThrough != bool(other.renderFlags & VN_RENDER_SEE_THROUGH))
-        return isSeeThrough;
+    if (vn_isClear(one) != vn_isClear(other))
+        return vn_isClear(one);
     if (one.elemIndex == other.elemIndex)
         return &one > &other;
     const int step = one.modelSize - other.modelSize; // a single one may be rounding

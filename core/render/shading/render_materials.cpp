@@ -8,6 +8,8 @@
 #include <iterator>
 #include <vector>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
@@ -201,6 +203,8 @@ static void setTerms(__VN_Material *material)
         vn_initJitter(223, &material->transpBlur);
 }
 
+constexpr float leastTransparency = 0.01f;
+
 static void prepare(__VN_Material *material, const std::vector<__VN_LclMap *> &pictures,
                     __VN_Texture3D *solid)
 {
@@ -208,7 +212,7 @@ static void prepare(__VN_Material *material, const std::vector<__VN_LclMap *> &p
 
     Look look;
     look.isReflective = VN_ren.doreflct && material->reflect > 0.01f;
-    look.isTransparent = material->transp > 0.01f;
+    look.isTransparent = material->transp > leastTransparency;
     look.isRefractive = VN_ren.dorefrct && material->refraction != 1;
     if (solid)
         addSolid(&look, solid);
@@ -219,6 +223,13 @@ static void prepare(__VN_Material *material, const std::vector<__VN_LclMap *> &p
     material->renderFlags = flagsOf(look) | (material->staticBlur ? VN_RENDER_BLUR : 0u) |
                             (material->smoothing != 1 ? VN_RENDER_SMOOTH : 0u);
     traceFor(material->renderFlags);
+}
+
+static bool fades(__VN_Elem *material)
+{
+    fcurve *curve = VN_edFindFcv(material, VN_RELGR_PARAM, VN_ATTR_MATERIAL_TRANSPARENCY);
+    VN_fcvMinMaxValue(curve);
+    return curve && curve->minValue <= leastTransparency && curve->maxValue > leastTransparency;
 }
 
 static void prepareDefaultMaterial()
@@ -270,10 +281,12 @@ void VN_materials()
     if (!dict)
         return;
 
-    vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *, __VN_Material *material) {
+    vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *elem, __VN_Material *material) {
         const std::vector<__VN_LclMap *> pictures = chain(material->texture2D);
         material->nbTexture2D = int32_t(pictures.size());
         prepare(material, pictures, material->texture3D);
+        if (fades(elem))
+            material->renderFlags |= VN_RENDER_FADES;
     });
     vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
         const std::vector<__VN_Material *> materials(model->mtrl,
