@@ -96,7 +96,8 @@ TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
 
 TEST_F(TracedPictures, ShowTheSameOfTwoWallsInOnePlaneFromEverywhere)
 {
-    addSurface("left", paint("red", 1, 0, 0), {{-3, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-3, 1, 0}}, {{0, 1, 2, 3}});
+    addSurface("left", paint("red", 1, 0, 0), {{-3, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-3, 1, 0}},
+               {{0, 1, 2, 3}});
     addSurface("right", paint("blue", 0, 0, 1), {{-1, -1, 0}, {3, -1, 0}, {3, 1, 0}, {-1, 1, 0}},
                {{0, 1, 2, 3}});
     camera.fov = 0.3f;
@@ -343,6 +344,26 @@ TEST_F(TracedPictures, LayCoveringColoursOverEachOther)
                 render(), [&](const Sight &) -> Colour { return expected; },
                 std::to_string(size) + " pixels, adaptive " + std::to_string(adaptive), 1);
         }
+}
+
+// As a drink in its glass. Two panes side by side are one, also where rays meet the edge between them.
+TEST_F(TracedPictures, LayCoveringColoursOverEachOtherInOnePlace)
+{
+    __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
+    red->transp = blue->transp = 0.5f;
+    addSquare("wall", paint("green", 0, 1, 0), 20, -1);
+    addSquare("large", blue, 9, 0);
+    addSurface("lower", red, {{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}}, {{0, 1, 2}});
+    addSurface("upper", red, {{-9, -9, 0}, {9, 9, 0}, {-9, 9, 0}}, {{0, 1, 2}});
+    for (const int size : {63, 64}) {
+        VN_defaultControl.xres = VN_defaultControl.yres = int16_t(size);
+        expectEverywhere(
+            render(),
+            [](const Sight &) -> Colour {
+                return VN_Dvector{0.5, 0.25, 0.25};
+            },
+            std::to_string(size), 1);
+    }
 }
 
 // ---- The air

@@ -23,7 +23,7 @@ constexpr int mostSurfaces = 100; // one behind the other
 // nearer one first.
 static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey)
 {
-    if (nearKey - farKey > 1e-5f * nearKey)
+    if (fabsf(nearKey - farKey) > 1e-5f * nearKey)
         return false;
     for (const VN_RVertex *a : near.vertex)
         for (const VN_RVertex *b : far.vertex)
@@ -232,6 +232,33 @@ bool vn_EyeSamples::isBefore(const Hit &hit, const Hit &other, int sample) const
     return isOver(*triangles[hit.triangle], *triangles[other.triangle], directionOf(sample), isNearer);
 }
 
+// Whether two triangles that the ray meets at an edge lie on different sides of it
+static bool areSideBySide(const tn &one, const float (&weights)[3], const tn &other, const float (&others)[3])
+{
+    const float *const edge = std::find(weights, weights + 3, 0), *const otherEdge =
+                                                                      std::find(others, others + 3, 0);
+    if (edge == weights + 3 || otherEdge == others + 3)
+        return false;
+    const auto corner = [](const tn &triangle, ptrdiff_t i) { return triangle.vertex[i % 3]->camPosition; };
+    const ptrdiff_t i = edge - weights;
+    const VN_Vector plane = cross(corner(one, i + 1), corner(one, i + 2));
+    return dot(plane, corner(one, i)) * dot(plane, corner(other, otherEdge - others)) < 0;
+}
+
+// To one that has been gathered. Where surfaces have the same corners, one may lie over the other, as a drink in its glass
+bool vn_EyeSamples::isJoined(const Hit &hit) const
+{
+    const tn &triangle = *triangles[hit.triangle];
+    for (size_t i = hits.size(); i-- > 0 && hit.key >= hits[i].key * closeBy;) {
+        const tn &other = *triangles[hits[i].triangle];
+        if (areJoined(other, hits[i].key, triangle, hit.key) &&
+            (vn_areOneSurface(other, triangle) ||
+             areSideBySide(other, hits[i].weights, triangle, hit.weights)))
+            return true;
+    }
+    return false;
+}
+
 // The surfaces that are seen, near to far. Two slices of a triangle share a scanline: it counts once, as do triangles
 // that join there.
 void vn_EyeSamples::gather(int sample)
@@ -243,9 +270,7 @@ void vn_EyeSamples::gather(int sample)
         auto layer = std::lower_bound(layers.begin(), layers.end(), sample,
                                       [](const Layer &layer, int number) { return layer.sample < number; });
         for (; layer != layers.end() && layer->sample == sample && hits.size() < mostSurfaces; ++layer)
-            if ((last < 0 || isBefore(layer->hit, end, sample)) &&
-                (hits.empty() || !areJoined(*triangles[hits.back().triangle], hits.back().key,
-                                            *triangles[layer->hit.triangle], layer->hit.key))) {
+            if ((last < 0 || isBefore(layer->hit, end, sample)) && !isJoined(layer->hit)) {
                 hits.push_back(layer->hit);
                 for (size_t i = hits.size() - 1; i > 0 && isBefore(hits[i], hits[i - 1], sample); --i)
                     std::swap(hits[i], hits[i - 1]);

@@ -80,6 +80,7 @@ class vn_EyeSamples
     void meetOpaque(const vn_EyeTriangle *prepared, const int32_t *which, int32_t count, int first, int last);
     void meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);
     bool isBefore(const Hit &hit, const Hit &other, int sample) const;
+    bool isJoined(const Hit &hit) const;
     void gather(int sample);
     void measureShares();
     VN_Ray rayTo(const Hit &hit, int sample) const;
