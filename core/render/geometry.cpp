@@ -157,24 +157,26 @@ static void transformModels(std::span<__VN_Model *const> models)
 
 // ---- Sizes. By them it goes which model lies on top (one_place.h): nobody changes places because he moves or grows
 
-// A curve counts with its smallest value, but not as nothing: much grows from there.
+// To the last digit the same in each frame. A curve counts with its smallest value, but not as nothing: much grows from there.
 static VN_Vector lastingScale(const __VN_Model *model)
 {
-    VN_Vector scale = (model->latdep ? model->latdep : model)->gscl;
+    VN_Vector scale = {1, 1, 1};
     VN_ElemDict *dict = vn_currentDict();
-    for (const __VN_Model *node = model; dict && node; node = node->father) {
-        __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], node->elem);
+    for (const __VN_Model *node = model->latdep ? model->latdep : model; node; node = node->father) {
+        __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], node->elem) : nullptr;
         fcurve *curves[3] = {};
         if (elem)
             VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO,
                              VN_ATTR_MODEL_SCALING);
+        VN_Vector own = node->scal;
         for (int axis = 0; axis < 3; ++axis)
-            if (const float now = (&node->scal.x)[axis]; curves[axis] && now != 0) {
+            if (curves[axis]) {
                 VN_fcvMinMaxValue(curves[axis]);
                 const auto [least, most] =
                     std::minmax({fabsf(curves[axis]->minValue), fabsf(curves[axis]->maxValue)});
-                (&scale.x)[axis] *= std::max(least, most / 10) / now;
+                (&own.x)[axis] = std::max(least, most / 10);
             }
+        scale = vn_scaleTimes(scale, own);
     }
     return scale;
 }
@@ -190,7 +192,8 @@ static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
             surface += length(
                 vn_scaleTimes(cross(b->position - a->position, c->position - a->position), sides));
     }
-    return uint16_t(std::bit_cast<uint32_t>(surface * float(step)) >> 16);
+    constexpr uint32_t half = 0x8000; // round numbers lie in the middle of a step
+    return uint16_t((std::bit_cast<uint32_t>(surface * float(step)) + half) >> 16);
 }
 
 static std::vector<uint16_t> sizesOf(std::span<__VN_Model *const> models)

@@ -284,6 +284,19 @@ TEST_F(TracedPictures, ShowTheRoadThroughAPuddleOnIt)
     expectEverywhere(render(), [](const Sight &) -> Colour { return VN_Dvector{1, 0, 0}; });
 }
 
+// Which of them lies on top is hard to tell, but each is passed once.
+TEST_F(TracedPictures, PassThroughSheetsOfNearlyOneSizeInOnePlace)
+{
+    __VN_Material *film = addGlass("film", 1.33f);
+    film->diffuse = film->ambient = {1, 0, 0, 0};
+    film->transp = 0.5f;
+    VN_defaultControl.rtdepth = 32;
+    addSquare("wall", paint("green", 0, 1, 0), 9, 0);
+    for (const float half : {8.0f, 8.032f, 8.064f})
+        addSquare(("film" + std::to_string(half)).c_str(), film, half, 0);
+    expectEverywhere(render(), [](const Sight &) -> Colour { return VN_Dvector{0.875, 0.125, 0}; });
+}
+
 // Light meets the long side of a prism at 45 degrees: dense glass turns it down, thin glass lets it out.
 TEST_F(TracedPictures, ReflectWhereLightCannotLeave)
 {

@@ -37,8 +37,8 @@ inline bool vn_liesOver(const tn &one, const tn &other)
         return vn_isClear(one);
     if (one.elemIndex == other.elemIndex)
         return &one > &other;
-    const int step = one.modelSize - other.modelSize; // a single one may be rounding
-    return step < -1 || (step <= 1 && one.elemIndex > other.elemIndex);
+    return one.modelSize != other.modelSize ? one.modelSize < other.modelSize
+                                            : one.elemIndex > other.elemIndex;
 }
 
 inline vn_Corners vn_cornersOf(const tn &triangle)
