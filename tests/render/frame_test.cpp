@@ -1270,3 +1270,24 @@ TEST_F(RenderedFrame, SpreadsPointsThatAreOutOfFocus)
         EXPECT_EQ(0, row[6]) << what << ": half of 10 pixels to each side";
     }
 }
+
+// A focus that is pulled past the wall changes nothing before it.
+TEST_F(RenderedFrame, KeepsEdgesInFrontSoftWhereverTheWallBehindLies)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 20, 0);
+    addSurface("front", paint("black", 0, 0, 0), {{-9, -9, 5}, {0, -9, 5}, {0, 9, 5}, {-9, 9, 5}},
+               {{0, 1, 2, 3}});
+    camera.dofType = 2;
+    camera.maxCoc = 12;
+    camera.farFocus = 11, camera.outOfFocus = 20;
+    for (const int sampling : {1, 2}) {
+        VN_defaultControl.sampling = int16_t(sampling);
+        camera.nearFocus = 9.9f; // the wall is sharp
+        const VN_Picture behind = render();
+        EXPECT_LT(20, at(behind, 29, 32)[0]) << "soft";
+        camera.nearFocus = 10.1f; // the wall is hardly blurred
+        const VN_Picture &before = render();
+        for (int x = 0; x < 64; ++x)
+            EXPECT_NEAR(at(behind, x, 32)[0], at(before, x, 32)[0], 2) << x << " " << sampling;
+    }
+}

@@ -52,18 +52,15 @@ vn_FocusBlur::vn_FocusBlur() : radius(VN_database.dofRadius), apart(VN_database.
         }
 }
 
-// Something blurred in front spreads over what is sharp behind it: above 0 then.
+// Something blurred in front spreads over what is sharper behind it: above 0 then.
 float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) const
 {
     const float own = samples.at(column, row)->o;
-    if (own > 0)
-        return own;
-
-    float most = vn_noDistance;
+    float most = 0;
     for (const Neighbour &neighbour : near)
         most =
             std::max(most, neighbour.weight * samples.at(column + neighbour.column, row + neighbour.row)->o);
-    return most > 0 && most > -own ? most : own;
+    return most > fabsf(own) ? most : own;
 }
 
 void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
