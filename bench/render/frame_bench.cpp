@@ -344,6 +344,18 @@ void ManyModels(benchmark::State &state)
         renderNext();
 }
 
+// With the shutter open: to find out that nothing moves
+void ManyStillModels(benchmark::State &state)
+{
+    HillyScene scene(100, SHADOWS, false, int(state.range(0)));
+    VN_defaultControl.motnblur = int16_t(state.range(1));
+    for (int i = 0; i < 3; ++i)
+        VN_sequenceRender();
+    for (auto _ : state)
+        VN_sequenceRender();
+    VN_defaultControl.motnblur = 0;
+}
+
 // A limb bends, and its skin with it
 void BendingSkin(benchmark::State &state)
 {
@@ -558,6 +570,12 @@ BENCHMARK(Flight)->Apply(steps)->MeasureProcessCPUTime();
 BENCHMARK(ManyModels)
     ->ArgNames({"thousand triangles", "side", "moving"})
     ->ArgsProduct({{1000}, {10, 70}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+BENCHMARK(ManyStillModels)
+    ->ArgNames({"side", "open"})
+    ->ArgsProduct({{45, 100}, {0, 1}})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();

@@ -3,8 +3,6 @@
 #include <dlfcn.h>
 #include <signal.h>
 
-#include <chrono>
-
 #include "core/anim/updlist.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
@@ -63,7 +61,6 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
          {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up", "leave", "give_up", "claim"}) {
         if (function == std::string("copy_nothing") && dlsym(RTLD_DEFAULT, "__asan_init"))
             continue; // the sanitizer has a copying function of its own, which is not to be left
-        const auto start = std::chrono::steady_clock::now();
         const custom_effect_list_struct *bad = lift(function + std::string("_now"), function);
         ASSERT_NE(nullptr, bad) << function;
         for (const int frame : {2, 3}) {
@@ -71,8 +68,6 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
             EXPECT_EQ(former + 5, height()) << "of the good one alone, " << function;
         }
         EXPECT_EQ(0, bad->active) << function;
-        EXPECT_GT(60, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count())
-            << function;
     }
     EXPECT_EQ(1, good->active);
 

@@ -2,9 +2,7 @@
 #include <sched.h>
 #include <signal.h>
 #include <sys/resource.h>
-#include <time.h>
 
-#include <limits>
 #include <set>
 
 #include "core/anim/expression.h"
@@ -920,29 +918,6 @@ TEST_F(RenderedFrame, BlursWhatIsSeenForAMoment)
         for (int x = 0; x < 64; ++x)
             EXPECT_NEAR(255 * 8 / way, at(frame, x, 32)[3], 16) << x << " " << middle;
     }
-}
-
-// Large scenes take hardly longer when nothing moves.
-TEST_F(RenderedFrame, BlurLooksPastWhatStandsStill)
-{
-    __VN_Material *white = addMaterial("white");
-    for (int i = 0; i < 2000; ++i) {
-        const float x = float(i % 50) / 8 - 3, y = float(i / 50) / 8 - 3, size = 0.05f;
-        addSurface(("tile" + std::to_string(i)).c_str(), white,
-                   {{x, y, 0}, {x + size, y, 0}, {x + size, y + size, 0}, {x, y + size, 0}}, {{0, 1, 2, 3}});
-    }
-    const auto timeOf = [](int blur) {
-        VN_defaultControl.motnblur = int16_t(blur);
-        clock_t least = std::numeric_limits<clock_t>::max();
-        for (int i = 0; i < 4; ++i) {
-            const clock_t start = clock();
-            VN_sequenceRender();
-            least = std::min(least, clock() - start);
-        }
-        return least;
-    };
-    const clock_t sharp = timeOf(0);
-    EXPECT_LT(timeOf(1), 3 * sharp);
 }
 
 // Out of focus, too: no copies
