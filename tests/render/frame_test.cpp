@@ -945,6 +945,28 @@ TEST_F(RenderedFrame, DrawsOutWhatIsOutOfFocus)
     }
 }
 
+// Beside it nothing is left of where it was when the shutter opened.
+TEST_F(RenderedFrame, LeavesNoOutlineWhereSomethingUnsharpWas)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 20, -0.01f);
+    __VN_Model *moving = addSquare("moving", paint("black", 0, 0, 0), 1.5f, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -1}, {1 / VN_frameRate, -1}, {2 / VN_frameRate, 7}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 200;
+    for (const Way &way : ways)
+        for (const float largest : {5.0f, 8.0f, 16.0f}) {
+            sampleBy(way);
+            camera.dofType = 2;
+            camera.nearFocus = 12, camera.farFocus = 14, camera.outOfFocus = 20;
+            camera.maxCoc = largest;
+            const VN_Picture &frame = render();
+            for (int x = 2; x < 100; ++x) // neighbours have moments of their own: two and two are alike
+                EXPECT_GE(at(frame, x - 2, 100)[0] + 4, at(frame, x, 100)[0])
+                    << x << " " << largest << " " << way.what;
+        }
+}
+
 TEST_F(RenderedFrame, BlursAFocusThatIsPulled)
 {
     addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);
