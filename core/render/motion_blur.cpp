@@ -424,6 +424,7 @@ namespace
 // each moment, one pixel of `apart` both ways has one.
 struct Plan {
     int first, more, apart = 1;
+    float way; // between two of the first moments, in pixels
 
     explicit Plan(const Movement &movement)
     {
@@ -448,6 +449,7 @@ struct Plan {
         // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies
         if (isFast && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
             apart = 2;
+        way = movement.largest / float(first * each * apart * apart);
     }
 };
 
@@ -522,7 +524,7 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
         }
     };
     exposeRounds(true);
-    if (plan.more > 0 && exposure.goOnWhereItVaries())
+    if (plan.more > 0 && exposure.goOnWhereItVaries(plan.way))
         exposeRounds(false);
     exposure.end(plan.first, plan.more);
     return passes;

@@ -874,6 +874,26 @@ TEST_F(RenderedFrame, DrawsAFastStreakWhole)
         }
 }
 
+// Also where the first moments meet only parts of that way, far from each other
+TEST_F(RenderedFrame, DrawsTheStreakOfSomethingTinyWhole)
+{
+    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.05f, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -4}, {1 / VN_frameRate, -4}, {2 / VN_frameRate, 4}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 1024;
+    for (const Way &way : ways) {
+        sampleBy(way);
+        const VN_Picture &frame = render();
+        for (int x = 32; x < 992; x += 32) {
+            int sum = 0;
+            for (int i = 0; i < 32; ++i)
+                sum += at(frame, x + i, 511)[3] + at(frame, x + i, 512)[3];
+            EXPECT_LT(0, sum) << x << " " << way.what;
+        }
+    }
+}
+
 // A blade that turns several times becomes an even disc, without spokes.
 TEST_F(RenderedFrame, BlursWhatTurnsOften)
 {

@@ -219,8 +219,9 @@ void vn_Exposure::setMovement(float left, float right, float low, float high)
                lineOf(int(high) + 2));
 }
 
-// The first samples may have missed what was there for a short time: blocks beside others that vary get more, too.
-bool vn_Exposure::goOnWhereItVaries()
+// The first samples may have missed what was there for a short time: blocks beside others that vary get more, too. If things get
+// farther than that between two moments, so does all that moves.
+bool vn_Exposure::goOnWhereItVaries(float way)
 {
     Blocks varying(area);
     for (int line = area.low; line <= area.high(); ++line)
@@ -243,9 +244,11 @@ bool vn_Exposure::goOnWhereItVaries()
                 wanted.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
             }
     const bool isSamePlace = VN_ren.sampling == 1; // then nothing but movement makes a pixel vary
+    const bool mayMiss = way > blockSize;
     bool isAny = false;
     for (size_t i = 0; i < wanted.has.size(); ++i) {
-        wanted.has[i] &= moving.has[i] || isSamePlace;
+        const bool varies = wanted.has[i];
+        wanted.has[i] = (moving.has[i] && (varies || mayMiss)) || (varies && isSamePlace);
         isAny |= wanted.has[i];
     }
     return isAny;

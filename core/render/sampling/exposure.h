@@ -31,8 +31,9 @@ class vn_Exposure
     bool findMovement();
     void setMovement(float left, float right, float low, float high); // within these samples, too
 
-    // From now on only where something moves, and the samples so far differ. False: nowhere
-    bool goOnWhereItVaries();
+    // From now on only where something moves, and the samples so far differ. False: nowhere. `way`: how far things got between two
+    // of these moments, in pixels
+    bool goOnWhereItVaries(float way);
 
     // A share of the samples has come `first` times everywhere, and `more` times where they differed
     void end(int first, int more);
