@@ -987,6 +987,32 @@ TEST_F(RenderedFrame, LeavesNoOutlineWhereSomethingUnsharpWas)
         }
 }
 
+// A faint streak before an edge that is out of focus changes it by no more than that.
+TEST_F(RenderedFrame, KeepsEdgesBehindFaintStreaks)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
+    addSurface("post", paint("grey", 0.5f, 0.5f, 0.5f),
+               {{0.02f, -9, -0.01f}, {9, -9, -0.01f}, {9, 9, -0.01f}, {0.02f, 9, -0.01f}}, {{0, 1, 2, 3}});
+    __VN_Model *moving = addSquare("moving", paint("between", 0.75f, 0.75f, 0.75f), 0.2f, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -5}, {1 / VN_frameRate, -5}, {2 / VN_frameRate, 5}});
+    VN_RenControl &control = VN_defaultControl;
+    control.xres = control.yres = 200;
+    for (const Way &way : ways)
+        for (const float largest : {5.0f, 10.0f}) {
+            sampleBy(way);
+            camera.dofType = 2;
+            camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 10;
+            camera.maxCoc = largest;
+            control.motnblur = 0;
+            const VN_Picture still = render();
+            control.motnblur = 1;
+            const VN_Picture &frame = render();
+            for (int x = 90; x < 110; ++x)
+                EXPECT_NEAR(at(still, x, 100)[0], at(frame, x, 100)[0], 6)
+                    << x << " " << largest << " " << way.what;
+        }
+}
+
 TEST_F(RenderedFrame, BlursAFocusThatIsPulled)
 {
     addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);

@@ -327,35 +327,44 @@ bool vn_Exposure::isSharpWanted(const vn_PictureArea &tile) const
 }
 
 static constexpr float leastChange = 0.5f / 255; // rounding is less
+static constexpr float faint = 0.02f;
 
-// In a fine pattern that moves, the mean of a pixel may by chance be what it was as the shutter opened. Then all around it change.
-// And out of focus, the sharp picture may show what moves a pixel farther.
-bool vn_Exposure::isAmidMovement(int column, int line) const
+// Of a pixel and those around it, since the shutter opened
+vn_Exposure::Changes vn_Exposure::changesAround(int column, int line) const
 {
-    if (still.empty() || column <= area.left || column >= area.right() || line <= area.low ||
-        line >= area.high())
-        return false;
-    const int enough = VN_database.camera.dofType == VN_DOF_NONE ? 3 : 9;
-    int nbStill = 0; // with itself
-    for (int y = line - 1; y <= line + 1; ++y)
-        for (int x = column - 1; x <= column + 1 && nbStill < enough; ++x)
-            nbStill +=
-                changeOf(colourOf(x, y), still[size_t(y - area.low) * area.width + size_t(x - area.left)]) <
-                leastChange;
-    return nbStill < enough;
+    Changes changes = {0, 0};
+    for (int y = std::max(line - 1, area.low); y <= std::min(line + 1, area.high()); ++y)
+        for (int x = std::max(column - 1, area.left); x <= std::min(column + 1, area.right()); ++x) {
+            const float change =
+                changeOf(colourOf(x, y), still[size_t(y - area.low) * area.width + size_t(x - area.left)]);
+            changes.largest = std::max(changes.largest, change);
+            changes.count += change >= leastChange;
+        }
+    return changes;
 }
 
 void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
 {
     const VN_FrameState &frame = VN_database;
+    const bool isSpread = frame.camera.dofType != VN_DOF_NONE;
     const size_t row = size_t(line - area.low) * area.width;
     for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples) {
         const size_t place = row + size_t(column - area.left);
         Colour sharp;
         memcpy(&sharp, &samples->r, sizeof sharp);
-        const Colour before = still.empty() ? sharp : still[place], blurred = colourOf(column, line);
-        if (isSure(column, line) || changeOf(blurred, before) >= leastChange ||
-            isAmidMovement(column, line)) {
+        const Colour before = still.empty() ? sharp : still[place];
+        Colour blurred = colourOf(column, line);
+        bool hasMoved = isSure(column, line) || changeOf(blurred, before) >= leastChange;
+        if (!still.empty()) {
+            const Changes around = changesAround(column, line);
+            // In a fine pattern that moves, the mean of a pixel may by chance be what it was. Then all around it change. And out of
+            // focus, the sharp picture may show what moves a pixel farther.
+            hasMoved |= around.count >= (isSpread ? 1 : 7);
+            // A faint streak leaves the edges behind it as they are, which the finer blur of the sharp picture shows better.
+            if (isSpread)
+                blurred += std::clamp(2 - around.largest / faint, 0.0f, 1.0f) * (sharp - before);
+        }
+        if (hasMoved) {
             memcpy(&samples->r, &blurred, sizeof blurred);
             samples->z = pixels[place].z;
         } else if (column < seen.left || column > seen.right || line < seen.low || line > seen.high) {

@@ -68,6 +68,11 @@ class vn_Exposure
         void set(int firstColumn, int lastColumn, int firstLine, int lastLine);
     };
 
+    struct Changes {
+        float largest;
+        int count; // of pixels
+    };
+
     struct Bounds { // of what differs from the background, in pixels
         int left = 1 << 24, right = -1, low = 1 << 24, high = -1;
 
@@ -78,7 +83,7 @@ class vn_Exposure
     void addTo(int line, const vn_PictureArea &grid);
     bool isWanted(const vn_PictureArea &tile) const;
     Colour colourOf(int column, int line) const;
-    bool isAmidMovement(int column, int line) const;
+    Changes changesAround(int column, int line) const;
     bool isAllWanted() const;                // of the sharp picture
     bool isSure(int column, int line) const; // whatever the sharp picture shows there
     Pixel *rowOf(int line) { return &pixels[size_t(line - area.low) * area.width]; }
