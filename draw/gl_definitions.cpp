@@ -240,33 +240,14 @@ static void defineEnvironment(const VN_GpropsGbl &shared)
     tevbind(0, 1);
 }
 
-// Round pictures lie there twice, side by side. Where every other repeat is mirrored, so is the second copy, and the two repeat.
-static bool mirrorsCopy(const __VN_LclMap &texture)
+static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture,
+                          bool isTiled)
 {
-    return vn_textureHasSeam(texture) && texture.uScale == 1 && texture.uAlternate && texture.uRepeat > 1 &&
-           !texture.uvSwap;
-}
-
-static void mirrorCopy(int components, VN_PictureRGBA *picture)
-{
-    auto *row = reinterpret_cast<uint8_t *>(picture->pixels);
-    for (int y = 0; y < picture->height; ++y, row += picture->width * components)
-        for (int left = picture->width / 2, right = picture->width - 1; left < right; ++left, --right)
-            std::swap_ranges(row + left * components, row + (left + 1) * components,
-                             row + right * components);
-}
-
-static void definePicture(const __VN_LclMap &texture, int components, VN_PictureRGBA *picture, bool isTiled)
-{
-    const bool hasMirroredCopy = !isTiled && mirrorsCopy(texture);
-    if (hasMirroredCopy)
-        mirrorCopy(components, picture);
-
     // Across in the picture, then up
     int repeats[] = {texture.uRepeat, texture.vRepeat};
     const int closing = closedAsDefined[texture.glTexId] = vn_textureCloses(texture);
     bool closes[] = {(closing & 1) != 0, (closing & 2) != 0};
-    const bool isMirrored[] = {texture.uAlternate && !hasMirroredCopy, texture.vAlternate != 0};
+    const bool isMirrored[] = {texture.uAlternate != 0, texture.vAlternate != 0};
     if (texture.uvSwap) {
         std::swap(repeats[0], repeats[1]);
         std::swap(closes[0], closes[1]);
@@ -284,7 +265,7 @@ static void definePicture(const __VN_LclMap &texture, int components, VN_Picture
     const float properties[] = {
         TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP_S, wrap(0), TX_WRAP_T,
         wrap(1),      TX_END_S,    end(0),       TX_END_T,    end(1),    0};
-    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture->width, picture->height, picture->pixels, 0,
+    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture.width, picture.height, picture.pixels, 0,
              properties);
 }
 
@@ -308,7 +289,7 @@ void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN
         for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
             picture->pixels[i] |= 0xff000000;
     defineEnvironment(shared);
-    definePicture(*texture, 4, picture, shared.tiling == 1);
+    definePicture(*texture, 4, *picture, shared.tiling == 1);
     VN_pictureDisposeRGBA(&picture);
 }
 
@@ -333,12 +314,12 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     vn_statusWork(message);
     VN_showActivity();
     VN_PictureRGBA *picture =
-        VN_picReadCrop(texture, decal && !isFollowed(*texture, shared), 0, shared.tiling == 1, !decal, props);
+        vn_picRead(texture, decal && !isFollowed(*texture, shared), shared.tiling == 1, !decal, props);
     if (!picture)
         return VN_DRAW_NO_PICTURE;
 
     texture->glUpdate &= ~PICTURE;
-    definePicture(*texture, decal ? 4 : 3, picture, shared.tiling == 1);
+    definePicture(*texture, decal ? 4 : 3, *picture, shared.tiling == 1);
     VN_pictureDisposeRGBA(&picture);
     return VN_DRAW_DONE;
 }

@@ -1,11 +1,16 @@
+#include <math.h>
+
 #include <vector>
 
 #include "core/anim/attribute_value/parameter.h"
 #include "core/database/elemdict.h"
 #include "core/editor_calls.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_seam.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/display_record.h"
 #include "core/model/graflist/display_triangles.h"
@@ -26,7 +31,10 @@ namespace
 class Bound
 {
   public:
-    Bound(VN_ElemDict *scene, VN_GraphicProps *drawing) : dict(scene), props(drawing) {}
+    Bound(VN_ElemDict *scene, const __VN_Model *which, VN_GraphicProps *drawing)
+        : dict(scene), model(which), props(drawing)
+    {
+    }
     ~Bound() { bindTexture(nullptr); }
     Bound(const Bound &) = delete;
 
@@ -49,6 +57,8 @@ class Bound
         gl::texbind(0, isLive(texture) ? LIVE_PICTURE : texture ? texture->glTexId + 2 : 0);
         if (isLive(texture))
             vn_siriusSetMatrix();
+        const auto [s, t] = texture && !isLive(texture) ? roundOf(*texture) : __VN_Tcoord{};
+        gl::texround(s, t);
         bound = texture;
     }
 
@@ -66,7 +76,29 @@ class Bound
         return texture && props->texture.video && vn_elemIsSirius(dict, texture->glTexId);
     }
 
+    // Once round the model, in pictures across and upwards: behind its seam a picture begins anew. 0: it has ends
+    __VN_Tcoord roundOf(const __VN_LclMap &texture) const
+    {
+        bool closesAcross = texture.method >= VN_T2D_CYLINDRICAL && !vn_endsAtSeam, closesUpwards = false;
+        if (texture.method == VN_T2D_UV && model->type == VN_MODELTYPE_PATCH) {
+            const auto *patch = static_cast<const VN_Patch *>(model->definition);
+            closesAcross = patch->uClosed;
+            closesUpwards = patch->vClosed;
+        } else if (texture.method == VN_T2D_UV && model->type == VN_MODELTYPE_NURBS_SURFACE) {
+            const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+            closesAcross = surface->uDir.closed;
+            closesUpwards = surface->vDir.closed;
+        }
+        const auto round = [this](bool closes, float scale, int repeats) {
+            return closes && scale != 0 ? float(props->glbVar->tiling == 1 ? 1 : repeats) / fabsf(scale) : 0;
+        };
+        const float u = round(closesAcross, texture.uScale, texture.uRepeat),
+                    v = round(closesUpwards, texture.vScale, texture.vRepeat);
+        return texture.uvSwap ? __VN_Tcoord{v, u} : __VN_Tcoord{u, v};
+    }
+
     VN_ElemDict *const dict;
+    const __VN_Model *const model;
     VN_GraphicProps *const props;
     const __VN_LclMap *bound = nullptr;
 };
@@ -144,7 +176,7 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
     for (int i = 0; i < count; ++i)
         setAlpha(dict, materials[i], matte, props);
 
-    Bound bound(dict, props);
+    Bound bound(dict, model, props);
     for (const auto &[material, texture, arrays, rows] : look.parts) {
         bound.bindMaterial(*material);
         bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);

@@ -287,6 +287,9 @@ bool vn_txtJoinEnds(const __VN_LclMap &texture, std::span<__VN_Tcoord> corners);
 // For a pair that becomes the surface's own: these are placed again, so that the placement has to come out before
 void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);
 
+// In the picture: 0 to 1 where it lies first. copies: it lies so often side by side in a wider one
+void vn_txtIntoPicture(const __VN_LclMap *texture, __VN_Tcoord *pair, float copies = 1);
+
 // What the support is measured by: the model's render vertices, turned by these angles (radians). Makes them first
 // if need be. The radii are left alone while VN_viewerUpdOpt has 0x20
 void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,

@@ -18,13 +18,16 @@ struct VN_TxtCacheEntry {
     int32_t border, swap, tile, rgb;
 };
 
-// A picture that is cropped already, as the display lays it on surfaces: with its repeats if tile is 1, and twice where it
-// closes. It goes into the result; null: no memory
-VN_PictureRGBA *vn_picLayOut(__VN_LclMap *texture, VN_PictureRGBA *picture, int tile);
+// A picture that is cropped already, as the display lays it on surfaces: with its repeats if tile is 1. It goes into the
+// result; null: no memory
+VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture, int tile);
 
 // A texture's picture as graphics hardware wants it: cropped, sides powers of two (at most 256, or
-// VN_SHADE_TEXSIZE_LIMIT). border: outermost pixels 0; swap: bytes of a pixel reversed; tile: with its repeats; rgb:
-// 3 bytes a pixel, blue first. New, or null. props keeps prepared pictures; null: none kept
+// VN_SHADE_TEXSIZE_LIMIT). border: outermost pixels 0; tile: with its repeats; rgb: 3 bytes a pixel, blue first. New, or null.
+// props keeps prepared pictures; null: none kept
+VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, int border, int tile, int rgb, VN_GraphicProps *props);
+
+// For effects, with a cache of their own: twice where it closes. swap: bytes of a pixel reversed
 VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,
                                VN_GraphicProps *props);
 

@@ -45,6 +45,7 @@ struct Target {
     // Of triangles only.
     int rowStart = 0; // left end of the rows where no clip box cuts them: colours are summed from there
     std::shared_ptr<const Texture> texture;
+    float round[2] = {};
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
     float displace = 0;

@@ -175,6 +175,7 @@ struct Window {
     std::map<int, std::shared_ptr<const Texture>> textures;
     std::map<int, bool> decals; // texture environments
     int material = 0, model = 0, texture = 0, environment = 0;
+    float round[2] = {}; // texround
     int lightSlots[8] = {};
     Light placed[8]; // what the slots hold
     bool sphere[2] = {}, sphereChosen[2] = {};

@@ -61,6 +61,16 @@ void texbind(int unused, int number)
         window->texture = number;
 }
 
+void texround(float s, float t)
+{
+    if (recorded<texround>(__func__, s, t))
+        return;
+    if (const Restyled window; window) {
+        window->round[0] = s;
+        window->round[1] = t;
+    }
+}
+
 void tevdef(int number, int unused, const float *properties)
 {
     noted(__func__, number, unused, properties ? properties[0] : 0);

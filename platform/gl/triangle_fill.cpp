@@ -245,10 +245,14 @@ class Filler
         return whole - (static_cast<float>(whole) > value);
     }
 
-    static bool isBeyond(float at, float end)
+    static constexpr float ROUNDING = 1e-3f; // where a surface ends with its texture
+
+    static bool isBeyond(float at, float end) { return end != 0 && (at < -ROUNDING || at > end + ROUNDING); }
+
+    static float inRound(float at, float round)
     {
-        constexpr float ROUNDING = 1e-3f; // where a surface ends with its texture
-        return end != 0 && (at < -ROUNDING || at > end + ROUNDING);
+        const bool isInFirst = at >= -ROUNDING && at < round - ROUNDING; // as most are
+        return isInFirst || round <= 0 ? at : at - round * std::floor((at + ROUNDING) / round);
     }
 
     // Where it ends, the next texel would be one of its other end: the sides of a box lie just there.
@@ -260,6 +264,8 @@ class Filler
     uint32_t textured(uint32_t colour, float s, float t) const
     {
         const Texture &texture = *to.texture;
+        s = inRound(s, to.round[0]);
+        t = inRound(t, to.round[1]);
         if (isBeyond(s, texture.end[0]) || isBeyond(t, texture.end[1]))
             return colour;
         const float half = texture.bilinear ? 128 : 0;

@@ -19,6 +19,7 @@ int presentTarget(Window &window)
             const auto texture = window.textures.find(window.texture);
             if (window.texture && texture != window.textures.end() && !texture->second->pixels.empty())
                 to.texture = texture->second;
+            std::copy_n(window.round, 2, to.round);
             const auto environment = window.decals.find(window.environment);
             to.decal = environment != window.decals.end() && environment->second;
             to.fog = window.fog && window.viewing;

@@ -405,6 +405,18 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
     draw();
     for (const auto &[x, colour] : {std::pair(-0.75f, RED), {-0.25f, BLUE}, {0.25f, BLUE}, {0.75f, RED}})
         EXPECT_EQ(colour, at(x, 0)) << x;
+
+    // A label begins before the seam and ends behind it, mirrored repeats or not.
+    texture.uScale = 0.5f;
+    for (const auto &[offset, repeats, right] : {std::tuple(-0.25f, 1, RED), {0.75f, 2, BLUE}}) {
+        texture.uOffset = offset;
+        texture.uRepeat = int16_t(repeats);
+        VN_txtReset(dict, &props);
+        draw();
+        EXPECT_EQ(0xffffffff, at(-0.5f, 0)) << offset;
+        EXPECT_EQ(RED, at(0.2f, 0)) << offset;
+        EXPECT_EQ(right, at(0.8f, 0)) << offset;
+    }
 }
 
 TEST_F(SceneDraw, ALivePictureTakesTheTexturesPlace)

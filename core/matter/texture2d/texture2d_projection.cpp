@@ -253,16 +253,16 @@ int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out,
 
 void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair)
 {
+    const float copies = 3 - texture->uScale;
+    vn_txtIntoPicture(texture, pair, vn_textureHasSeam(*texture) && copies != 0 ? copies : 1);
+}
+
+void vn_txtIntoPicture(const __VN_LclMap *texture, __VN_Tcoord *pair, float copies)
+{
     const float uScale = texture->uScale ? texture->uScale : 0.00001f;
     const float vScale = texture->vScale ? texture->vScale : 0.00001f;
-    pair->u = (pair->u - texture->uOffset) / uScale;
+    pair->u = (pair->u - texture->uOffset) / uScale / copies;
     pair->v = (texture->vOffset - pair->v + vScale) / vScale;
-
-    const bool isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
-    const float divisor = (1 - uScale) + 2;
-    if (isRound && texture->uScale > 0.5f && divisor != 0 && !vn_endsAtSeam)
-        pair->u = pair->u / divisor;
-
     if (texture->uvSwap)
         *pair = {1 - pair->v, 1 - pair->u};
 }

@@ -180,12 +180,10 @@ static void layTwice(VN_PictureRGBA **picture, __VN_LclMap *texture)
         clearGap(*picture, width, height, texture->uvSwap == 1);
 }
 
-VN_PictureRGBA *vn_picLayOut(__VN_LclMap *texture, VN_PictureRGBA *picture, int tile)
+VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture, int tile)
 {
     if (tile)
         tileAsSet(&picture, *texture);
-    if (picture && vn_textureHasSeam(*texture))
-        layTwice(&picture, texture);
     return picture;
 }
 
@@ -215,7 +213,7 @@ static VN_PictureRGBA *readTexture(__VN_LclMap *texture)
     return picture;
 }
 
-VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,
+static VN_PictureRGBA *prepare(__VN_LclMap *texture, int border, int swap, int tile, int rgb, bool isTwice,
                                VN_GraphicProps *props)
 {
     VN_TxtCacheEntry *entry = findEntry(props, *texture, border, swap, tile, rgb);
@@ -230,6 +228,8 @@ VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int t
     if (!picture || !cropAsSet(&picture, *texture))
         return nullptr;
     picture = vn_picLayOut(texture, picture, tile);
+    if (picture && isTwice)
+        layTwice(&picture, texture);
     if (!picture || !replace(&picture, VN_resizePic(picture, hardwareSize(picture->width),
                                                     hardwareSize(picture->height))))
         return nullptr;
@@ -245,4 +245,15 @@ VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int t
         fillEntry(entry, *picture, *texture, border, swap, tile, rgb);
 
     return picture;
+}
+
+VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,
+                               VN_GraphicProps *props)
+{
+    return prepare(texture, border, swap, tile, rgb, vn_textureHasSeam(*texture), props);
+}
+
+VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, int border, int tile, int rgb, VN_GraphicProps *props)
+{
+    return prepare(texture, border, 0, tile, rgb, false, props);
 }

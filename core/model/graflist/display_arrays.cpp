@@ -91,7 +91,7 @@ static size_t nbReaches(int64_t triangles)
 // tiled: the prepared picture holds the repeats
 static __VN_Tcoord placeInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool isTiled)
 {
-    VN_txtApplyTransform(texture, &pair);
+    vn_txtIntoPicture(texture, &pair);
     if (isTiled)
         return pair;
     const auto u = float(texture->uRepeat), v = float(texture->vRepeat);
