@@ -5,18 +5,27 @@
 // branch leaves little to do below its root: in the space of the father, who has mirrored his Z axis too, a son is mirrored
 // along Z as well.
 
+#include <math.h>
+
 #include <algorithm>
+#include <array>
 #include <utility>
 
+#include "core/anim/element_anim.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/instance.h"
 #include "core/model/mirror.h"
 #include "core/model/mirror_motion.h"
 #include "core/model/model.h"
@@ -158,11 +167,71 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
     model->envRole = role;
 }
 
+// ---- Instances
+
+// They show the points of others as they are, so a size below 0 mirrors them. Sizes go down a hierarchy axis by axis: whatever is
+// turned there may only be turned about that axis. -1: something isn't
+static int axisOfImage(__VN_Model *instance)
+{
+    __VN_Model *master = VN_modelMasterFromInstance(instance);
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL || !master)
+        return 2;
+    if (instance->son)
+        return -1;
+    bool fits[3] = {true, true, true};
+    __VN_Model *shown = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+    for (const __VN_Model *part = shown ? VN_modelNextSon(shown, nullptr) : nullptr; part;
+         part = VN_modelNextSon(shown, const_cast<__VN_Model *>(part)))
+        for (int axis = 0; axis < 3; ++axis)
+            fits[axis] &= fabsf(part->mrot[axis][axis]) > 0.999999f;
+    VN_instanceDispose(&shown, 0);
+    return fits[2] ? 2 : fits[1] ? 1 : fits[0] ? 0 : -1;
+}
+
+const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, int branch)
+{
+    for (__VN_Model *part = model; part; part = branch ? VN_modelNextSon(model, part) : nullptr)
+        if (part->role == VN_ALGO_INSTANCE && axisOfImage(part) < 0)
+            return part;
+    return nullptr;
+}
+
+// It has been turned as if its points were mirrored along Z.
+static void mirrorInstance(__VN_Model *instance)
+{
+    constexpr vn_MirrorLine same, otherWay = {-1, 0}, halfRound = {1, 180};
+    const int axis = axisOfImage(instance);
+    std::array<vn_MirrorLine, 3> size = {}, turn = {};
+    size[size_t(std::max(axis, 0))] = otherWay;
+    if (axis == 1)
+        turn = {halfRound, same, same};
+    else if (axis == 0)
+        turn = {otherWay, halfRound, same};
+
+    constexpr float degrees = float(180 / M_PI);
+    for (size_t i = 0; i < 3; ++i) {
+        (&instance->scal.x)[i] *= size[i].factor;
+        float &angle = (&instance->vrot.x)[i];
+        angle = angle * turn[i].factor + turn[i].offset / degrees;
+    }
+    __VN_Elem *elem = VN_edGetElemFromModel(instance, nullptr);
+    for (const auto &[attribute, lines] :
+         {std::pair(VN_ATTR_MODEL_SCALING, size), {VN_ATTR_MODEL_ROTATION, turn}}) {
+        std::array<fcurve *, 3> curves;
+        VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO, attribute);
+        vn_changeKeys(curves, lines);
+    }
+    vn_modelUpdateBranch(instance->father, instance);
+}
+
 void vn_modelMirrorCopied(__VN_Model *original, __VN_Model *image, const VN_Plane *plane)
 {
     for (__VN_Model *part = image, *of = original; part && of;
-         part = VN_modelNextSon(image, part), of = VN_modelNextSon(original, of))
+         part = VN_modelNextSon(image, part), of = VN_modelNextSon(original, of)) {
         vn_mirrorMotion(of, part, part == image ? plane : nullptr);
+        if (part->role == VN_ALGO_INSTANCE)
+            mirrorInstance(part);
+    }
 
     for (__VN_Model *model = image; model; model = VN_modelNextSon(image, model)) {
         std::for_each_n(model->nodeLat, model->nodeLat ? model->nbNodeLat : 0, mirrorLattice);

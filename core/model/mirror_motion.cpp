@@ -42,10 +42,7 @@ struct Curves {
     }
 };
 
-// What becomes of a number that depends on no other one
-struct Line {
-    float factor = 1, offset = 0;
-};
+using Line = vn_MirrorLine;
 using Lines = std::array<Line, 3>;
 
 struct Frames {
@@ -71,10 +68,10 @@ static Curves curvesOf(const __VN_Model *model, int relation, VN_Vector own)
     return curves;
 }
 
-static void change(const Curves &curves, const Lines &lines)
+void vn_changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_MirrorLine> lines)
 {
-    for (size_t i = 0; i < 3; ++i) {
-        fcurve *fcv = curves.axes[i];
+    for (size_t i = 0; i < lines.size(); ++i) {
+        fcurve *fcv = curves[i];
         for (int k = 0; fcv && k < fcv->nbKeys; ++k) {
             VN_Fcvkey &key = fcv->keys[k];
             key.value = key.value * lines[i].factor + lines[i].offset;
@@ -86,6 +83,11 @@ static void change(const Curves &curves, const Lines &lines)
             vn_fcurveSetChanged(fcv);
         }
     }
+}
+
+static void change(const Curves &curves, const Lines &lines)
+{
+    vn_changeKeys(curves.axes, lines);
 }
 
 // A key for each frame, for numbers that depend on each other
@@ -105,8 +107,8 @@ static void sample(__VN_Model *image, Curves curves, int firstType, Frames frame
         }
         const auto value = [&](int frame) { return (&values[size_t(frame - frames.first)].x)[i]; };
         if (fcv)
-            vn_fcurveTakeKeys(
-                fcv, vn_frameKeys(frames.first, frames.last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
+            vn_fcurveTakeKeys(fcv,
+                              vn_frameKeys(frames.first, frames.last, VN_KEY_FREE, VN_INTERP_LINEAR, value));
     }
 }
 
@@ -160,8 +162,8 @@ static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
     return [=](int frame) {
         VN_Vector point = original->trans;
         float distance;
-        if (vn_pathPointAt(original->path, VN_fcurveFrameValue(const_cast<fcurve *>(percents), frame), &distance,
-                           &point))
+        if (vn_pathPointAt(original->path, VN_fcurveFrameValue(const_cast<fcurve *>(percents), frame),
+                           &distance, &point))
             vn_modelComputePathTranslation(original, original->path, &point);
         return point;
     };
@@ -215,8 +217,8 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
         const Lines lines = plane ? turnOfRoot(axis) : TURN_ALONG_Z;
         change(turns, lines);
         for (int i = 0; i < 3; ++i)
-            (&image->vrot.x)[i] = (&original->vrot.x)[i] * lines[size_t(i)].factor +
-                                  lines[size_t(i)].offset / DEGREES;
+            (&image->vrot.x)[i] =
+                (&original->vrot.x)[i] * lines[size_t(i)].factor + lines[size_t(i)].offset / DEGREES;
         return;
     }
     Frames turning;

@@ -1,8 +1,20 @@
 #pragma once
 
+#include <array>
+#include <span>
+
 struct __VN_Model;
+struct fcurve;
 struct VN_Plane;
 struct VN_Vector;
+
+// What becomes of a number that depends on no other one
+struct vn_MirrorLine {
+    float factor = 1, offset = 0;
+
+    bool operator==(const vn_MirrorLine &) const = default;
+};
+void vn_changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_MirrorLine> lines); // null: no curve
 
 // The keys that the image of one model got from its original go behind the plane; plane null: its
 // father is mirrored, too

@@ -320,7 +320,7 @@ enum : int { TV_MODULATE = 257, TV_DECAL = 259 };
 void texdef2d(int number, int components, int width, int height, const void *pixels, int unused,
               const float *properties);
 void texbind(int unused, int number); // 0 off
-void texround(float s, float t); // where a picture that goes round its surface begins anew; 0: nowhere
+void texround(float s, float t);      // where a picture that goes round its surface begins anew; 0: nowhere
 void tevdef(int number, int unused, const float *properties);
 void tevbind(int unused, int number);
 void texgen(int coordinate, int mode, const float *properties); // 0 off, 1 on, 4 choose the sphere map

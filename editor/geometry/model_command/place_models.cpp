@@ -14,6 +14,7 @@
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/edited_models.h"
@@ -21,6 +22,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/mirror.h"
+#include "core/model/mirror_looks.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
@@ -67,6 +69,11 @@ static bool mirror(__VN_GrafNode *node, VN_Plane plane)
         displayStatusWarning("A part of a chain cannot be symmetrised");
         return false;
     }
+    if (const __VN_Model *instance = vn_instanceWithoutImage(source, isBranch)) {
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "The parts of instance \"%s\" are turned: expand it to mirror them", instance->name);
+        return false;
+    }
 
     __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
                             ? VN_classicModelSymmetry(&source, &plane, isBranch)
@@ -85,6 +92,9 @@ static bool mirror(__VN_GrafNode *node, VN_Plane plane)
         if (__VN_GrafNode *father = system ? VN_findGlData(list, system, VN_GRAF_MODEL) : nullptr)
             vn_modelJoinInPlace(father, added);
     }
+    if (VN_glbDuplic.materialDup || VN_glbDuplic.materialShr)
+        vn_keepInherited(image, vn_grafnodeModel(node)->father, VN_glbDuplic.materialDup);
+    vn_mirrorLooks(image);
     if (vn_branchHasLattice(image))
         VN_modelUpdateDependency(image, nullptr);
     return true;

@@ -52,7 +52,7 @@ class Frame
         return {u * uScale + texture.uOffset, 1 - (v * vScale + texture.vOffset)};
     }
 
-    // Places that a projection gives are those in the picture as it is shown, twice where it closes
+    // Places that a projection gives are those in two copies of the picture where it closes
     Point ofProjection(Point place) const
     {
         const float copies = vn_textureHasSeam(texture) ? 3 - texture.uScale : 1;

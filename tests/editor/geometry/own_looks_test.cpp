@@ -37,6 +37,7 @@
 #include "dialogs/boolean.h"
 #include "dialogs/convert_patch.h"
 #include "dialogs/merge_options.h"
+#include "dialogs/symmetry_plane.h"
 #include "dialogs/texture_coordinates.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/mesh_command.h"
@@ -521,6 +522,117 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     }
 }
 
+// What stood to the left stands to the right, as a mirror shows it. Others who share the looks keep theirs.
+TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
+{
+    std::vector<__VN_Model *> originals;
+    const auto stand = [&](__VN_Model *model, float size = 0.8f) {
+        const size_t i = originals.size();
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        originals.push_back(place(model, {-6.0f + 2.7f * float(i % 3), 5.2f - 2.6f * float(i / 3), 0},
+                                  {0.6f, 0.5f + 0.3f * float(i % 2), 0.2f}, {size, size, size}));
+        return model;
+    };
+    const auto wear = [&](__VN_Model *model, Paper kind, VN_T2dMethod method) {
+        __VN_Material *copy = vn_materialCopyWithTextures(materials[kind], model, model, false);
+        VN_materialAssociate(model, copy, 1, 0, 0);
+        copy->texture2D->method = method;
+        return copy->texture2D;
+    };
+    const auto cup = [](double u, double v) { return turned(u, 0.6 + 0.7 * v, 2 * v - 1); };
+
+    for (const VN_T2dMethod method : {VN_T2D_XY, VN_T2D_XZ, VN_T2D_YZ}) {
+        __VN_LclMap *picture = wear(stand(box("box")), PLANAR, method);
+        picture->rot = {0.3f, -0.2f, 0.4f};
+        picture->vOffset = -0.3f;
+    }
+    for (const VN_T2dMethod method : {VN_T2D_CYLINDRICAL, VN_T2D_SPHERICAL}) {
+        __VN_LclMap *picture = wear(stand(ball("ball")), ROUND, method);
+        picture->rot = {0.3f, 0, 0.4f};
+        picture->uScale = 0.7f;
+        picture->uOffset = 0.2f;
+        int index;
+        VN_edGetElemFromTexture2D(picture, &index);
+        fill(animate(VN_CHAP_TEXTURES2D, index, VN_FCV_TEXTURE2D_V_OFFSET), {{0, 0}, {1, -0.4f}});
+    }
+    wear(stand(ball("print")), OWN, VN_T2D_UV);
+    for (const bool isPatch : {false, true}) {
+        __VN_Model *bowl = newModel("bowl");
+        isPatch ? VN_modelAddDefinition(bowl, VN_MODELTYPE_PATCH, patchRound(8, 7, cup))
+                : VN_modelAddDefinition(bowl, VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, cup));
+        wear(stand(bowl), OWN, VN_T2D_UV)->uOffset = 0.3f;
+    }
+
+    // A son shows the picture of its father, whether that is mirrored, too, or not.
+    __VN_Model *wall = box("wall"), *frame = box("frame"), *brick = box("brick", wall), *part = box("part");
+    place(brick, {0.5f, 1.6f, 0}, {0, 0.4f, 0.4f}, {0.6f, 0.6f, 1});
+    wear(stand(wall, 0.5f), PLANAR, VN_T2D_XZ);
+    VN_graflistAddData(list, frame, VN_GRAF_MODEL, 0);
+    wear(place(frame, {0, 0, 90}, {}), PLANAR, VN_T2D_YZ); // behind the camera
+    stand(part);
+    vn_modelJoinInPlace(nodeOf(frame), nodeOf(part));
+    std::erase(models, part);
+
+    // Marble, and instances: of what isn't turned, and of what is turned about one axis
+    VN_materialAssociate(stand(box("pillar")), paint("stone", 1, 1, 1), 1, 0, 0);
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    marble->rotation = {0, 0.4f, 0.2f};
+    VN_updTxt3dTurb(marble);
+    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    vn_texture3Dlassociate(originals.back()->mtrl[0], marble);
+    __VN_Model *chairs = box("chairs");
+    for (const float angle : {0.0f, 0.7f})
+        place(box("chair", chairs), {0.5f, 1.6f, angle}, {0, angle, 0}, {0.5f, 0.5f, 1});
+    VN_graflistAddData(list, place(chairs, {0, 0, 90}, {}), VN_GRAF_MODEL, 0);
+    wear(chairs, PLANAR, VN_T2D_XZ);
+    for (__VN_Model *master : {originals[1], chairs}) {
+        __VN_Model *instance = newModel("instance");
+        instance->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(stand(instance, 0.5f), master);
+    }
+
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.txt2dLclAnim = 1;
+    VN_frameStart = VN_frameEnd = 10;
+    const Film before = film();
+    Film mirrored = before;
+    for (std::vector<int> &shot : mirrored)
+        for (int y = 0; y < side; ++y)
+            for (int left = 2 * y * side, right = left + 2 * side - 2; left < right; left += 2, right -= 2)
+                std::swap_ranges(&shot[size_t(left)], &shot[size_t(left)] + 2, &shot[size_t(right)]);
+    const std::set<const void *> known = [&] {
+        std::set<const void *> all;
+        for (const __VN_GrafNode *node : vn_nodes(list))
+            all.insert(node->data);
+        return all;
+    }();
+    const auto show = [&](bool images) {
+        for (__VN_GrafNode *node : vn_nodes(list))
+            if (vn_grafnodeModel(node))
+                node->display = images == known.contains(node->data) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
+    };
+    for (const bool isShared : {false, true}) {
+        SCOPED_TRACE(isShared);
+        VN_glbDuplic.materialShr = isShared;
+        VN_glbDuplic.materialDup = !isShared;
+        VN_graflistUnselectAll(list);
+        VN_graflistSetMultiSelection(list, 1);
+        for (const __VN_Model *model : originals)
+            VN_selectGrafnode(list, nodeOf(model), VN_SELECT_BRANCH);
+        person.dialogs = {{{dialogs::symmetry_plane::YZ_PLANE}, {dialogs::symmetry_plane::OK}}};
+        vn_historyBeginCommand("symmetry");
+        vn_symmetrySelection();
+        vn_historyEndCommand();
+        show(true);
+        EXPECT_EQ(differing(mirrored, film()), 0);
+        show(false);
+        EXPECT_EQ(differing(before, film()), 0);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(differing(before, film()), 0) << "undone";
+    }
+    VN_glbDuplic = former;
+}
+
 namespace
 {
 struct Warnings : OwnLooks {
@@ -750,6 +862,19 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
         const VN_Vector now = static_cast<VN_Mesh *>(ball->data[0])->polygons[5].nodes[1].normal;
         EXPECT_EQ(hasOwn && isInOrder, length(now - up) < 0.001f);
     }
+}
+
+// Its size alone mirrors it, which would shape turned parts otherwise.
+TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
+{
+    __VN_Model *master = box("master");
+    place(box("part", master), {1, 1, 0}, {0.3f, 0.4f, 0});
+    select({instanceOf(shown(master))});
+    const size_t before = list->byData.size();
+    person.dialogs = {{{dialogs::symmetry_plane::OK}}};
+    const std::string told = toldBy("symmetry", [] { vn_symmetrySelection(); });
+    EXPECT_NE(told.find("\"twin"), told.npos) << told;
+    EXPECT_EQ(list->byData.size(), before);
 }
 
 // Booleans mark edges, too, most of which are hard by their angle.

@@ -1,0 +1,236 @@
+#include "core/model/mirror_looks.h"
+
+#include <math.h>
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/users.h"
+#include "core/model/history.h"
+#include "core/model/mirror_motion.h"
+#include "core/model/model.h"
+#include "core/system/status.h"
+
+// A projection has to lie turned round an axis of its own for that. Planes are left to the one that they don't show; what goes
+// round a model is turned upside down, with its picture.
+
+namespace
+{
+// What becomes of a number of a texture, or of three, and of their keys
+struct Change {
+    int attribute;
+    float *values;
+    std::vector<vn_MirrorLine> lines;
+    float unit = 1; // of keys
+};
+using Changes = std::vector<Change>;
+} // namespace
+
+static constexpr vn_MirrorLine AS_IT_IS = {}, OTHER_WAY = {-1, 0}, HALF_ROUND = {-1, 180},
+                               FROM_OTHER_END = {-1, 1};
+
+static Changes changesOf(__VN_LclMap *picture, VN_ModelType shownOn)
+{
+    constexpr float degrees = float(180 / M_PI);
+    const Change alongU[] = {{VN_ATTR_TEXTURE2D_U_SCALE, &picture->uScale, {OTHER_WAY}},
+                             {VN_ATTR_TEXTURE2D_U_OFFSET, &picture->uOffset, {FROM_OTHER_END}}},
+                 alongV[] = {{VN_ATTR_TEXTURE2D_V_SCALE, &picture->vScale, {OTHER_WAY}},
+                             {VN_ATTR_TEXTURE2D_V_OFFSET, &picture->vOffset, {FROM_OTHER_END}}};
+    Changes changes;
+    const auto turn = [&](vn_MirrorLine x, vn_MirrorLine y, vn_MirrorLine z) {
+        changes = {
+            {VN_ATTR_TEXTURE2D_SUPPORT_ROTATION, &picture->rot.x, {x, y, z}, degrees},
+            {VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION, &picture->trans.x, {AS_IT_IS, AS_IT_IS, OTHER_WAY}}};
+    };
+    switch (picture->method) {
+    case VN_T2D_XY:
+        turn(OTHER_WAY, OTHER_WAY, AS_IT_IS);
+        break;
+    case VN_T2D_YZ:
+        turn(OTHER_WAY, HALF_ROUND, OTHER_WAY);
+        break;
+    case VN_T2D_CYLINDRICAL:
+    case VN_T2D_SPHERICAL:
+        turn(HALF_ROUND, AS_IT_IS, OTHER_WAY);
+        changes.insert(changes.end(), std::begin(alongV), std::end(alongV));
+        break;
+    case VN_T2D_XZ:
+        turn(HALF_ROUND, AS_IT_IS, OTHER_WAY);
+        break;
+    case VN_T2D_UV: // surfaces run the other way, to look outwards again; corners of meshes keep their coordinates
+        if (shownOn == VN_MODELTYPE_PATCH)
+            changes.assign(std::begin(alongV), std::end(alongV));
+        else if (shownOn == VN_MODELTYPE_NURBS_SURFACE)
+            changes.assign(std::begin(alongU), std::end(alongU));
+        break;
+    default: // surroundings
+        break;
+    }
+    return changes;
+}
+
+static Changes changesOf(__VN_Texture3D *solid)
+{
+    return {{VN_ATTR_TEXTURE3D_SCALING, &solid->scale.x, {AS_IT_IS, AS_IT_IS, OTHER_WAY}}};
+}
+
+static std::array<fcurve *, 3> curvesOf(__VN_Elem *texture, int attribute)
+{
+    std::array<fcurve *, 3> curves = {};
+    int group = 0;
+    VN_reldictGetRelChapGrp(&VN_RD, attribute, &group);
+    VN_getFcvTriplet(texture, &curves[0], &curves[1], &curves[2], group, attribute);
+    return curves;
+}
+
+static float mirrored(const Change &change, size_t i)
+{
+    return change.values[i] * change.lines[i].factor + change.lines[i].offset / change.unit;
+}
+
+static bool acts(const Changes &changes, __VN_Elem *texture)
+{
+    return std::ranges::any_of(changes, [=](const Change &change) {
+        const std::array<fcurve *, 3> curves = curvesOf(texture, change.attribute);
+        for (size_t i = 0; i < change.lines.size(); ++i)
+            if (change.values[i] != mirrored(change, i) || (curves[i] && change.lines[i] != AS_IT_IS))
+                return true;
+        return false;
+    });
+}
+
+static void carryOut(const Changes &changes, __VN_Elem *texture)
+{
+    for (const Change &change : changes) {
+        if (vn_isDrivenByFormula(texture, change.attribute, change.attribute)) // it takes back what is set
+            displayStatusWarning("Some textures will look different: formulas drive them.");
+        for (size_t i = 0; i < change.lines.size(); ++i)
+            change.values[i] = mirrored(change, i);
+        vn_changeKeys(curvesOf(texture, change.attribute), change.lines);
+    }
+}
+
+static void mirror(__VN_LclMap *picture, VN_ModelType shownOn)
+{
+    for (; picture; picture = picture->next) {
+        carryOut(changesOf(picture, shownOn), VN_edGetElemFromTexture2D(picture, nullptr));
+        VN_texture2DSetDirty(picture);
+    }
+}
+
+static void mirror(__VN_Texture3D *solid)
+{
+    carryOut(changesOf(solid), VN_edGetElemFromTexture3D(solid, nullptr));
+    VN_updTxt3dTurb(solid);
+    VN_texture3DSetDirty(solid);
+}
+
+static bool looksOther(const __VN_Material *material, VN_ModelType shownOn)
+{
+    for (__VN_LclMap *picture = material->texture2D; picture; picture = picture->next)
+        if (acts(changesOf(picture, shownOn), VN_edGetElemFromTexture2D(picture, nullptr)))
+            return true;
+    return material->texture3D != nullptr;
+}
+
+// A model without geometry has its looks for those below.
+static VN_ModelType shownOn(__VN_Model *wearer)
+{
+    __VN_Model *part = wearer;
+    while (part && part->nbdef == 0)
+        part = VN_modelNextSon(wearer, part);
+    return (part ? part : wearer)->type;
+}
+
+namespace
+{
+class MirroredLooks
+{
+  public:
+    explicit MirroredLooks(__VN_Model *image)
+    {
+        for (__VN_Model *part = image; part; part = VN_modelNextSon(image, part))
+            if (part->role != VN_ALGO_INSTANCE) // these show the points of others, as they are
+                parts.insert(part);
+    }
+
+    void take()
+    {
+        for (__VN_Model *part : parts) {
+            std::vector<__VN_Material *> materials(part->mtrl, part->mtrl + part->nbMtrl);
+            for (__VN_Material *&material : materials)
+                material = imageOf(material, part);
+            if (!std::equal(materials.begin(), materials.end(), part->mtrl)) {
+                vn_modelSaveHistoryMaterials(part);
+                vn_modelWear(part, materials);
+            }
+            mirror(part->txt, shownOn(part));
+            if (__VN_Texture3D *solid = part->txt3D) {
+                VN_texture3Dgdisassociate(part, solid, 1);
+                vn_texture3Dgassociate(part, imageOf(solid));
+            }
+        }
+    }
+
+  private:
+    bool isWornByOthers(__VN_Material *material) const
+    {
+        return std::ranges::any_of(vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr),
+                                                          VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS),
+                                   [this](__VN_Model *wearer) { return !parts.contains(wearer); });
+    }
+
+    __VN_Material *imageOf(__VN_Material *material, __VN_Model *wearer)
+    {
+        const auto [known, isNew] = materialImages.try_emplace(material, material);
+        __VN_Material *&image = known->second;
+        if (!isNew || !looksOther(material, shownOn(wearer)))
+            return image;
+        if (isWornByOthers(material))
+            image = vn_materialCopyWithTextures(material, wearer, wearer, true);
+        mirror(image->texture2D, shownOn(wearer));
+        if (__VN_Texture3D *solid = image->texture3D) {
+            VN_texture3Dldisassociate(image, solid, 1);
+            vn_texture3Dlassociate(image, imageOf(solid));
+        }
+        return image;
+    }
+
+    // It has been taken off; who still has it keeps it.
+    __VN_Texture3D *imageOf(__VN_Texture3D *solid)
+    {
+        const auto [known, isNew] = solidImages.try_emplace(solid, solid);
+        if (isNew) {
+            if (VN_texture3DStillUsed(solid))
+                known->second = vn_textureCopyInScene(solid, true);
+            mirror(known->second);
+        }
+        return known->second;
+    }
+
+    std::set<__VN_Model *> parts;
+    std::map<__VN_Material *, __VN_Material *> materialImages;
+    std::map<__VN_Texture3D *, __VN_Texture3D *> solidImages;
+};
+} // namespace
+
+void vn_mirrorLooks(__VN_Model *image)
+{
+    MirroredLooks(image).take();
+}
