@@ -16,6 +16,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"
 #include "core/model/delete_all.h"
 #include "core/model/geometry_kind.h"
@@ -78,7 +79,10 @@ class ShownGeometry
 
     void freeze()
     {
-        if (!copy || !kind->transferPoints(copy, model->data[0]))
+        if (!copy)
+            return;
+        vn_carryLooks(model, nullptr); // pictures were projected on the points as they were
+        if (!kind->transferPoints(copy, model->data[0]))
             return;
         if (model->definition != model->data[0])
             kind->transferPoints(copy, model->definition);
@@ -171,6 +175,7 @@ int QLN_sceneFreeze(const QLN_Scene *scene)
                 eachElement(dict->chapters[chapter],
                             [=](__VN_Elem *elem) { removeMotion(dict, chapter, elem); });
 
+        const vn_SharedLooks shared;
         for (ShownGeometry &geometry : shown)
             geometry.freeze();
         removeEffects();

@@ -14,7 +14,8 @@ struct vn_MirrorLine {
 
     bool operator==(const vn_MirrorLine &) const = default;
 };
-void vn_changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_MirrorLine> lines); // null: no curve
+void vn_changeKeys(const std::array<fcurve *, 3> &curves,
+                   std::span<const vn_MirrorLine> lines); // null: no curve
 
 // The keys that the image of one model got from its original go behind the plane; plane null: its
 // father is mirrored, too
