@@ -56,6 +56,9 @@ vn_FocusBlur::vn_FocusBlur() : radius(VN_database.dofRadius), apart(VN_database.
 float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) const
 {
     const float own = samples.at(column, row)->o;
+    if (fabsf(own) >= -VN_database.camera.blurDepth) // nothing has more
+        return own;
+
     float most = 0;
     for (const Neighbour &neighbour : near)
         most =
