@@ -32,6 +32,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/record_dialog.h"
+#include "editor/view/refresh.h"
 
 namespace
 {
@@ -136,7 +137,7 @@ static __VN_Model *newAxis()
         VN_splineAddPoint(spline, spline->nbKey, &place);
     VN_splineUpdateMatrix(spline);
     __VN_Model *axis = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline");
-    VN_graflistAddData(vn_currentGrafList(), axis, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(vn_currentGrafList(), axis, VN_GRAF_MODEL, 0);
     return axis;
 }
 
@@ -173,7 +174,7 @@ void vn_revolution()
     const vn_LongWork work("Revolving");
     std::string refusal;
     std::vector<__VN_GrafNode *> solids;
-    for (const __VN_GrafNode *node : nodes) {
+    for (__VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
         if (!vn_contourIsDrawn(contour))
@@ -194,6 +195,8 @@ void vn_revolution()
         }
         if (!why.empty())
             refusal = why;
+        if (solid)
+            vn_unselectNode(node);
     }
     vn_selectMade(solids);
     vn_warnOfSolids(refusal.c_str());

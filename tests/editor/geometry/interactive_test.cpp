@@ -375,7 +375,9 @@ TEST_F(Interactive, SelectedContoursAreRevolved)
     EXPECT_EQ(person.seen.back()[ANGLE].substr(0, 5), "360.0");
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 8 * 2);
     EXPECT_EQ(run({User::typed(STEPS, "2"), {OK}}), 0u) << "no full turn in two steps";
+    VN_graflistSetMultiSelection(list, 1);
     EXPECT_EQ(run({User::typed(ANGLE, "90"), {PATCH}, {NEW_AXIS}, {OK}}), 2u);
+    EXPECT_EQ(VN_graflistCountSelected(list, nullptr), 1) << "without its contour and axis";
     EXPECT_EQ(run({{MESH}, User::typed(STEPS, "3"), {Y}, {OK}}), 1u);
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 3 * 2);
 }
