@@ -109,6 +109,7 @@ int VN_dialogAnimBoolean()
     if (!data)
         return 0;
     *data = remembered;
+    vn_unselectAll();
     vn_modelMakeBoolean(first, second, data);
     vn_checkScene();
     VN_sceneRefresh();

@@ -539,7 +539,9 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
     showUnderPointer(second);
     user.click({{LEFT}});
     person.dialogs = {{{INTERSECTION}, {OK}}};
+    VN_graflistSetMultiSelection(list, 1);
     EXPECT_EQ(VN_dialogAnimBoolean(), 1);
+    EXPECT_EQ(VN_graflistCountSelected(list, nullptr), 1) << "without what it is made of";
     ownNew();
     const auto volume = [&] {
         at(1);
