@@ -354,7 +354,6 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
     VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
     VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
-    selectOnly(nodeOf(model));
     const struct {
         float start, end, step;
         int copies;
@@ -362,6 +361,7 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     } cases[] = {{1, 9, 2, 0, {1, 3, 5, 7, 9}}, {1, 10, 4, 0, {1, 5, 9}}, {5, 5, 0, 4, {5, 5, 5, 5}}};
     const VN_DuplicSettings former = VN_glbDuplic;
     for (const auto &[start, end, step, copies, frames] : cases) {
+        selectOnly(nodeOf(model));
         EXPECT_EQ(1, vn_plotShapes(start, end, step, copies));
         const fcurve *shapes =
             VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION);
@@ -377,7 +377,6 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         VN_glbDuplic.startFrame = start;
         VN_glbDuplic.endFrame = end;
         VN_glbDuplic.nbCopies = copies;
-        selectOnly(nodeOf(model));
         const __VN_GrafNode *before = list->first;
         VN_duplicateFromAnim(step, 0);
         Numbers madeAt;
