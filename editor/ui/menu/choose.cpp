@@ -2,9 +2,13 @@
 
 #include <ctype.h>
 
+#include <string>
+#include <vector>
+
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/dialog/menu.h"
+#include "core/dialog/menu_build.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
@@ -146,11 +150,31 @@ static void giveUp(Selection &s)
     s.over = true;
 }
 
-// Calls the function that fills the menu anew, which may change its size.
+// Calls the function that fills the menu anew. The last choice stays what it was, if it is still there.
+static void fill(__VN_Menu *menu)
+{
+    std::vector<std::string> chosen;
+    for (const __VN_Menu *each = menu; each; each = each->entries[each->current].submenu)
+        chosen.push_back(vn_menuEntryText(&each->entries[each->current]));
+    menu->build(menu->module, menu->id);
+    for (const std::string &text : chosen) {
+        int entry = 0;
+        while (entry < menu->count && vn_menuEntryText(&menu->entries[entry]) != text)
+            ++entry;
+        if (entry >= menu->count - 1)
+            return;
+        menu->current = entry;
+        menu = menu->entries[entry].submenu;
+        if (!menu)
+            return;
+    }
+}
+
+// Its size may change.
 static void build(__VN_Menu *menu)
 {
     if (menu->build)
-        menu->build(menu->module, menu->id);
+        fill(menu);
     vn_popupPrepared(menu, menu->direction ? menu->x1 : menu->x2, menu->y2);
 }
 

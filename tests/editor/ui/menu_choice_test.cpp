@@ -2,6 +2,7 @@
 #include <string>
 
 #include "core/dialog/menu.h"
+#include "core/dialog/menu_build.h"
 #include "core/editor_calls.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/menu.h"
@@ -157,6 +158,26 @@ TEST_F(MenuChoice, IsRepeatedAfterAMenuWasGivenUp)
         VN_popupFindLastSelect(menu, &type, &from, &entry, &custom);
         EXPECT_EQ(std::pair(from, entry), std::pair(77, 4)) << c.what;
     }
+}
+
+// Some submenus are filled anew by whoever opens them.
+TEST_F(MenuChoice, IsRepeatedAfterItsMenuWasFilledAnew)
+{
+    static __VN_Menu *beta;
+    beta = menu->entries[1].submenu;
+    beta->build = [](int, int) {
+        vn_menuRemoveEntries(beta, 0, beta->count);
+        const VN_MenuEntry entries[] = {vn_menuEntry(VN_MENU_PLAIN, "Zero"),
+                                        vn_menuEntry(VN_MENU_PLAIN, "One"),
+                                        vn_menuEntry(VN_MENU_PLAIN, "Two")};
+        return vn_menuInsertEntries(beta, 0, 3, entries);
+    };
+    beta->current = 1;
+    menu->current = 1;
+    EXPECT_EQ(choose({press(LEFTMOUSE), over(menu, 3), over(menu, 1), release(LEFTMOUSE), polls(20),
+                      press(RIGHTMOUSE), release(RIGHTMOUSE)}),
+              "none");
+    EXPECT_EQ(choose({press(MIDDLEMOUSE), over(menu, 3), over(menu, 1), release(MIDDLEMOUSE)}), "6 78/2");
 }
 
 TEST_F(MenuChoice, FollowsTheKeys)
