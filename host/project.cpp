@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <charconv>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -97,11 +98,22 @@ static bool resemble(const std::string &typed, const std::string &name)
     return changes.back() <= std::min<size_t>(2, a.size() / 3);
 }
 
+static bool isNumber(const std::string &text, bool isWhole)
+{
+    const char *const end = text.data() + text.size();
+    double number;
+    const auto [rest, error] = std::from_chars(text.data(), end, number);
+    return error != std::errc::invalid_argument && rest == end &&
+           (!isWhole || text.find_first_of(".eE") == text.npos);
+}
+
 std::string whyRefused(DK_Tool &tool, const std::string &name, const std::string &value)
 {
     if (canBeSet(tool, name)) {
         std::string like = settingOf(tool, name);
         const bool isWhole = like.find('.') == std::string::npos;
+        if (isNumber(value, isWhole))
+            return name + " can't be " + value + ", which is out of its range.";
         if (!isWhole)
             like.resize(std::max(like.find_last_not_of('0') + 1, like.find('.') + 2));
         return name + " takes a " + (isWhole ? "whole " : "") + "number like " + like + ", not \"" + value +
