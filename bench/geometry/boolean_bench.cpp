@@ -5,6 +5,8 @@
 
 #include <stdlib.h>
 
+#include <algorithm>
+
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
@@ -49,3 +51,23 @@ BENCHMARK(Boolean)
     ->Args({VN_BOOLEAN_DIFFERENCE, 100000})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
+
+// Flat, and leaning by a hair: vertices closer together than cuts are exact must not part each other's edges again and again.
+static void BooleanOfNeighbours(benchmark::State &state)
+{
+    VN_Mesh *cube = VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f}), *ball = VN_meshSphere(1, 8, 8);
+    VN_BoolSetup setup = {};
+    setup.operation = VN_BOOLEAN_INTERSECTION;
+    const float leaning[4][4] = {{1, 3e-5f, 0, 0}, {-6e-7f, 0.2f, 0, 0}, {0, 0, 1, 0}, {0, 0.6f, 0, 1}};
+    std::copy_n(&leaning[0][0], 16, &setup.matrix[0][0]);
+    for (int i = 0; i < 4; ++i)
+        setup.normalMatrix[i][i] = 1;
+    for (auto _ : state) {
+        VN_Mesh *result, *other;
+        VN_computeBoolean(&setup, cube, ball, &result, &other);
+        VN_meshDispose(&result);
+    }
+    VN_meshDispose(&cube);
+    VN_meshDispose(&ball);
+}
+BENCHMARK(BooleanOfNeighbours)->Unit(benchmark::kMillisecond);

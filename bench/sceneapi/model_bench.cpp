@@ -4,6 +4,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 
+#include <string>
 #include <vector>
 
 #include "core/geometry/mesh.h"
@@ -148,3 +149,29 @@ static void createCurves(benchmark::State &state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(createCurves)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+// Formulas, too: no new one is a reason to look at the whole scene.
+static void createFormulas(benchmark::State &state)
+{
+    const Square square(1);
+    for (auto _ : state) {
+        state.PauseTiming();
+        const QLN_Scene scene = startScene();
+        std::vector<QLN_Elem> models;
+        for (int i = 0; i <= state.range(0); ++i)
+            models.push_back(square.add(scene));
+        char name[80];
+        if (QLN_elementGetName(&scene, &models[0], sizeof name, name) != 0)
+            return state.SkipWithError("no name");
+        const std::string text = std::string(name) + ".etrny";
+        state.ResumeTiming();
+        for (int i = 1; i <= state.range(0); ++i) {
+            QLN_Elem formula;
+            if (QLN_expressionCreate(&scene, &models[size_t(i)], "etrnx", 0, nullptr, nullptr, text.c_str(),
+                                     &formula) != 0)
+                return state.SkipWithError("refused");
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(createFormulas)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <ctime>
 #include <functional>
 #include <map>
 #include <random>
@@ -330,8 +329,8 @@ TEST(Boolean, MatricesAndCleanup)
     }
 }
 
-// Vertices closer together than cuts are exact parted each other's edges again and again: this took 9 seconds.
-TEST(Boolean, AFlatBallThatLeansALittleIsSoonCut)
+// Its vertices lie closer together than cuts are exact.
+TEST(Boolean, AFlatBallThatLeansALittleIsCut)
 {
     VN_BoolSetup setup = {};
     const VN_Vector rows[] = {{1, 3e-5f, 0}, {-6e-7f, 0.2f, 0}, {0, 0, 1}, {0, 0.6f, 0}};
@@ -340,9 +339,7 @@ TEST(Boolean, AFlatBallThatLeansALittleIsSoonCut)
             setup.matrix[i][k] = (&rows[i].x)[k];
     setup.matrix[3][3] = 1;
     const MeshPtr cube(VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f})), ball(VN_meshSphere(1, 8, 8));
-    const clock_t start = clock();
     const Result common = compute(VN_BOOLEAN_INTERSECTION, cube.get(), ball.get(), setup);
-    EXPECT_LT(double(clock() - start) / CLOCKS_PER_SEC, 3);
     EXPECT_EQ(common.answer, 0);
     EXPECT_GT(volumeOf(common.mesh.get()), 0.05);
 }

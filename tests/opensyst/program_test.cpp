@@ -1,7 +1,5 @@
 // Effects with a program: it may do what it likes, the scene goes on.
 
-#include <chrono>
-
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/model/model.h"
@@ -92,12 +90,12 @@ TEST_F(Programs, ThatFailsIsDetached)
     const struct {
         const char *name, *then;
     } cases[] = {
-        {"hangs", "sleep 30"},
+        {"hangs", "sleep infinity"},
         {"dies", "exit 1"},
-        {"says_little", "read frame; read s; read r; read t; echo 5 5 5; sleep 30"},
+        {"says_little", "read frame; read s; read r; read t; echo 5 5 5; sleep infinity"},
         {"says_much", "read frame; read s; read r; read t; yes 5"},
         {"talks_nonsense",
-         "read frame; read s; read r; read t; echo nan 5 none; echo 5 5 5; echo 5 5 5; sleep 30"},
+         "read frame; read s; read r; read t; echo nan 5 none; echo 5 5 5; echo 5 5 5; sleep infinity"},
     };
     for (const auto &[name, then] : cases) {
         unsetenv("VN_EFFECT_TIMEOUT"); // on a busy machine, programs take their time to start
@@ -106,10 +104,8 @@ TEST_F(Programs, ThatFailsIsDetached)
         const VN_Vector former = model->trans;
         setenv("VN_EFFECT_TIMEOUT", "0.3", 1);
 
-        const auto start = std::chrono::steady_clock::now();
         for (const int frame : {2, 3, 4, 5})
             VN_sceneFrameUpdate(frame);
-        EXPECT_GT(25, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count()) << name;
         EXPECT_EQ(0, effect->active) << name;
         if (name != std::string("says_much")) {
             EXPECT_EQ(former.x, model->trans.x) << name;

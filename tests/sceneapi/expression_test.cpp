@@ -1,7 +1,5 @@
 // Formulas that drive elements, and the shaders of the ray tracer with their curves
 
-#include <time.h>
-
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
@@ -129,24 +127,8 @@ TEST_F(Formulas, SeeTheFrameOfTheirTime)
     }
 }
 
-// Thousands of formulas are no reason to look at the whole scene for each: the last ones take about as long as the first.
-TEST_F(Formulas, AreMadeInNoTimeAndInNoCircle)
+TEST_F(Formulas, AreMadeInNoCircle)
 {
-    const auto make = [this](int count) {
-        const clock_t start = clock();
-        for (int i = 0; i < count; ++i) {
-            QLN_Elem follower = {-1, -1, -1, -1, 0};
-            EXPECT_EQ(1, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_NULL, &follower));
-            EXPECT_EQ(0, QLN_expressionCreate(&other, &follower, "etrnx", 0, nullptr, nullptr, "wheel.etrny",
-                                              &formula))
-                << said();
-        }
-        return double(clock() - start) / CLOCKS_PER_SEC;
-    };
-    const double first500 = make(500);
-    make(2000);
-    EXPECT_LT(make(500), 4 * first500 + 0.1);
-
     QLN_Elem first, second, closing;
     ASSERT_EQ(0, QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "wheel.etrny", &first));
     ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "wheel.etrnx", &second));

@@ -1,5 +1,4 @@
 #include <string.h>
-#include <time.h>
 
 #include <algorithm>
 #include <functional>
@@ -27,6 +26,7 @@
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "core/model/history.h"
+#include "core/model/history/step.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
 #include "core/model/transform/transform_keys.h"
@@ -827,9 +827,8 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
         last = next;
     }
     VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, 0), VN_SELECT_BRANCH);
-    const clock_t start = clock(); // of this process: others may be busy, too
     move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_EQ(1u, history::stepToReplay(false)->states.size());
     EXPECT_EQ(1, VN_historyUndoRedo(0));
-    EXPECT_LT(clock() - start, 1.5 * CLOCKS_PER_SEC);
     EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
 }

@@ -1,5 +1,3 @@
-#include <chrono>
-
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
@@ -17,6 +15,7 @@
 #include "editor/render/rgb_window.h"
 #include "editor/render/subregion_fields.h"
 #include "platform/gl/gl_test.h"
+#include "platform/irix/clock.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/render/rendered_scene.h"
 
@@ -120,9 +119,12 @@ TEST_F(RenderWindow, TellsOnceThatFramesAreEmpty)
     VN_pauseFactor = 1;
     VN_defaultControl.rendfrm = 20;
     testing::internal::CaptureStderr();
-    const auto start = std::chrono::steady_clock::now();
+    static double waited; // seconds
+    waited = 0;
+    const irix::Clock former = irix::setClock({[] { return waited; }, [](double seconds) { waited += seconds; }});
     VN_sequenceRender();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    irix::setClock(former);
+    EXPECT_EQ(0, waited);
     const std::string told = testing::internal::GetCapturedStderr(), warning = "no visible triangles\n";
     EXPECT_EQ(told.find(warning), 0u) << told;
     EXPECT_NE(told.find("20 frames written into "), std::string::npos) << told;
