@@ -610,7 +610,8 @@ TEST_F(Simulation, WhoIsHitFliesThoughHeHimselfTouchesNothing)
         const float from = hits->gtrs.x, blockFrom = block->gtrs.x;
         at(30);
         const float mass = hits->chnVars->mass, blockMass = block->chnVars->mass;
-        EXPECT_NEAR(20 * mass, (hits->gtrs.x - from) * mass + (block->gtrs.x - blockFrom) * blockMass, 0.2f * mass)
+        EXPECT_NEAR(20 * mass, (hits->gtrs.x - from) * mass + (block->gtrs.x - blockFrom) * blockMass,
+                    0.2f * mass)
             << name;
         EXPECT_GT(block->gtrs.x - blockFrom, 5) << name;
         for (__VN_Model *each : {hits, block})

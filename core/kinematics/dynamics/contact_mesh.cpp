@@ -248,7 +248,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     const bool areBoxes = own.mesh == unitBox.get() && other.mesh == unitBox.get();
     if (areBoxes) {
         float place[4][4];
-        VN_Vector out;
+        VN_Vector out = {};
         if (!findWayOut(own, other, &out) || !placeBetween(other, own, place))
             return 0;
         vn_dynaFaceContact(vn_directionInto(obstacle, out), record);

@@ -282,7 +282,8 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             vn_dynaEvaluateBboxSupport(chain, body, body->jntVars, &entry, left, *torque);
             break;
         default:
-            if (!entry.partner || entry.prevContactState != VN_CONTACT_NONE) // it has answered that hit itself
+            // Behind its own answer the other's is still the same hit.
+            if (!entry.partner || entry.prevContactState != VN_CONTACT_NONE)
                 return;
             takeHit(chain, body, entry);
             break;
