@@ -549,6 +549,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     for (const VN_T2dMethod method : {VN_T2D_CYLINDRICAL, VN_T2D_SPHERICAL}) {
         __VN_LclMap *picture = wear(stand(ball("ball")), ROUND, method);
         picture->rot = {0.3f, 0, 0.4f};
+        picture->trans = {0.2f, 0.1f, 0.3f};
         picture->uScale = 0.7f;
         picture->uOffset = 0.2f;
         int index;
