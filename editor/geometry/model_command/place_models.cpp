@@ -70,8 +70,8 @@ static bool mirror(__VN_GrafNode *node, VN_Plane plane)
         return false;
     }
     if (const __VN_Model *instance = vn_instanceWithoutImage(source, isBranch)) {
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "The parts of instance \"%s\" are turned: expand it to mirror them", instance->name);
+        vn_printMessage(VN_SEVERITY_WARNING, "The instance \"%s\" can't be mirrored: expand it first",
+                        instance->name);
         return false;
     }
 
