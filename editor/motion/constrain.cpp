@@ -258,10 +258,14 @@ static void tellWhoHovers(const std::vector<__VN_GrafNode *> &constrained, const
         __VN_Model *model = vn_grafnodeModel(node);
         const vn_Contact lowest = vn_planeLowestPoint(model, plane, VN_NO_CEILING),
                          surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, true);
-        if (surface.model && surface.place.y - lowest.place.y > 1e-3f)
-            return vn_printMessage(
-                VN_SEVERITY_WARNING, "\"%s\" stands on %s \"%s\", not on a surface.", model->name,
-                lowest.model->type == VN_MODELTYPE_NULL ? "the centre of" : "a point of", lowest.model->name);
+        if (!surface.model || surface.place.y - lowest.place.y <= 1e-3f)
+            continue;
+        const std::string part = std::string("\"") + lowest.model->name + "\"",
+                          point = lowest.model == model                     ? "its own centre"
+                                  : lowest.model->type == VN_MODELTYPE_NULL ? "the centre of " + part
+                                                                            : "a point of " + part;
+        return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" stands on %s, not on a surface.", model->name,
+                               point.c_str());
     }
 }
 

@@ -522,7 +522,7 @@ TEST_F(Constraints, WhoStandsOnTheCentreOfAGroupIsTold)
         testing::internal::CaptureStderr();
         VN_motionSelectConstraint(&pointer.event, VN_REL_BOUND_PLANE);
         const std::string told = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(height > 1, told.find("stands on the centre of") != told.npos) << told;
+        EXPECT_EQ(height > 1, told.find("stands on its own centre") != told.npos) << told;
         VN_itemRelaxConstraint(group, VN_GRAF_MODEL);
     }
 }
