@@ -6,6 +6,7 @@
 #include <array>
 #include <map>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -158,16 +159,28 @@ static VN_ModelType shownOn(__VN_Model *wearer)
     return (part ? part : wearer)->type;
 }
 
+// Pictures by UV become others on each kind of surface; what else a material has doesn't.
+static VN_ModelType kindFor(const __VN_Material *material, __VN_Model *wearer)
+{
+    for (const __VN_LclMap *picture = material->texture2D; picture; picture = picture->next)
+        if (const VN_ModelType type = shownOn(wearer);
+            picture->method == VN_T2D_UV &&
+            (type == VN_MODELTYPE_PATCH || type == VN_MODELTYPE_NURBS_SURFACE))
+            return type;
+    return VN_MODELTYPE_MESH;
+}
+
 namespace
 {
 class MirroredLooks
 {
   public:
-    explicit MirroredLooks(__VN_Model *image)
+    explicit MirroredLooks(std::span<__VN_Model *const> images)
     {
-        for (__VN_Model *part = image; part; part = VN_modelNextSon(image, part))
-            if (part->role != VN_ALGO_INSTANCE) // these show the points of others, as they are
-                parts.insert(part);
+        for (__VN_Model *image : images)
+            for (__VN_Model *part = image; part; part = VN_modelNextSon(image, part))
+                if (part->role != VN_ALGO_INSTANCE) // these show the points of others, as they are
+                    parts.insert(part);
     }
 
     void take()
@@ -189,20 +202,24 @@ class MirroredLooks
     }
 
   private:
-    bool isWornByOthers(__VN_Material *material) const
+    // Also by parts that need another image of it
+    bool isWornByOthers(__VN_Material *material, VN_ModelType kind) const
     {
         return std::ranges::any_of(vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr),
                                                           VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS),
-                                   [this](__VN_Model *wearer) { return !parts.contains(wearer); });
+                                   [&](__VN_Model *wearer) {
+                                       return !parts.contains(wearer) || kindFor(material, wearer) != kind;
+                                   });
     }
 
     __VN_Material *imageOf(__VN_Material *material, __VN_Model *wearer)
     {
-        const auto [known, isNew] = materialImages.try_emplace(material, material);
+        const VN_ModelType kind = kindFor(material, wearer);
+        const auto [known, isNew] = materialImages.try_emplace({material, kind}, material);
         __VN_Material *&image = known->second;
         if (!isNew || !looksOther(material, shownOn(wearer)))
             return image;
-        if (isWornByOthers(material))
+        if (isWornByOthers(material, kind))
             image = vn_materialCopyWithTextures(material, wearer, wearer, true);
         mirror(image->texture2D, shownOn(wearer));
         if (__VN_Texture3D *solid = image->texture3D) {
@@ -225,12 +242,12 @@ class MirroredLooks
     }
 
     std::set<__VN_Model *> parts;
-    std::map<__VN_Material *, __VN_Material *> materialImages;
+    std::map<std::pair<__VN_Material *, VN_ModelType>, __VN_Material *> materialImages; // by kindFor, too
     std::map<__VN_Texture3D *, __VN_Texture3D *> solidImages;
 };
 } // namespace
 
-void vn_mirrorLooks(__VN_Model *image)
+void vn_mirrorLooks(std::span<__VN_Model *const> images)
 {
-    MirroredLooks(image).take();
+    MirroredLooks(images).take();
 }

@@ -59,27 +59,27 @@ static bool planeOf(const float (&equation)[4], VN_Plane *plane)
     return false;
 }
 
-// False: it has no image
-static bool mirror(__VN_GrafNode *node, VN_Plane plane)
+// Null: it has no image
+static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *source = vn_grafnodeModel(node);
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
     if (!VN_skeValidateCopyDelete(source, node->selected)) {
         displayStatusWarning("A part of a chain cannot be symmetrised");
-        return false;
+        return nullptr;
     }
     if (const __VN_Model *instance = vn_instanceWithoutImage(source, isBranch)) {
         vn_printMessage(VN_SEVERITY_WARNING, "The instance \"%s\" can't be mirrored: expand it first",
                         instance->name);
-        return false;
+        return nullptr;
     }
 
     __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
                             ? VN_classicModelSymmetry(&source, &plane, isBranch)
                             : VN_modelSymmetry(source, &plane, isBranch);
     if (!image)
-        return false;
+        return nullptr;
     VN_unselectGrafnode(list, node);
     __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(source, image, 0);
@@ -94,10 +94,9 @@ static bool mirror(__VN_GrafNode *node, VN_Plane plane)
     }
     if (VN_glbDuplic.materialDup || VN_glbDuplic.materialShr)
         vn_keepInherited(image, vn_grafnodeModel(node)->father, VN_glbDuplic.materialDup);
-    vn_mirrorLooks(image);
     if (vn_branchHasLattice(image))
         VN_modelUpdateDependency(image, nullptr);
-    return true;
+    return image;
 }
 
 int vn_symmetrySelection()
@@ -134,13 +133,17 @@ int vn_symmetrySelection()
     const vn_LongWork work("Mirroring the selection");
     const int32_t follows = std::exchange(VN_glbDuplic.deformAnim, 0);
     std::vector<std::pair<__VN_GrafNode *, VN_SelectState>> mirrored;
+    std::vector<__VN_Model *> images;
     for (__VN_GrafNode *node : nodes) {
         if (vn_isGivenUp())
             break;
         const VN_SelectState state = node->selected;
-        if (mirror(node, plane))
+        if (__VN_Model *image = mirror(node, plane)) {
             mirrored.emplace_back(node, state);
+            images.push_back(image);
+        }
     }
+    vn_mirrorLooks(images);
     VN_dynamicChainsUpdate();
     VN_glbDuplic.deformAnim = follows;
     vn_refreshAll();

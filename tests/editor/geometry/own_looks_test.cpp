@@ -634,6 +634,47 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     VN_glbDuplic = former;
 }
 
+// Those that shared a material share its image, but for surfaces that lay their coordinates otherwise.
+TEST_F(OwnLooks, OfMirrorImagesAreSharedAsBefore)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    for (const bool isShared : {false, true}) {
+        SCOPED_TRACE(isShared);
+        VN_glbDuplic.materialShr = isShared;
+        VN_glbDuplic.materialDup = !isShared;
+        __VN_Model *root = box("root"), *bowl = newModel("bowl", root), *tray = box("tray", root);
+        VN_modelAddDefinition(bowl, VN_MODELTYPE_PATCH, patchRound(8, 7, [](double u, double v) {
+                                  return turned(u, 0.6 + 0.7 * v, 2 * v - 1);
+                              }));
+        __VN_Model *one = box("one"), *other = box("other");
+        for (__VN_Model *each : {root, one, other})
+            VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+        for (__VN_Model *each : {tray, bowl, root})
+            VN_materialAssociate(each, materials[OWN], 1, 0, 0);
+        for (__VN_Model *each : {one, other})
+            VN_materialAssociate(each, materials[ROUND], 1, 0, 0);
+
+        VN_graflistUnselectAll(list);
+        VN_graflistSetMultiSelection(list, 1);
+        for (const __VN_Model *each : {root, one, other})
+            VN_selectGrafnode(list, nodeOf(each), VN_SELECT_BRANCH);
+        person.dialogs = {{{dialogs::symmetry_plane::OK}}};
+        vn_symmetrySelection();
+        std::vector<__VN_Model *> images;
+        for (const __VN_GrafNode *node : vn_selectedModels(VN_WALK_ONCE))
+            images.push_back(vn_grafnodeModel(node));
+        ASSERT_EQ(images.size(), 3u);
+        for (const __VN_Model *part = images[0]; part;
+             part = VN_modelNextSon(images[0], const_cast<__VN_Model *>(part))) {
+            const bool isTurned = part->mtrl[0]->texture2D->vScale < 0;
+            EXPECT_EQ(isTurned, part->type == VN_MODELTYPE_PATCH) << part->name;
+        }
+        EXPECT_EQ(images[1]->mtrl[0] == images[2]->mtrl[0], isShared);
+        EXPECT_NE(images[1]->mtrl[0], materials[ROUND]);
+    }
+    VN_glbDuplic = former;
+}
+
 namespace
 {
 struct Warnings : OwnLooks {
