@@ -500,7 +500,6 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     VN_glbDuplic = former;
 }
 
-// Each copy goes on from the one before, along its own axes.
 // Whoever moves it must not move the others, too.
 TEST_F(EditCommands, SelectWhatIsNewAlone)
 {
@@ -526,6 +525,7 @@ TEST_F(EditCommands, SelectWhatIsNewAlone)
     }
 }
 
+// Each copy goes on from the one before, along its own axes.
 TEST_F(EditCommands, CopiesAreRepeated)
 {
     using enum dialogs::repetitive_transformation::Item;
