@@ -196,10 +196,13 @@ struct vn_FoundHit {
     {
         const bool isNearer = t < nearest || (t == nearest && other < number);
         const tn &triangle = *boxes.triangle(other);
-        if (seek == vn_Seek::BELOW)
-            return vn_areInOnePlace(triangle, *from, ray.origin, ray.direction) &&
-                   vn_liesOver(*from, triangle) &&
-                   (number < 0 || vn_liesOver(triangle, *boxes.triangle(number)));
+        if (seek == vn_Seek::BELOW) {
+            if (!vn_liesOver(*from, triangle) ||
+                !vn_areInOnePlace(triangle, *from, ray.origin, ray.direction))
+                return false;
+            isCrowded = number >= 0;
+            return !isCrowded || vn_liesOver(triangle, *boxes.triangle(number));
+        }
         if (seek == vn_Seek::NEXT_OBSTACLE || number < 0)
             return isNearer;
 

@@ -111,7 +111,7 @@ int vn_traceThrough(const VN_Ray &before, VN_Ray *ray)
     ray->t = 0;
     std::copy_n(below.weights, 3, ray->weights);
     ray->triangle = below.triangle;
-    ray->isCrowded = true;
+    ray->isCrowded = below.isCrowded;
     return 1;
 }
 

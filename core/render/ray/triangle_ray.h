@@ -82,7 +82,7 @@ class vn_FinePlane
     // Whether a point lies on it, as far as digits tell that were rounded so far from the eye
     VN_LANES_INLINE bool holds(const VN_Dvector &point, double squareDistance) const
     {
-        const double height = dot(normal, point - corner);
+        const double height = dot(normal, corner - point);
         return height * height <= dot(normal, normal) * squareDistance * 0x1p-43;
     }
 
