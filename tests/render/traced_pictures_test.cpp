@@ -112,6 +112,30 @@ TEST_F(TracedPictures, ShowTheSameOfTwoWallsInOnePlaneFromEverywhere)
     }
 }
 
+// One-sided surfaces back to back, in whatever order they were made
+TEST_F(TracedPictures, MirrorTheOtherSideOfACard)
+{
+    VN_defaultControl.dobkcull = 1;
+    __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
+    for (const float x : {-1.5f, 1.5f})
+        for (const bool isFront : {x<0, x> 0})
+            addSurface(((isFront ? "front" : "back") + std::to_string(x)).c_str(), isFront ? red : blue,
+                       {{x - 1, -1, 0}, {x + 1, -1, 0}, {x + 1, 1, 0}, {x - 1, 1, 0}},
+                       {isFront ? std::vector{0, 1, 2, 3} : std::vector{3, 2, 1, 0}});
+    addSquare("mirror", addMirror("mirror"), 9, -2);
+    camera.position = {0, 6, 8};
+    camera.interest = {0, -1, 0};
+    camera.fov = 0.6f;
+    const auto isOnCard = [](const VN_Dvector &seen, double edge) {
+        return fabs(fabs(seen.x) - 1.5) < 1 + edge && fabs(seen.y) < 1 + edge;
+    };
+    expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+        if (const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1}); isOnCard(seen, 0.05))
+            return isOnCard(seen, -0.05) ? Colour({1, 0, 0}) : std::nullopt;
+        return isOnCard(*sight.meet({0, 0, -4}, {0, 0, 1}), -0.05) ? Colour({0, 0, 1}) : std::nullopt;
+    });
+}
+
 // Its letters are many, but small; at last it is as large as the wall.
 TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
 {

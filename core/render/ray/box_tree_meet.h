@@ -197,11 +197,11 @@ struct vn_FoundHit {
         const bool isNearer = t < nearest || (t == nearest && other < number);
         const tn &triangle = *boxes.triangle(other);
         if (seek == vn_Seek::BELOW) {
-            if (!vn_liesOver(*from, triangle) ||
+            if (!vn_liesOver(*from, triangle, ray.direction) ||
                 !vn_areInOnePlace(triangle, *from, ray.origin, ray.direction))
                 return false;
             isCrowded = number >= 0;
-            return !isCrowded || vn_liesOver(triangle, *boxes.triangle(number));
+            return !isCrowded || vn_liesOver(triangle, *boxes.triangle(number), ray.direction);
         }
         if (seek == vn_Seek::NEXT_OBSTACLE || number < 0)
             return isNearer;
@@ -211,7 +211,7 @@ struct vn_FoundHit {
             isCrowded = false;
         } else if (vn_areInOnePlace(triangle, found, ray.origin, ray.direction)) {
             isCrowded = true;
-            return vn_liesOver(triangle, found);
+            return vn_liesOver(triangle, found, ray.direction);
         }
         return isNearer;
     }

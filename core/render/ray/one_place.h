@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/geometry/render_triangle.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/render/ray/triangle_ray.h"
 #include "core/render/render_flags.h"
 
@@ -29,12 +30,21 @@ inline bool vn_isClear(const tn &triangle)
     return triangle.renderFlags & VN_RENDER_SEE_THROUGH && !(triangle.renderFlags & VN_RENDER_FADES);
 }
 
-// What can be seen through lies on top; of others the smaller model, in whatever order they were made; in one model the later
-// triangle
-inline bool vn_liesOver(const tn &one, const tn &other)
+// The eye doesn't see it from there, as the other side of a card that has one for each
+inline bool vn_showsBack(const tn &triangle, const VN_Vector &direction)
+{
+    return triangle.renderFlags & VN_RENDER_ONE_SIDED &&
+           dot(vn_TrianglePlane(triangle).normal, direction) > 0;
+}
+
+// What can be seen through lies on top; of others what faces the ray, then the smaller model, in whatever order they were made; in
+// one model the later triangle
+inline bool vn_liesOver(const tn &one, const tn &other, const VN_Vector &direction)
 {
     if (vn_isClear(one) != vn_isClear(other))
         return vn_isClear(one);
+    if (!vn_isClear(one) && vn_showsBack(one, direction) != vn_showsBack(other, direction))
+        return vn_showsBack(other, direction);
     if (one.elemIndex == other.elemIndex)
         return &one > &other;
     return one.modelSize != other.modelSize ? one.modelSize < other.modelSize

@@ -39,7 +39,8 @@ constexpr float closeBy = 1 - vn_closeBy;
 static bool isOver(const tn &one, const tn &other, const VN_Vector &direction, bool isNearer)
 {
     const tn &whole = vn_wholeOf(one), &otherWhole = vn_wholeOf(other);
-    return vn_areInOnePlace(whole, otherWhole, {}, direction) ? vn_liesOver(whole, otherWhole) : isNearer;
+    return vn_areInOnePlace(whole, otherWhole, {}, direction) ? vn_liesOver(whole, otherWhole, direction)
+                                                              : isNearer;
 }
 
 // ---- Many samples at once
