@@ -15,9 +15,11 @@ int vn_openRegularFile(const char *path)
         return -1;
 
     // A network goes on telling the size of a file that somebody has replaced, and cuts the new one there, until it is asked anew.
-    struct statx status;
-    if (statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status) == 0 &&
-        S_ISREG(status.stx_mode))
+    // Old systems can't ask, which containers may run on.
+    struct statx fresh;
+    statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &fresh);
+    struct stat status;
+    if (fstat(file, &status) == 0 && S_ISREG(status.st_mode))
         return file;
     close(file);
     errno = EINVAL;

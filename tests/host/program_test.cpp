@@ -222,38 +222,45 @@ static void addSetups(const std::string &database)
 
 // An archive may bring anything, and a power cut leaves files empty, full of zeros or cut. Who opened a pipe or read a
 // device to its end would never come back; what is lost without a word is lost for good with the next save.
-// As in a container that has as many processes as it may
-static void refuseThreads()
+// As in a container that has as many processes as it may, or on an old system, which lacks some
+static void refuse(unsigned call, unsigned other, unsigned error)
 {
-    sock_filter rules[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-                           BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_clone, 1, 0),
-                           BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_clone3, 0, 1),
-                           BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EAGAIN),
-                           BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, call, 1, 0), BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, other, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | error), BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
     const sock_fprog program = {std::size(rules), rules};
     prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0);
     if (prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) != 0)
         _exit(99);
 }
 
-TEST_F(HostProgram, RendersWithoutThreads)
+TEST_F(HostProgram, RendersInContainersThatRefuseCalls)
 {
     EXPECT_EQ(0, system((built("sample_scene") + " " + path("db") + " >/dev/null").c_str()));
-    const std::string host = built("lumahost"), output = path("shot"), database = path("db");
-    const pid_t process = fork();
-    if (process == 0) {
-        refuseThreads();
-        execl(host.c_str(), host.c_str(), "--frames", "1-3", "--size", "40x30", "--output", output.c_str(),
-              database.c_str(), "sample", nullptr);
-        _exit(98);
+    const std::string host = built("lumahost"), database = path("db");
+    const struct {
+        const char *name;
+        unsigned call, other, error;
+    } cases[] = {{"threads", SYS_clone, SYS_clone3, EAGAIN}, {"statx", SYS_statx, SYS_statx, ENOSYS}};
+    for (const auto &[name, call, other, error] : cases) {
+        SCOPED_TRACE(name);
+        const std::string output = path(name);
+        const pid_t process = fork();
+        if (process == 0) {
+            refuse(call, other, error);
+            execl(host.c_str(), host.c_str(), "--frames", "1-3", "--size", "40x30", "--output",
+                  output.c_str(), database.c_str(), "sample", nullptr);
+            _exit(98);
+        }
+        int status = 0;
+        waitpid(process, &status, 0);
+        if (WIFEXITED(status) && WEXITSTATUS(status) == 99)
+            GTEST_SKIP() << "this machine refuses no system calls";
+        EXPECT_EQ(0, status);
+        for (const char *frame : {".0001.png", ".0002.png", ".0003.png"})
+            EXPECT_FALSE(bytesOf(output + frame).empty()) << frame;
     }
-    int status = 0;
-    waitpid(process, &status, 0);
-    if (WIFEXITED(status) && WEXITSTATUS(status) == 99)
-        GTEST_SKIP() << "this machine refuses no system calls";
-    EXPECT_EQ(0, status);
-    for (const char *picture : {"shot.0001.png", "shot.0002.png", "shot.0003.png"})
-        EXPECT_FALSE(bytesOf(path(picture)).empty()) << picture;
 }
 
 TEST_F(HostProgram, TellsEveryDamagedFile)
