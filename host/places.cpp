@@ -115,9 +115,9 @@ void refuseSceneFile(const std::string &path)
 static std::set<std::string> versionsInPlaceOf(const std::string &database, const std::string &name)
 {
     std::set<std::string> versions;
-    const std::string scene = VN_sceneOfFile(VN_latinFromUtf8(name));
+    const std::string scene = "/" + VN_sceneOfFile(name);
     for (const auto &[other, latest] : VN_latestSceneFiles(database))
-        if (other == scene || other.ends_with("/" + scene))
+        if (("/" + VN_utf8FromLatin(other)).ends_with(scene))
             for (const std::string &file : VN_versionsOfScene(database, other))
                 versions.insert(VN_utf8FromLatin(fs::path(file).replace_extension()));
     return versions;

@@ -31,6 +31,8 @@ TEST_F(HostProgram, SaysWhatIsWrong)
     std::filesystem::create_directories(folder + "/db/SCENES/day");
     for (const char *file : {"shot.2-0.dsc", "shot.10-0.dsc", "shots.1-0.dsc", "day/noon.1-0.dsc"})
         std::ofstream(folder + "/db/SCENES/" + file);
+    std::filesystem::create_directories(folder + "/Bänke/SCENES");
+    std::ofstream(folder + "/Bänke/SCENES/grün.1-0.dsc");
     std::ofstream(folder + "/picture.png") << "PNG";
     std::ofstream(folder + "/empty.obj");
     std::ofstream(folder + "/chair.fbx") << "v 0 0 0";
@@ -86,6 +88,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"--convert db/SCENES/shot.2-0.dsc shot.obj", 2, "file: db shot.2-0\n"},
         {"db shot.3-0", 1, "There is no version shot.3-0 in db. It has shot.10-0, shot.2-0."},
         {"db noon.2-0", 1, "There is no version noon.2-0 in db. It has day/noon.1-0."},
+        {"Bänke grün.2-0", 1, "There is no version grün.2-0 in Bänke. It has grün.1-0."},
         {"--output - db shot", 2, "--output takes no name like -:"},
         {"--output shots/-a db shot", 2, "--output takes no name like -a:"},
     };
