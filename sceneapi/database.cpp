@@ -212,7 +212,7 @@ int QLN_databaseLoad(const char *path, int *dbase)
     return 0;
 }
 
-static std::string whyNotCreated(int result)
+static std::string whyNotCreated(int result, const std::string &path)
 {
     switch (result) {
     case VN_DBM_INSIDE_ANOTHER_DATABASE:
@@ -220,7 +220,8 @@ static std::string whyNotCreated(int result)
     case VN_DBM_DATABASE_EXISTS:
         return "there is one already";
     case VN_DBM_PATH_EXISTS:
-        return "something else is there";
+        return access(VN_diskPath(path).c_str(), R_OK) != 0 && errno == EACCES ? strerror(EACCES)
+                                                                               : "something else is there";
     case VN_DBM_PATH_NOT_CREATED:
         return errno == EINVAL ? "the list of databases can't have such a name" : strerror(errno);
     case VN_DBM_LIST_NOT_WRITTEN:
@@ -237,7 +238,7 @@ static VN_DbInfo *create(const char *caller, const char *name, const std::string
         VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, name, path.c_str(), VN_cwd, writeList);
     if (result == VN_DBM_DATABASE_CREATED)
         return db;
-    VN_error(VN_ERR_CREATE_DATABASE, caller, (path + ": " + whyNotCreated(result)).c_str());
+    VN_error(VN_ERR_CREATE_DATABASE, caller, (path + ": " + whyNotCreated(result, path)).c_str());
     return nullptr;
 }
 

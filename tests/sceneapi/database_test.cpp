@@ -3,6 +3,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <utility>
+
 #include "core/database/listnode.h"
 #include "core/model/model.h"
 #include "sceneapi/types.h"
@@ -68,9 +70,14 @@ TEST_F(Databases, SayWhereNobodyMayLook)
     const pid_t user = fork();
     if (user == 0) {
         int database;
-        const bool isOther = !isRoot || setresuid(70002, 70002, 70002) == 0;
-        const int status = QLN_databaseLoad(path("hers/db").c_str(), &database);
-        _exit(isOther && status == 40 && said().find("Permission denied") != std::string::npos ? 0 : 1);
+        const bool isOther =
+            !isRoot || (setresgid(70002, 70002, 70002) == 0 && setresuid(70002, 70002, 70002) == 0);
+        const auto saysWhy = [] {
+            return std::exchange(said(), "").find("Permission denied") != std::string::npos;
+        };
+        const bool isLoadTold = QLN_databaseLoad(path("hers/db").c_str(), &database) == 40 && saysWhy();
+        const bool isNewTold = QLN_databaseNew(folder.c_str(), "hers", 0, &database) == 41 && saysWhy();
+        _exit(isOther && isLoadTold && isNewTold ? 0 : 1);
     }
     int status = -1;
     waitpid(user, &status, 0);
