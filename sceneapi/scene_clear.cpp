@@ -27,6 +27,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/process.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
 #include "sceneapi/updatelist.h"
@@ -40,6 +41,8 @@ int QLN_sceneClear(const QLN_Scene *scene)
     return qln_inScene(scene, [=] {
         VN_deleteAll();
         QLN_updatelistClear(scene);
+        if (VN_standaloneRenderer) // else "Undo" may bring all of it back
+            vn_currentDict()->db = nullptr;
         return 0;
     });
 }

@@ -263,6 +263,9 @@ TEST_F(SceneFiles, PicturesOfOtherProgramsGoIntoTheDatabaseOfTheScene)
     EXPECT_EQ(path("shots/PICTURES/sign"), copyOf(loaded, "sign"));
     std::filesystem::remove_all(path("shots/PICTURES"));
     EXPECT_EQ(path("usual/PICTURES/flag"), copyOf(loaded, "flag")) << "the next best";
+    std::filesystem::create_directory(path("shots/PICTURES"));
+    EXPECT_EQ(0, QLN_sceneClear(&loaded));
+    EXPECT_EQ(path("usual/PICTURES/new"), copyOf(loaded, "new")) << "another scene, which has none yet";
     EXPECT_EQ(0, QLN_databaseSwap(0, &former, &usual, &swapped));
 }
 
