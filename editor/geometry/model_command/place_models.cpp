@@ -59,6 +59,16 @@ static bool planeOf(const float (&equation)[4], VN_Plane *plane)
     return false;
 }
 
+// They show points that aren't mirrored, and so need pictures that aren't: not those of what they hang on, which are.
+static void keepPicturesOfInstances(__VN_Model *source, __VN_Model *image)
+{
+    __VN_Model *part = VN_modelNextSon(image, nullptr), *original = VN_modelNextSon(source, nullptr);
+    for (; part && original;
+         part = VN_modelNextSon(image, part), original = VN_modelNextSon(source, original))
+        if (part->role == VN_ALGO_INSTANCE)
+            vn_keepInherited(part, original->father, VN_glbDuplic.materialDup);
+}
+
 // Null: it has no image
 static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
 {
@@ -92,8 +102,11 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
         if (__VN_GrafNode *father = system ? VN_findGlData(list, system, VN_GRAF_MODEL) : nullptr)
             vn_modelJoinInPlace(father, added);
     }
-    if (VN_glbDuplic.materialDup || VN_glbDuplic.materialShr)
+    if (VN_glbDuplic.materialDup || VN_glbDuplic.materialShr) {
         vn_keepInherited(image, vn_grafnodeModel(node)->father, VN_glbDuplic.materialDup);
+        if (VN_glbManip.scalingMethod != VN_SCALING_CLASSICAL)
+            keepPicturesOfInstances(source, image);
+    }
     if (vn_branchHasLattice(image))
         VN_modelUpdateDependency(image, nullptr);
     return image;

@@ -592,6 +592,16 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         VN_instSetRelation(stand(instance, 0.5f), master);
     }
 
+    // One that shows the picture of what it hangs on, since its master has none
+    __VN_Model *bare = box("bare"), *shelf = box("shelf"), *book = newModel("book");
+    for (__VN_Model *each : {place(bare, {0, 0, 90}, {}), book})
+        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
+    wear(stand(shelf, 0.5f), ROUND, VN_T2D_SPHERICAL);
+    book->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(place(book, {-4, -6, 0}, {0.3f, 0.4f, 0.2f}, {0.5f, 0.5f, 0.5f}), bare);
+    vn_modelJoinInPlace(nodeOf(shelf), nodeOf(book));
+    std::erase(models, book);
+
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.txt2dLclAnim = 1;
     VN_frameStart = VN_frameEnd = 10;
