@@ -170,13 +170,13 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
 // ---- Instances
 
 // They show the points of others as they are, so a size below 0 mirrors them. Sizes go down a hierarchy axis by axis: whatever is
-// turned there may only be turned about that axis. -1: something isn't
+// turned there may only be turned about that axis. -1: something isn't, or sizes go down otherwise
 static int axisOfImage(__VN_Model *instance)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
-    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL || !master)
+    if (!master)
         return 2;
-    if (instance->son)
+    if (instance->son || VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         return -1;
     bool fits[3] = {true, true, true};
     __VN_Model *shown = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);

@@ -9,7 +9,8 @@ struct VN_Plane;
 // no normal
 __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch);
 
-// Of these the first instance that can't be mirrored: it shows parts that are turned, or has some of its own. Null: all can
+// Of these the first instance that can't be mirrored: it shows parts that are turned, has some of its own, or scaling is classical.
+// Null: all can
 const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, int branch);
 
 // What the image and the models below it got from their originals since: lattices, shapes, clusters and keys of their

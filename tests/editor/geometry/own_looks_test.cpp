@@ -32,6 +32,7 @@
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/model/transform.h"
+#include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "dialogs/boolean.h"
@@ -919,14 +920,19 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
 // Its size alone mirrors it, which would shape turned parts otherwise.
 TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
 {
-    __VN_Model *master = box("master");
-    place(box("part", master), {1, 1, 0}, {0.3f, 0.4f, 0});
-    select({instanceOf(shown(master))});
-    const size_t before = list->byData.size();
-    person.dialogs = {{{dialogs::symmetry_plane::OK}}};
-    const std::string told = toldBy("symmetry", [] { vn_symmetrySelection(); });
-    EXPECT_NE(told.find("\"twin"), told.npos) << told;
-    EXPECT_EQ(list->byData.size(), before);
+    for (const VN_Vector turn : {VN_Vector{0.3f, 0.4f, 0}, {}}) {
+        __VN_Model *master = box("master");
+        place(box("part", master), {1, 1, 0}, turn);
+        select({instanceOf(shown(master))});
+        const size_t before = list->byData.size();
+        if (turn.x == 0)
+            VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
+        person.dialogs = {{{dialogs::symmetry_plane::OK}}};
+        const std::string told = toldBy("symmetry", [] { vn_symmetrySelection(); });
+        VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
+        EXPECT_NE(told.find("\"twin"), told.npos) << told;
+        EXPECT_EQ(list->byData.size(), before);
+    }
 }
 
 // Booleans mark edges, too, most of which are hard by their angle.
