@@ -308,6 +308,31 @@ TEST_F(TracedPictures, ShowTheRoadThroughAPuddleOnIt)
     expectEverywhere(render(), [](const Sight &) -> Colour { return VN_Dvector{1, 0, 0}; });
 }
 
+// Whether the lamp lights all models, or all but some others
+TEST_F(TracedPictures, CastTheShadowOfEachSheetInOnePlace)
+{
+    __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
+    red->transp = blue->transp = 0.6f;
+    addSurface("floor", addMaterial("paper"), {{-9, -3, 9}, {9, -3, 9}, {9, -3, -9}, {-9, -3, -9}},
+               {{0, 1, 2, 3}});
+    addSquare("large", red, 3, 0);
+    addSquare("small", blue, 2, 0);
+    light *lamp = addLight(VN_LIGHT_POINT, {0, 4, 8});
+    lamp->shadowType = VN_SHADOW_TRACED;
+    camera.position = {0, 6, -12};
+    const VN_Picture all = render();
+    lamp->selective = 1;
+    lamp->include = 0;
+    const VN_Picture &chosen = render();
+    int colours = 0, others = 0;
+    for (int i = 0; i < all.width * all.height; ++i) {
+        colours += all.red[i] != all.blue[i];
+        others += all.red[i] != chosen.red[i] || all.blue[i] != chosen.blue[i];
+    }
+    EXPECT_LT(100, colours);
+    EXPECT_EQ(0, others);
+}
+
 // Which of them lies on top is hard to tell, but each is passed once.
 TEST_F(TracedPictures, PassThroughSheetsOfNearlyOneSizeInOnePlace)
 {

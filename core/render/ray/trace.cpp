@@ -290,7 +290,10 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
                                       : vn_boxTreeObstacles(boxes, ray, from, vn_rayMargin, passed);
         if (found == VN_CLEAR)
             return {1, 1, 1, 1};
-        if (!source->selective)
+        const auto isLit = [source](const vn_PassedTriangle &each) {
+            return vn_lightReaches(source, each.triangle->elemIndex);
+        };
+        if (!source->selective || (found == VN_SEE_THROUGH && std::ranges::all_of(passed, isLit)))
             return inShadow(*source, found == VN_OPAQUE ? VN_RGBA{0, 0, 0, 1} : passThrough(*ray, passed));
     }
     if (ray->cell)
