@@ -178,6 +178,72 @@ static bool isSamePlace(const float a[4][4], const float b[4][4])
     return true;
 }
 
+// The edge of a cube, from one end to the other, as far as it lies in the cube of size 1 about the origin
+struct Inside {
+    float from = 0, to = 1;
+
+    Inside(VN_Vector start, VN_Vector way)
+    {
+        for (int axis = 0; axis < 3; ++axis) {
+            const float at = (&start.x)[axis], by = (&way.x)[axis];
+            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // by isn't 0: they stand aslant
+            from = fmaxf(from, fminf(a, b));
+            to = fminf(to, fmaxf(a, b));
+        }
+    }
+};
+
+// None of their sides are parallel, and so none lie in one plane.
+static bool standAslant(const Operand &a, const Operand &b)
+{
+    for (const auto &p : {a.place[0], a.place[1], a.place[2]})
+        for (const auto &q : {b.place[0], b.place[1], b.place[2]}) {
+            const VN_Vector v = {p[0], p[1], p[2]}, w = {q[0], q[1], q[2]};
+            if (length(cross(v, w)) < 0.005f * length(v) * length(w) ||
+                fabsf(dot(v, w)) < 1e-5f * length(v) * length(w))
+                return false;
+        }
+    return true;
+}
+
+// The corners of what a box holds of the surface of another one, in the axes of the latter. A boolean finds the same, but takes a
+// hundred times as long, and heaps ask for it at each step.
+static std::vector<VN_Vector> cornersWithin(const Operand &box, const Operand &other)
+{
+    std::vector<VN_Vector> corners;
+    const auto add = [&](VN_Vector point) {
+        const auto isThere = [=](VN_Vector corner) { return length(corner - point) < 1e-4f; };
+        if (std::none_of(corners.begin(), corners.end(), isThere))
+            corners.push_back(point);
+    };
+    float into[4][4], out[4][4]; // of the box
+    if (!placeBetween(other, box, into) || !placeBetween(box, other, out))
+        return corners;
+    for (int edge = 0; edge < 12; ++edge) {
+        const int axis = edge / 4;
+        VN_Vector ends[2], within[2];
+        for (int end = 0; end < 2; ++end) {
+            (&ends[end].x)[axis] = float(end) - 0.5f;
+            (&ends[end].x)[(axis + 1) % 3] = float(edge % 2) - 0.5f;
+            (&ends[end].x)[(axis + 2) % 3] = float(edge / 2 % 2) - 0.5f;
+        }
+
+        VN_vectorMultiplyMatrix(ends, into, within, 2);
+        const Inside own(within[0], within[1] - within[0]);
+        if (own.from <= own.to)
+            for (const float at : {own.from, own.to})
+                add(ends[0] + (ends[1] - ends[0]) * at);
+
+        VN_vectorMultiplyMatrix(ends, out, within, 2);
+        const Inside others(within[0], within[1] - within[0]);
+        if (others.from <= others.to)
+            for (const float at : {others.from, others.to})
+                if (at > 0 && at < 1) // else it ends inside
+                    add(within[0] + (within[1] - within[0]) * at);
+    }
+    return corners;
+}
+
 static OwnedMesh intersect(const Operand &first, const Operand &second, VN_BooleanResult keep)
 {
     VN_BoolSetup setup = {};
@@ -231,6 +297,31 @@ static void faceSurface(const VN_Mesh &common, const float place[4][4], const __
         vn_dynaFaceContact(VN_matrixDeterminant3(place) < 0 ? area : -area, record);
 }
 
+// Two boxes touch at the mean of these corners.
+static int meetAslant(const Operand &own, const Operand &other, __VN_Model *part, __VN_Model *body,
+                      __VN_Model *obstacle, int addPoint, VN_SurfOfContact *record)
+{
+    const std::vector<VN_Vector> corners = cornersWithin(other, own);
+    if (corners.empty() || !addPoint)
+        return !corners.empty();
+    float lowest = INFINITY, highest = -INFINITY;
+    VN_Vector sum = {};
+    for (const VN_Vector &corner : corners) {
+        const float height = vn_turned<4>(record->frame, toObstacle(corner, own.place, obstacle)).y;
+        lowest = fminf(lowest, height);
+        highest = fmaxf(highest, height);
+        sum += corner;
+    }
+    sum *= 1 / float(corners.size());
+    VN_vectorMultiplyMatrix(&sum, own.place, &sum, 1);
+    vn_BoxMeeting &cut = record->lastCut;
+    cut.touches = 1;
+    cut.point = vn_pointInto(body, sum);
+    cut.depth = record->depth = highest - lowest;
+    vn_dynaContactAddPoint(cut.point, part->phyProps ? part : body, record);
+    return 1;
+}
+
 int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Model *obstacle, int contactKind,
                                    int addPoint, VN_SurfOfContact *record)
 {
@@ -260,6 +351,8 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
         }
         cut = {part, {}, 0, {}, 0};
         VN_matrixCopy(place, cut.place);
+        if (standAslant(own, other))
+            return meetAslant(own, other, part, body, obstacle, addPoint, record);
     }
 
     // Always what the obstacle holds of the body's surface, in the axes of the first
