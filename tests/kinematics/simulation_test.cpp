@@ -152,6 +152,35 @@ TEST_F(Simulation, ABoxThatFallsClosePastAnotherLeavesItThere)
     EXPECT_TRUE(near({3.99f, 2, 0}, upper->gtrs, 0.1f));
 }
 
+// Each leans on several others.
+TEST_F(Simulation, AHeapOfBoxesComesToRest)
+{
+    __VN_Model *ground = floor();
+    std::vector<__VN_Model *> boxes;
+    for (int i = 0; i < 16; ++i) {
+        const float step = float(i);
+        __VN_Model *box = cube("box", {4, 4, 4}, {3 * sinf(2 * step), 4 + 4 * step, 3 * cosf(3 * step)});
+        box->vrot = {0.3f * step + 1, 0.5f * step, 0.2f * step};
+        VN_modelUpdateSonState(nullptr, box, 0);
+        boxes.push_back(body(box));
+    }
+    for (__VN_Model *box : boxes) {
+        for (__VN_Model *other : boxes)
+            if (other != box)
+                stopBy(box, other, VN_OBSTACLE_BOX);
+        stopBy(box, ground, VN_OBSTACLE_PLANE);
+    }
+
+    simulate(100);
+    std::vector<VN_Vector> places;
+    at(80);
+    for (const __VN_Model *box : boxes)
+        places.push_back(box->gtrs);
+    at(100);
+    for (size_t i = 0; i < boxes.size(); ++i)
+        EXPECT_TRUE(near(places[i], boxes[i]->gtrs, 0.01f)) << i;
+}
+
 TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
 {
     const float slope = 0.5f; // tangent 0.546

@@ -62,6 +62,7 @@ struct vn_Chain {
     bool locked[3] = {};                     // axes of the first body that don't turn by themselves
     bool touches = false;                    // anything, in this step
     bool wasHeld = false, wasHit = false;    // in this frame: it rested on an obstacle; it met one
+    bool wasFree = false;                    // and it touched nothing for a while
     vn_Matrix3 gives = {};                   // how the first body's place answers a force
 };
 

@@ -129,4 +129,5 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         chain.wasHeld |= !vn_firstStepOfDynamicFrame;
     }
     chain.wasHit = vn_dynaCollisionFlag;
+    chain.wasFree |= !chain.touches;
 }

@@ -62,12 +62,14 @@ class Frame
     void findMeetings();
     bool areNear(const Meeting &meeting, double way, double time) const;
     double farthest(double time) const;
+    void holdStill();
     std::vector<Island> findIslands(double time);
 
     double duration;
     std::vector<Carried> carried;
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
+    std::vector<vn_Body> starts;
     std::vector<double> reach; // of each body, about its place
     std::vector<Meeting> meetings;
     double gravity = 1; // the strongest pull
@@ -125,6 +127,7 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
     for (vn_Chain &chain : chains)
         for (size_t i = 0; i < chain.bodies.size(); ++i) {
             bodies.push_back(vn_actedBody(chain, int(i)));
+            starts.push_back(chain.bodies[i]);
             __VN_Model *model = chain.bodies[i].model;
             model->jntVars->running = int32_t(bodies.size());
             reach.push_back(reachOfBody(model) + length(chain.bodies[i].origin));
@@ -307,8 +310,32 @@ void Frame::stride(int done, int steps, int all)
     });
 }
 
+// Bodies that lean on several others are hit by them in turns, and would creep for good. Who gets no farther in a frame than a
+// small part of a fall stays where he was. He keeps his speed: what really drives him moves him in one of the next frames.
+void Frame::holdStill()
+{
+    if (!carried.empty()) // it may take them along
+        return;
+    for (size_t i = 0; i < bodies.size(); ++i) {
+        const vn_Chain &chain = *bodies[i].chain;
+        vn_Body &body = bodies[i].body();
+        const vn_Body &start = starts[i];
+        if (chain.bodies.size() > 1 || chain.held || !chain.touches || chain.wasFree || !chain.wasHit)
+            continue;
+        const double little = length(bodies[i].gravity) * duration * duration / 36;
+        const auto wayOf = [&](VN_Dvector point) {
+            return length(body.place + body.turn * point - start.place - start.turn * point);
+        };
+        if (std::max({wayOf({reach[i], 0, 0}), wayOf({0, reach[i], 0}), wayOf({0, 0, reach[i]})}) < little) {
+            body.place = start.place;
+            body.turn = start.turn;
+        }
+    }
+}
+
 void Frame::write()
 {
+    holdStill();
     for (const vn_Chain &chain : chains)
         vn_chainEnd(chain);
     for (const Carried &obstacle : carried)
