@@ -675,6 +675,7 @@ TEST_F(OwnLooks, OfMirrorImagesAreSharedAsBefore)
         for (const __VN_GrafNode *node : vn_selectedModels(VN_WALK_ONCE))
             images.push_back(vn_grafnodeModel(node));
         ASSERT_EQ(images.size(), 3u);
+        models.insert(models.end(), images.begin(), images.end());
         for (const __VN_Model *part = images[0]; part;
              part = VN_modelNextSon(images[0], const_cast<__VN_Model *>(part))) {
             const bool isTurned = part->mtrl[0]->texture2D->vScale < 0;

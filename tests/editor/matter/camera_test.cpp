@@ -300,6 +300,7 @@ TEST_F(Cameras, GoToTheOriginWithHeldChains)
     __VN_Model *hips = VN_chainCreate({}, {}),
                *knee = VN_chainAddJoint(hips, 0, 0, {0, 0, -1.2f}, 4, VN_IKCNS_UP_VECTOR),
                *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
+    models.push_back(hips);
     animate(hips, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 12}});
 
     constexpr int last = 25; // the leg is stretched there
