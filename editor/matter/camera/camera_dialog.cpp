@@ -1,5 +1,7 @@
 // The settings of a camera: where it stands and looks, what it shows sharply, and the lens shaders of the scene
 
+#include <stdio.h>
+
 #include <algorithm>
 #include <string>
 #include <vector>
@@ -110,7 +112,9 @@ static void show(__VN_Dialog *dialog, VN_Camera *camera)
     VN_setStateGhost(dialog, HIDDEN, !node);
     const int format = std::clamp(camera->pictureFormat, 0, 14);
     VN_setItemTitle(dialog, FORMAT, VN_fmtName[format]);
-    VN_setItemTitle(dialog, ASPECT, std::to_string(VN_fmtAspect[format]).substr(0, 5).c_str());
+    char aspect[32];
+    snprintf(aspect, sizeof aspect, "%4.3f", double(VN_fmtAspect[format]));
+    VN_setItemTitle(dialog, ASPECT, aspect);
     VN_setStateItem(dialog, AUTOMATIC_FIELD, camera->autoFov != 0);
     VN_setStateItem(dialog, OWN_FIELD, camera->autoFov == 0);
     const int depth =

@@ -75,6 +75,18 @@ TEST_F(CameraDialogTest, WhatNobodyTypedStaysExact)
     EXPECT_EQ(camera->farFocus, -1);
 }
 
+TEST_F(CameraDialogTest, BothDialogsTellTheSameAspect)
+{
+    camera->pictureFormat = 0;
+    while (VN_fmtName[camera->pictureFormat] != std::string("HDTV"))
+        ASSERT_LT(++camera->pictureFormat, 14);
+    user.dialogs = {{{CANCEL}}, {{int(dialogs::picture_format::CANCEL)}}};
+    VN_setCamera(camera);
+    VN_pictureFormatDialog();
+    EXPECT_EQ(user.seen[0][ASPECT], "1.778");
+    EXPECT_EQ(user.seen[1][int(dialogs::picture_format::ASPECT)], "1.778");
+}
+
 TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
 {
     VN_MentalRay &tracer = VN_defaultControl.tracer;
