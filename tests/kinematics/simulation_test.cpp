@@ -152,33 +152,74 @@ TEST_F(Simulation, ABoxThatFallsClosePastAnotherLeavesItThere)
     EXPECT_TRUE(near({3.99f, 2, 0}, upper->gtrs, 0.1f));
 }
 
-// Each leans on several others.
+// Each leans on several others. Long ones would tremble, too.
 TEST_F(Simulation, AHeapOfBoxesComesToRest)
 {
     __VN_Model *ground = floor();
-    std::vector<__VN_Model *> boxes;
-    for (int i = 0; i < 16; ++i) {
-        const float step = float(i);
-        __VN_Model *box = cube("box", {4, 4, 4}, {3 * sinf(2 * step), 4 + 4 * step, 3 * cosf(3 * step)});
-        box->vrot = {0.3f * step + 1, 0.5f * step, 0.2f * step};
-        VN_modelUpdateSonState(nullptr, box, 0);
-        boxes.push_back(body(box));
+    const struct {
+        VN_Vector size;
+        float turn;
+    } cases[] = {{{4, 4, 4}, 1}, {{8, 1.5f, 2}, 3}};
+    for (const auto &[size, turn] : cases) {
+        std::vector<__VN_Model *> boxes;
+        for (int i = 0; i < 16; ++i) {
+            const float step = float(i);
+            __VN_Model *box = cube("box", size, {3 * sinf(2 * step), 4 + 4 * step, 3 * cosf(3 * step)});
+            box->vrot = {0.3f * step + turn, 0.5f * step, 0.2f * step};
+            VN_modelUpdateSonState(nullptr, box, 0);
+            boxes.push_back(body(box));
+        }
+        for (__VN_Model *box : boxes) {
+            for (__VN_Model *other : boxes)
+                if (other != box)
+                    stopBy(box, other, VN_OBSTACLE_BOX);
+            stopBy(box, ground, VN_OBSTACLE_PLANE);
+        }
+
+        simulate(120);
+        at(100);
+        std::vector<VN_Vector> places;
+        for (const __VN_Model *box : boxes)
+            places.push_back(box->gtrs);
+        for (int frame = 101; frame <= 120; ++frame) {
+            at(frame);
+            for (size_t i = 0; i < boxes.size(); ++i)
+                EXPECT_TRUE(near(places[i], boxes[i]->gtrs, 0.01f)) << size.x << " " << i << " " << frame;
+        }
+        for (__VN_Model *box : boxes)
+            box->chnVars->freeze = 1;
     }
-    for (__VN_Model *box : boxes) {
-        for (__VN_Model *other : boxes)
-            if (other != box)
-                stopBy(box, other, VN_OBSTACLE_BOX);
-        stopBy(box, ground, VN_OBSTACLE_PLANE);
+}
+
+// What swings may take along what leans on it, however slowly.
+TEST_F(Simulation, WhatLeansOnEachOtherGoesWithATrayThatHangs)
+{
+    __VN_Model *root = chain({0, 40, 0}, 1, 30, float(-M_PI / 2), 0.5f),
+               *tray = cube("tray", {2, 30, 30}, {31, 0, 0}, root->son),
+               *box = body(cube("box", {4, 4, 4}, {0, 12, 0}));
+    tray->phyProps = VN_dynamatterAllocate();
+    tray->phyProps->density = 20;
+    VN_dynachnGeometryUpdate(root);
+    moveFromFrame5(root, VN_FCV_MODEL_TRANSLATION_X, 0, 0.018f);
+    std::vector<__VN_Model *> all = {box};
+    for (const float side : {-1.0f, 1.0f}) {
+        __VN_Model *plank = cube("plank", {10, 1, 3}, {4.6f * side, 13.7f, 0});
+        plank->vrot = {0, 0, -0.6f * side};
+        VN_modelUpdateSonState(nullptr, plank, 0);
+        all.push_back(body(plank));
+    }
+    for (__VN_Model *each : all) {
+        stopBy(each, tray, VN_OBSTACLE_BOX);
+        for (__VN_Model *other : all)
+            if (other != each)
+                stopBy(each, other, VN_OBSTACLE_BOX);
     }
 
-    simulate(100);
-    std::vector<VN_Vector> places;
-    at(80);
-    for (const __VN_Model *box : boxes)
-        places.push_back(box->gtrs);
-    at(100);
-    for (size_t i = 0; i < boxes.size(); ++i)
-        EXPECT_TRUE(near(places[i], boxes[i]->gtrs, 0.01f)) << i;
+    simulate(39);
+    at(10);
+    const float from = box->gtrs.x - tray->gtrs.x;
+    at(39);
+    EXPECT_NEAR(from, box->gtrs.x - tray->gtrs.x, 0.1f);
 }
 
 TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)

@@ -63,6 +63,7 @@ struct vn_Chain {
     bool touches = false;                    // anything, in this step
     bool wasHeld = false, wasHit = false;    // in this frame: it rested on an obstacle; it met one
     bool wasFree = false;                    // and it touched nothing for a while
+    bool wasAmong = false;                   // and it touched several obstacles at once, a body among them
     vn_Matrix3 gives = {};                   // how the first body's place answers a force
 };
 

@@ -103,14 +103,21 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         vn_dynaFindCollisionState(chain.model, model, force);
         vn_dynaCollisionStep(chain.model, model, float(step), &force, &torque);
 
+        int touched = 0;
+        bool touchesBody = false;
         vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
             if (entry.contactState == VN_CONTACT_NONE && !entry.partner)
                 return;
-            chain.touches |= entry.contactState != VN_CONTACT_NONE;
+            if (entry.contactState != VN_CONTACT_NONE) {
+                ++touched;
+                touchesBody |= entry.partner != nullptr;
+            }
             const VN_Vector moment = cross(entry.point, vn_chainToBody(model, entry.force)) + entry.moment;
             push(body, origin, toWorld(entry.force));
             body.torque += body.turn * toDouble(moment);
         });
+        chain.touches |= touched > 0;
+        chain.wasAmong |= touched > 1 && touchesBody;
 
         liftOut(body, isAlone, load, step);
 

@@ -310,25 +310,32 @@ void Frame::stride(int done, int steps, int all)
     });
 }
 
-// Bodies that lean on several others are hit by them in turns, and would creep for good. Who gets no farther in a frame than a
-// small part of a fall stays where he was. He keeps his speed: what really drives him moves him in one of the next frames.
+// Bodies that lean on several others are hit by them in turns, and would creep or tremble for good. Who gets no farther in a frame
+// than a small part of a fall stays where he was, at rest. One that touches a single thing may be about to fall off it.
 void Frame::holdStill()
 {
-    if (!carried.empty()) // it may take them along
-        return;
-    for (size_t i = 0; i < bodies.size(); ++i) {
-        const vn_Chain &chain = *bodies[i].chain;
-        vn_Body &body = bodies[i].body();
-        const vn_Body &start = starts[i];
-        if (chain.bodies.size() > 1 || chain.held || !chain.touches || chain.wasFree || !chain.wasHit)
+    const auto hangs = [](const vn_Chain *chain) { return chain->held || chain->bodies.size() > 1; };
+    for (const Island &island : findIslands(0)) {
+        if (!island.obstacles.empty() ||
+            std::ranges::any_of(island.chains, hangs)) // they may take the others along
             continue;
-        const double little = length(bodies[i].gravity) * duration * duration / 36;
-        const auto wayOf = [&](VN_Dvector point) {
-            return length(body.place + body.turn * point - start.place - start.turn * point);
-        };
-        if (std::max({wayOf({reach[i], 0, 0}), wayOf({0, reach[i], 0}), wayOf({0, 0, reach[i]})}) < little) {
-            body.place = start.place;
-            body.turn = start.turn;
+        for (const vn_ActedBody *acted : island.bodies) {
+            const vn_Chain &chain = *acted->chain;
+            if (!chain.wasAmong || !chain.wasHit || chain.wasFree)
+                continue;
+            const size_t i = size_t(acted - bodies.data());
+            vn_Body &body = acted->body();
+            const vn_Body &start = starts[i];
+            const double little = length(acted->gravity) * duration * duration / 36;
+            const auto wayOf = [&](VN_Dvector point) {
+                return length(body.place + body.turn * point - start.place - start.turn * point);
+            };
+            if (std::max({wayOf({reach[i], 0, 0}), wayOf({0, reach[i], 0}), wayOf({0, 0, reach[i]})}) <
+                little) {
+                body.place = start.place;
+                body.turn = start.turn;
+                body.v = body.w = {0, 0, 0};
+            }
         }
     }
 }
