@@ -689,6 +689,23 @@ TEST_F(Simulation, WhoIsHitFliesThoughHeHimselfTouchesNothing)
     }
 }
 
+// Its whole weight lies on the sphere round the crumb.
+TEST_F(Simulation, ABallThatStopsOverACrumbLeavesItThere)
+{
+    __VN_Model *rolls = ball("ball", 5, {-20, 5, 0}),
+               *crumb = body(cube("crumb", {0.5f, 0.5f, 0.5f}, {0, 0.25f, 0.7f})), *ground = floor();
+    for (__VN_Model *each : {rolls, crumb})
+        stopBy(each, ground, VN_OBSTACLE_PLANE);
+    stopBy(rolls, crumb, VN_OBSTACLE_SPHERE);
+    stopBy(crumb, rolls, VN_OBSTACLE_SPHERE);
+    approach(rolls, VN_FCV_MODEL_TRANSLATION_X, -20, 60);
+
+    simulate(40);
+    at(40);
+    EXPECT_NEAR(0, rolls->gtrs.x, 2);
+    EXPECT_TRUE(near({0, 0.25f, 0.7f}, crumb->gtrs, 5));
+}
+
 TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
 {
     // A slope, which its box fills up: only the geometry lets things down to its lower end.

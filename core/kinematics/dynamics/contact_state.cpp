@@ -238,12 +238,14 @@ static const __VN_Model *chainOf(const __VN_Model *body)
 }
 
 // Two bodies touch with what stands for each, and one may do so alone: a ball bounces off the sphere round a block, and the block's
-// own box doesn't reach the ball. The block is hit all the same, as hard as the ball is thrown back.
+// own box doesn't reach the ball. The block is hit all the same, as hard as the ball is thrown back. Where the ball stays, its weight
+// isn't passed on at each step: a light block would be flung away.
 static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaConstrInfo &entry)
 {
     const __VN_Model *partner = entry.partner;
     vn_eachObstacle(partner, [&](const __VN_DynaConstrInfo &its) {
-        if (its.partner != body || its.contactState != VN_CONTACT_COLLISION)
+        if (its.partner != body || its.contactState != VN_CONTACT_COLLISION ||
+            its.prevContactState != VN_CONTACT_NONE)
             return;
         const VN_Vector force = vn_directionOutOf(vn_axesOfChain(chainOf(partner)), its.force),
                         lever = vn_directionOutOf(partner, its.point) + partner->gtrs - body->gtrs,
