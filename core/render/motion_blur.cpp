@@ -441,6 +441,9 @@ struct Plan {
         const bool isFast = 5 * movement.largest / least > float(enough);
         if (isDear && !isFast)
             rounds = (rounds + 1) / 2;
+        // Out of focus, each pixel shows its neighbours at moments of its own: with few of them, slow edges would fray
+        if (isFast && !isDear && VN_database.camera.dofType != VN_DOF_NONE)
+            rounds *= 2;
         if (isFast && sampling == 1) // a pixel has but one sample, which leaves no spokes either (expose)
             rounds |= 1;
         first = sampling > 1 ? 1 : isFast ? 4 : 2;

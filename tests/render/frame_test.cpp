@@ -1013,6 +1013,28 @@ TEST_F(RenderedFrame, KeepsEdgesBehindFaintStreaks)
         }
 }
 
+// While something else is fast. Rows have moments of their own.
+TEST_F(RenderedFrame, KeepsSlowEdgesOutOfFocusSmooth)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
+    __VN_Model *slow = addSquare("slow", paint("black", 0, 0, 0), 2, 0),
+               *fast = addSquare("fast", paint("grey", 0.5f, 0.5f, 0.5f), 0.2f, 0.01f);
+    animate(slow, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 0.6f}});
+    animate(fast, VN_FCV_MODEL_TRANSLATION_X, {{0, -4}, {1 / VN_frameRate, -4}, {2 / VN_frameRate, 4}});
+    animate(fast, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 200;
+    sampleBy(ways[2]);
+    camera.dofType = 2;
+    camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 30;
+    camera.maxCoc = 12;
+    const VN_Picture &frame = render();
+    for (int x = 40; x < 180; ++x)
+        for (int y = 90; y < 110; ++y)
+            EXPECT_NEAR(at(frame, x, y)[0], at(frame, x, y + 1)[0], 10) << x << " " << y;
+}
+
 TEST_F(RenderedFrame, BlursAFocusThatIsPulled)
 {
     addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);
