@@ -136,6 +136,36 @@ TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
     }
 }
 
+// Slowly, and at any moment of a frame
+TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
+{
+    __VN_Model *ground = floor(), *slope = floor(-0.018f);
+    std::vector<__VN_Model *> blocks, pair;
+    for (int i = 0; i < 40; ++i) {
+        const float z = 10 * float(i) + 20, start = -10 - 0.03f * float(i);
+        __VN_Model *hits = ball("ball", 2, {start, 2, z}), *block = body(cube("block", {4, 4, 4}, {0, 2, z}));
+        stopBy(hits, block, VN_OBSTACLE_BOX);
+        stopBy(block, hits, VN_OBSTACLE_SPHERE);
+        for (__VN_Model *each : {hits, block})
+            stopBy(each, ground, VN_OBSTACLE_PLANE);
+        approach(hits, VN_FCV_MODEL_TRANSLATION_X, start, 36);
+        blocks.push_back(block);
+    }
+    for (const float x : {0.0f, 4.0f}) {
+        pair.push_back(ball("pair", 2, {x, 2 - 0.018f * x, 0}));
+        stopBy(pair.back(), slope, VN_OBSTACLE_PLANE);
+    }
+    stopBy(pair[0], pair[1], VN_OBSTACLE_SPHERE);
+    stopBy(pair[1], pair[0], VN_OBSTACLE_SPHERE);
+
+    simulate(40);
+    at(40);
+    for (const __VN_Model *block : blocks)
+        EXPECT_GT(block->gtrs.x, 0.7f) << block->gtrs.z;
+    for (const __VN_Model *each : pair)
+        EXPECT_GT(each->gtrs.x, 7) << "down the slope";
+}
+
 // They touch by a hair, with their sides, though the middle of neither lies beside the other's side.
 TEST_F(Simulation, ABoxThatFallsClosePastAnotherLeavesItThere)
 {

@@ -57,14 +57,14 @@ struct vn_Chain {
     __VN_Model *model = nullptr;
     __VN_DynaChnVars *vars = nullptr;
     std::vector<vn_Body> bodies;
-    bool held = false;                       // the first body's place moves as it is told
-    VN_Dvector heldBy = {0, 0, 0};           // its acceleration then
-    bool locked[3] = {};                     // axes of the first body that don't turn by themselves
-    bool touches = false;                    // anything, in this step
-    bool wasHeld = false, wasHit = false;    // in this frame: it rested on an obstacle; it met one
-    bool wasFree = false;                    // and it touched nothing for a while
-    bool wasAmong = false;                   // and it touched several obstacles at once, a body among them
-    vn_Matrix3 gives = {};                   // how the first body's place answers a force
+    bool held = false;                    // the first body's place moves as it is told
+    VN_Dvector heldBy = {0, 0, 0};        // its acceleration then
+    bool locked[3] = {};                  // axes of the first body that don't turn by themselves
+    bool touches = false, rests = false;  // on anything, in this step
+    bool wasHeld = false, wasHit = false; // in this frame: it rested on an obstacle; it met one
+    bool wasFree = false;                 // and it touched nothing for a while
+    bool wasAmong = false;                // and it touched several obstacles at once, a body among them
+    vn_Matrix3 gives = {};                // how the first body's place answers a force
 };
 
 // Friction that takes that share of a joint's speed in a second, by its axes, whatever hangs on it. The first body's joint has
