@@ -88,6 +88,8 @@ std::string VN_findSceneFile(const std::string &database, const std::string &nam
         }
         return latest;
     };
+    if (("/" + name).find("/.") != name.npos)
+        return ""; // "../" would lead out of the database
     const std::string folder = name.substr(0, name.rfind('/') + 1);
     refresh(folder);
     const std::vector<std::string> files = sceneFiles(database, &folder);

@@ -35,6 +35,7 @@ TEST(SceneFiles, AreFoundByTheirNames)
         {"first", "link/first.1-0.dsc"},
         {"link/first", "link/first.1-0.dsc"},
         {"sho", ""},
+        {"../../elsewhere/first", ""}, // its models would be looked for in this database
     };
     for (const auto &[name, file] : cases)
         EXPECT_EQ(VN_findSceneFile(folder / "db", name), file) << name;
