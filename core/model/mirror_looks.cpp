@@ -28,8 +28,7 @@
 #include "core/model/model.h"
 #include "core/system/status.h"
 
-// A projection has to lie turned round an axis of its own for that. Planes are left to the one that they don't show; what goes
-// round a model is turned upside down, with its picture.
+// A projection is mirrored with the model. Its axes can't be, so what runs along Z, or round the model, runs the other way.
 
 namespace
 {
@@ -43,8 +42,7 @@ struct Change {
 using Changes = std::vector<Change>;
 } // namespace
 
-static constexpr vn_MirrorLine AS_IT_IS = {}, OTHER_WAY = {-1, 0}, HALF_ROUND = {-1, 180},
-                               FROM_OTHER_END = {-1, 1};
+static constexpr vn_MirrorLine AS_IT_IS = {}, OTHER_WAY = {-1, 0}, FROM_OTHER_END = {-1, 1};
 
 static Changes changesOf(__VN_LclMap *picture, VN_ModelType shownOn)
 {
@@ -53,32 +51,32 @@ static Changes changesOf(__VN_LclMap *picture, VN_ModelType shownOn)
                              {VN_ATTR_TEXTURE2D_U_OFFSET, &picture->uOffset, {FROM_OTHER_END}}},
                  alongV[] = {{VN_ATTR_TEXTURE2D_V_SCALE, &picture->vScale, {OTHER_WAY}},
                              {VN_ATTR_TEXTURE2D_V_OFFSET, &picture->vOffset, {FROM_OTHER_END}}};
+    const Change support[] = {
+        {VN_ATTR_TEXTURE2D_SUPPORT_ROTATION, &picture->rot.x, {OTHER_WAY, OTHER_WAY, AS_IT_IS}, degrees},
+        {VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION, &picture->trans.x, {AS_IT_IS, AS_IT_IS, OTHER_WAY}}};
     Changes changes;
-    const auto turn = [&](vn_MirrorLine x, vn_MirrorLine y, vn_MirrorLine z) {
-        changes = {
-            {VN_ATTR_TEXTURE2D_SUPPORT_ROTATION, &picture->rot.x, {x, y, z}, degrees},
-            {VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION, &picture->trans.x, {AS_IT_IS, AS_IT_IS, OTHER_WAY}}};
+    const auto add = [&](const auto &more) {
+        changes.insert(changes.end(), std::begin(more), std::end(more));
     };
     switch (picture->method) {
     case VN_T2D_XY:
-        turn(OTHER_WAY, OTHER_WAY, AS_IT_IS);
-        break;
-    case VN_T2D_YZ:
-        turn(OTHER_WAY, HALF_ROUND, OTHER_WAY);
-        break;
-    case VN_T2D_CYLINDRICAL:
-    case VN_T2D_SPHERICAL:
-        turn(HALF_ROUND, AS_IT_IS, OTHER_WAY);
-        changes.insert(changes.end(), std::begin(alongV), std::end(alongV));
+        add(support);
         break;
     case VN_T2D_XZ:
-        turn(HALF_ROUND, AS_IT_IS, OTHER_WAY);
+        add(support);
+        add(alongV);
+        break;
+    case VN_T2D_YZ:
+    case VN_T2D_CYLINDRICAL:
+    case VN_T2D_SPHERICAL:
+        add(support);
+        add(alongU);
         break;
     case VN_T2D_UV: // surfaces run the other way, to look outwards again; corners of meshes keep their coordinates
         if (shownOn == VN_MODELTYPE_PATCH)
-            changes.assign(std::begin(alongV), std::end(alongV));
+            add(alongV);
         else if (shownOn == VN_MODELTYPE_NURBS_SURFACE)
-            changes.assign(std::begin(alongU), std::end(alongU));
+            add(alongU);
         break;
     default: // surroundings
         break;

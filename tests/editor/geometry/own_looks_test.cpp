@@ -593,6 +593,11 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         VN_instSetRelation(stand(instance, 0.5f), master);
     }
 
+    // Its lid lies in the border of the picture.
+    __VN_Model *can = newModel("can");
+    VN_modelAddDefinition(can, VN_MODELTYPE_MESH, VN_meshCylinder(2, 1, 24, 1, 1));
+    wear(stand(can), ROUND, VN_T2D_CYLINDRICAL);
+
     // One that shows the picture of what it hangs on, since its master has none
     __VN_Model *bare = box("bare"), *shelf = box("shelf"), *book = newModel("book");
     for (__VN_Model *each : {place(bare, {0, 0, 90}, {}), book})
