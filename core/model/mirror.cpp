@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <utility>
+#include <vector>
 
 #include "core/anim/element_anim.h"
 #include "core/database/relation_types.h"
@@ -179,12 +180,15 @@ static int axisOfImage(__VN_Model *instance)
     if (instance->son || VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         return -1;
     bool fits[3] = {true, true, true};
-    __VN_Model *shown = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
-    for (const __VN_Model *part = shown ? VN_modelNextSon(shown, nullptr) : nullptr; part;
-         part = VN_modelNextSon(shown, const_cast<__VN_Model *>(part)))
-        for (int axis = 0; axis < 3; ++axis)
-            fits[axis] &= fabsf(part->mrot[axis][axis]) > 0.999999f;
-    VN_instanceDispose(&shown, 0);
+    std::vector<__VN_Model *> masters = {master}; // and of instances inside them
+    for (size_t i = 0; i < masters.size(); ++i)
+        for (__VN_Model *top = masters[i], *part = top; part; part = VN_modelNextSon(top, part)) {
+            for (int axis = 0; part != top && axis < 3; ++axis)
+                fits[axis] &= fabsf(part->mrot[axis][axis]) > 0.999999f;
+            __VN_Model *inner = part->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(part) : nullptr;
+            if (inner && std::ranges::find(masters, inner) == masters.end())
+                masters.push_back(inner);
+        }
     return fits[2] ? 2 : fits[1] ? 1 : fits[0] ? 0 : -1;
 }
 
