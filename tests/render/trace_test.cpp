@@ -2,6 +2,8 @@
 
 #include <math.h>
 
+#include <algorithm>
+#include <array>
 #include <random>
 
 #include "core/matter/material.h"
@@ -180,6 +182,36 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     }
     EXPECT_GT(found[VN_CLEAR], 0);
     EXPECT_GT(found[VN_OPAQUE], 0);
+}
+
+// Which surface a ray finds first differs from frame to frame.
+TEST(SurfacesThatCross, AreMetAlikeInWhateverOrder)
+{
+    const auto met = [](std::array<int32_t, 2> order) {
+        Frame frame;
+        __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
+        for (const int32_t model : order) {
+            const float slope = model == 0 ? 1 : -0.3f;
+            const VN_Vector top = {0, 9, -10 + 9 * slope};
+            frame.triangle({-9, -9, -10 - 9 * slope}, {9, -9, -10 - 9 * slope}, top, material).elemIndex =
+                model;
+        }
+        frame.prepare();
+
+        std::vector<int32_t> models;
+        std::mt19937 random(1);
+        std::uniform_real_distribution<float> part(-1, 1);
+        for (int i = 0; i < 1000; ++i) {
+            VN_Ray ray = rayFrom({0, 0, 0}, {part(random), part(random) * 1e-5f, -10});
+            models.push_back(vn_trace(&ray, nullptr) ? ray.triangle->elemIndex : -1);
+        }
+        return models;
+    };
+    const std::vector<int32_t> models = met({0, 1});
+    EXPECT_EQ(models, met({1, 0}));
+    EXPECT_EQ(0, std::ranges::count(models, -1));
+    EXPECT_GT(std::ranges::count(models, 0), 0);
+    EXPECT_GT(std::ranges::count(models, 1), 0);
 }
 
 // As they leave glass whose normals are broken

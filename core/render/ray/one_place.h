@@ -57,13 +57,16 @@ inline vn_Corners vn_cornersOf(const tn &triangle)
     return {{a->camPosition, b->camPosition, c->camPosition}};
 }
 
-// Whether two surfaces lie in one place where a ray meets them
+// Whether two surfaces lie in one place where a ray meets them. Frames find them in either order, and must all say the same: so
+// it is always the same one whose plane tells where.
 inline bool vn_areInOnePlace(const tn &one, const tn &other, const VN_Vector &origin,
                              const VN_Vector &direction)
 {
     if (vn_areOneSurface(one, other))
         return false;
-    const vn_Corners corners = vn_cornersOf(one), others = vn_cornersOf(other);
+    const bool isFirst = one.elemIndex != other.elemIndex ? one.elemIndex < other.elemIndex : &one < &other;
+    const vn_Corners corners = vn_cornersOf(isFirst ? one : other),
+                     others = vn_cornersOf(isFirst ? other : one);
     double farthest = 0; // corner
     for (const vn_Corners &each : {corners, others})
         for (const VN_Vector &at : each.at)
