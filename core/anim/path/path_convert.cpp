@@ -12,6 +12,7 @@
 #include "core/anim/path/path_item.h"
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -40,7 +41,9 @@ VN_PathAxes vn_pathAxes(const VN_PathItem &item)
     if (!item)
         return axes;
     VN_getFcvTriplet(item.elem, &axes.x, &axes.y, &axes.z, VN_RELGR_TRANSFO, item.kind->translation);
-    axes.own = placeOf(item);
+    // Who rests on a plane comes to it from where the user had him.
+    axes.own = item.model && !vn_movesByGoal(item.model) ? vn_placeBeforePlane(vn_currentDict(), item.model)
+                                                         : placeOf(item);
     return axes;
 }
 

@@ -848,6 +848,28 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     }
 }
 
+// The path has the places from which he comes to the plane, as his keys had.
+TEST_F(Constraints, WhoRestsOnASlopeGetsAPathWhereHeWas)
+{
+    __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    const VN_Vector turn = {0, 0, 0.3f};
+    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, 0);
+    place(box, {2, 9, 3});
+    animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
+    constrain(box, VN_REL_BOUND_PLANE, slope);
+    at(0);
+    const VN_Vector begun = box->gtrs;
+    at(1);
+    const VN_Vector ended = box->gtrs;
+    select(box);
+    vn_motionExplicitToPath();
+    ASSERT_TRUE(box->path);
+    at(0);
+    EXPECT_TRUE(near(begun, box->gtrs));
+    at(1);
+    EXPECT_TRUE(near(ended, box->gtrs));
+}
+
 // A place in the world is the model's and its father's, who may go on.
 TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
 {
