@@ -41,9 +41,7 @@ VN_PathAxes vn_pathAxes(const VN_PathItem &item)
     if (!item)
         return axes;
     VN_getFcvTriplet(item.elem, &axes.x, &axes.y, &axes.z, VN_RELGR_TRANSFO, item.kind->translation);
-    // Who rests on a plane comes to it from where the user had him.
-    axes.own = item.model && !vn_movesByGoal(item.model) ? vn_placeBeforePlane(vn_currentDict(), item.model)
-                                                         : placeOf(item);
+    axes.own = placeOf(item);
     return axes;
 }
 
@@ -243,7 +241,10 @@ void vn_motionPathToExplicit()
 static bool curvesToPath(const __VN_GrafNode *node)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
-    const VN_PathAxes axes = vn_pathAxes(item);
+    VN_PathAxes axes = vn_pathAxes(item);
+    // Who rests on a plane comes to it from where the user had him. Not so on explicit paths: there planes leave him alone.
+    if (item.model && !vn_movesByGoal(item.model))
+        axes.own = vn_placeBeforePlane(vn_currentDict(), item.model);
     int first = 0, last = 0;
     if (vn_pathItemCurve(item, item.kind->path) || !frameRange(axes, &first, &last) || last <= first)
         return false;

@@ -848,6 +848,19 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     }
 }
 
+// Planes leave alone who follows one: it has to lead him where he lies.
+TEST_F(Constraints, WhoRestsOnAFloorGetsATrajectoryThatLiesThere)
+{
+    __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    place(box, {0, 9, 3});
+    animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    at(0);
+    ASSERT_TRUE(vn_explPosFcvConvertToExplPath(box));
+    at(1);
+    EXPECT_TRUE(near({6, 2, 3}, box->gtrs));
+}
+
 // The path has the places from which he comes to the plane, as his keys had.
 TEST_F(Constraints, WhoRestsOnASlopeGetsAPathWhereHeWas)
 {
