@@ -61,6 +61,24 @@ TEST_F(ExpressionScene, ReadsWhereAFatherHasBroughtAModel)
     EXPECT_NEAR(1, ball->trans.y, 1e-5);
 }
 
+// Who is set along one axis there, below a father that turns, is in the same place whatever frame was shown before.
+TEST_F(ExpressionScene, SetsAPlaceInTheWorld)
+{
+    __VN_Model *hub = addModel("hub", wheel);
+    link(hub, wheel);
+    hub->trans = {1, 2, 0};
+    drive("hub.G.etrnx = 5 + 0 * ball.etrnx");
+    showFrame(1);
+    const VN_Vector place = hub->gtrs;
+    EXPECT_NEAR(5, place.x, 1e-5);
+    animate(wheel, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
+    for (const int frame : {30, 10, 10, 1, 30}) {
+        showFrame(frame);
+        EXPECT_NEAR(place.x, hub->gtrs.x, 1e-4) << frame;
+        EXPECT_NEAR(place.y, hub->gtrs.y, 1e-4) << frame;
+    }
+}
+
 TEST_F(ExpressionScene, DrivesShapesBeforeTheyAct)
 {
     relate(VN_CHAP_MODELS, elemOf(ball)->index, VN_CHAP_SHAPES, add(VN_CHAP_SHAPES, "shapes", ball),

@@ -454,7 +454,7 @@ class Sort
         if (first < 0)
             return true;
         for (const vn_ExprRun &run :
-             vn_exprOrder(visit.relations, first, end, visit.chapter, visit.elem->index)) {
+             vn_exprOrder(dict, visit.relations, first, end, visit.chapter, visit.elem->index)) {
             const bool placed = !run.readsOwnPlace || visit.group != VN_RELGR_TRANSFO ||
                                 visit.chapter != VN_cid.id[VN_CHAP_MODELS] ||
                                 addStep(visit, VN_UPD_MODEL_MATRICES);
