@@ -80,12 +80,11 @@ static int lineOf(int sample)
 
 bool vn_Exposure::isWanted(const vn_PictureArea &tile) const
 {
-    if (VN_database.margin() > 0) // they spread
-        return true;
-    const int first = std::max(columnOf(tile.left) - 1, area.left) / blockSize - wanted.left,
-              last = std::min(columnOf(tile.right()), area.right()) / blockSize - wanted.left,
-              high = std::min(lineOf(tile.high()), area.high());
-    for (int line = std::max(lineOf(tile.low) - 1, area.low); line <= high;
+    const int around = VN_database.margin(); // they spread so far
+    const int first = std::max(columnOf(tile.left - around) - 1, area.left) / blockSize - wanted.left,
+              last = std::min(columnOf(tile.right() + around), area.right()) / blockSize - wanted.left,
+              high = std::min(lineOf(tile.high() + around), area.high());
+    for (int line = std::max(lineOf(tile.low - around) - 1, area.low); line <= high;
          line = (line / blockSize + 1) * blockSize) {
         const char *row = wanted.rowOf(line);
         if (std::find(row + first, row + last + 1, true) <= row + last)
