@@ -1035,6 +1035,42 @@ TEST_F(RenderedFrame, KeepsSlowEdgesOutOfFocusSmooth)
             EXPECT_NEAR(at(frame, x, y)[0], at(frame, x, y + 1)[0], 10) << x << " " << y;
 }
 
+// While the camera moves slowly. Its blur is narrower than the gaps between the samples of a moment.
+TEST_F(RenderedFrame, KeepsTheFocusWhileSomethingFastPasses)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
+    addSquare("square", paint("black", 0, 0, 0), 2, 0);
+    __VN_Model *fast = addSquare("fast", paint("grey", 0.5f, 0.5f, 0.5f), 0.2f, 0.01f);
+    animate(fast, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}});
+    fcurve *way = animate(fast, VN_FCV_MODEL_TRANSLATION_X);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    int index = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
+    for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
+        fill(animate(VN_CHAP_CAMERAS, index, VN_FcurveType(type)),
+             {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 0.1f}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 200;
+    for (const Way &sampled : ways)
+        for (const float largest : {12.0f, 20.0f}) {
+            sampleBy(sampled);
+            camera.dofType = 2;
+            camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 30;
+            camera.maxCoc = largest;
+            VN_Picture frames[2];
+            for (const int speed : {0, 1}) {
+                way->nbKeys = 0;
+                fill(way, {{0, -4}, {1 / VN_frameRate, -4}, {2 / VN_frameRate, float(8 * speed - 4)}});
+                frames[speed] = render();
+            }
+            for (int y = 140; y < 160; ++y)
+                EXPECT_NEAR(at(frames[0], 100, y)[0], at(frames[1], 100, y)[0], 12)
+                    << y << " " << largest << " " << sampled.what;
+        }
+    VN_strSet(&camera.name, nullptr);
+}
+
 TEST_F(RenderedFrame, BlursAFocusThatIsPulled)
 {
     addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <algorithm>
+
 #include "core/geometry/bound.h"
 #include "core/matter/camera.h"
 #include "core/picture/sample_colour.h"
@@ -89,7 +91,7 @@ struct VN_FrameState {
     VN_TagImage *tags;
 
     // How much further spans and screen positions lie than samples
-    int margin() const { return camera.dofType ? dofRadius / dofApart : 0; }
+    int margin() const { return camera.dofType ? std::max(dofRadius / dofApart, 1) : 0; }
 };
 
 extern VN_FrameState VN_database;

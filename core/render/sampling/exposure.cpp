@@ -24,22 +24,24 @@ static float changeOf(const Colour &from, const Colour &to)
     return most;
 }
 
-inline void vn_Exposure::Pixel::add(const VN_RGBAZO &sample, float weight)
-{
-    Colour colour;
-    memcpy(&colour, &sample.r, sizeof colour);
-    sum += weight * colour;
-    z = std::max(z, sample.z);
-    least = std::min(least, sample.o);
-    most = std::max(most, sample.o);
-}
-
 // More samples would change a pixel of less variety by a tenth of that.
 static constexpr float leastVariety = 0.02f;
 
 static float varietyOf(const VN_RGBAZO &sample)
 {
     return 0.299f * sample.r + 0.587f * sample.g + 0.114f * sample.b + 2 * sample.a;
+}
+
+inline void vn_Exposure::Pixel::add(const VN_RGBAZO &sample, float weight)
+{
+    Colour colour;
+    memcpy(&colour, &sample.r, sizeof colour);
+    sum += weight * colour;
+    z = std::max(z, sample.z);
+    blur += weight * sample.o;
+    const float variety = varietyOf(sample);
+    least = std::min(least, variety);
+    most = std::max(most, variety);
 }
 
 // ---- Blocks: they lie the same way whatever part of the picture is rendered
@@ -98,7 +100,7 @@ void vn_Exposure::sample()
     const VN_FrameState &frame = VN_database;
     const vn_PictureArea grid = vn_sampledArea();
     VN_RGBAZO background = vn_background();
-    background.o = varietyOf(background);
+    background.o = 0;
     taken.resize(size_t(grid.width) * grid.height);
     const auto rowOf = [&](int row) { return taken.data() + size_t(row - grid.low) * grid.width; };
 
@@ -112,10 +114,7 @@ void vn_Exposure::sample()
         tags, [this](const vn_PictureArea &tile) { return isWanted(tile); },
         [&](const VN_RGBAZO *samples, int row) {
             VN_RGBAZO *own = std::fill_n(rowOf(row), frame.colMin - grid.left, background);
-            for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples, ++own) {
-                *own = *samples;
-                own->o = varietyOf(*samples);
-            }
+            own = std::copy_n(samples, frame.colMax - frame.colMin + 1, own);
             std::fill_n(own, grid.right() - frame.colMax, background);
         });
 }
@@ -136,6 +135,7 @@ void vn_Exposure::add()
     shown.add(columnOf(frame.colMin) - 1, columnOf(frame.colMax), lineOf(frame.lineMin) - 1,
               lineOf(frame.lineMax));
     const vn_PictureArea grid = vn_sampledArea();
+    apart = frame.moment.step / VN_ren.sampling;
     VN_parallelFor(area.height, 8, [&](int64_t from, int64_t to) {
         for (int line = area.low + int(from); line < area.low + int(to); ++line)
             addTo(line, grid);
@@ -284,7 +284,25 @@ void vn_Exposure::beginPicture()
 vn_Exposure::Colour vn_Exposure::colourOf(int column, int line) const
 {
     const Pixel &pixel = pixels[size_t(line - area.low) * area.width + size_t(column - area.left)];
-    return pixel.sum / weights[int(wanted.rowOf(line)[column / blockSize - wanted.left])];
+    return pixel.sum / weightAt(column, line);
+}
+
+// With the narrow blur that vn_FocusBlur has left
+vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line) const
+{
+    const Pixel &own = pixels[size_t(line - area.low) * area.width + size_t(column - area.left)];
+    const float radius = own.blur / weightAt(column, line) * float(apart), r2 = radius * radius + 0.25f;
+    const int reach = int(sqrtf(r2));
+    Colour sum = {};
+    float all = 0;
+    for (int y = std::max(line - reach, area.low); y <= std::min(line + reach, area.high()); ++y)
+        for (int x = std::max(column - reach, area.left); x <= std::min(column + reach, area.right()); ++x) {
+            const int dx = x - column, dy = y - line;
+            const float weight = std::max(1 - float(dx * dx + dy * dy) / r2, 0.0f);
+            sum += weight * colourOf(x, y);
+            all += weight;
+        }
+    return sum / all;
 }
 
 // For adaptive pixels and with depth of field the samples of the sharp picture are others. What dithering leaves over goes on to the
@@ -354,6 +372,7 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
         const Colour before = still.empty() ? sharp : still[place];
         Colour blurred = colourOf(column, line);
         bool hasMoved = isSure(column, line) || changeOf(blurred, before) >= leastChange;
+        float faintness = 0;
         if (!still.empty()) {
             const Changes around = changesAround(column, line);
             // In a fine pattern that moves, the mean of a pixel may by chance be what it was. Then all around it change. And out of
@@ -361,8 +380,10 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
             hasMoved |= around.count >= (isSpread ? 1 : 7);
             // A faint streak leaves the edges behind it as they are, which the finer blur of the sharp picture shows better.
             if (isSpread)
-                blurred += std::clamp(2 - around.largest / faint, 0.0f, 1.0f) * (sharp - before);
+                faintness = std::clamp(2 - around.largest / faint, 0.0f, 1.0f);
         }
+        if (isSpread)
+            blurred = faintness * (blurred + sharp - before) + (1 - faintness) * softColourOf(column, line);
         if (hasMoved) {
             memcpy(&samples->r, &blurred, sizeof blurred);
             samples->z = pixels[place].z;

@@ -55,6 +55,7 @@ class vn_Exposure
         Colour sum = {};
         float z = vn_noDistance;
         float least = INFINITY, most = -INFINITY; // of brightness and alpha together
+        float blur = 0;                           // sum of what vn_FocusBlur has left
 
         void add(const VN_RGBAZO &sample, float weight);
     };
@@ -82,7 +83,12 @@ class vn_Exposure
     void sample();
     void addTo(int line, const vn_PictureArea &grid);
     bool isWanted(const vn_PictureArea &tile) const;
+    float weightAt(int column, int line) const
+    {
+        return weights[int(wanted.rowOf(line)[column / blockSize - wanted.left])];
+    }
     Colour colourOf(int column, int line) const;
+    Colour softColourOf(int column, int line) const;
     Changes changesAround(int column, int line) const;
     bool isAllWanted() const;                // of the sharp picture
     bool isSure(int column, int line) const; // whatever the sharp picture shows there
@@ -94,5 +100,6 @@ class vn_Exposure
     Blocks moving, wanted;
     std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // at this moment
     float weights[2];   // in a pixel's sum: without more samples and with them
+    int apart = 1;      // pixels from one sample of a moment to the next
     Bounds seen, shown; // of the sharp picture, and with those of all moments
 };

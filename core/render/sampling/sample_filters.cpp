@@ -79,7 +79,9 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
                               ? frame.dofQuarter
                               : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
             result = own;
-            if (r < 1)
+            const bool isNarrow = apart > 1 && 2 * r < 3 * apart;
+            result.o = isNarrow ? float(r) / float(apart) : 0;
+            if (r < 1 || isNarrow)
                 continue;
 
             // What has no distance doesn't come forward with its neighbours.

@@ -10,7 +10,8 @@
 void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, int low, int high);
 
 // Depth of field: each sample spreads as far as its distance from the focus says. At one moment of several they lie farther apart,
-// and the same blur takes fewer of them
+// and the same blur takes fewer of them. One that is hardly wider than these gaps waits until all moments are together:
+// VN_RGBAZO::o has its radius then, in gaps
 class vn_FocusBlur
 {
   public:
