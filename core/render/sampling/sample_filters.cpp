@@ -79,7 +79,7 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
                               ? frame.dofQuarter
                               : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
             result = own;
-            const bool isNarrow = apart > 1 && 2 * r < 3 * apart;
+            const bool isNarrow = apart > 1 && float(r) < 1.5f * float(apart);
             result.o = isNarrow ? float(r) / float(apart) : 0;
             if (r < 1 || isNarrow)
                 continue;
