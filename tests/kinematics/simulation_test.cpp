@@ -139,7 +139,7 @@ TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
 // Slowly, and at any moment of a frame
 TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
 {
-    __VN_Model *ground = floor(), *slope = floor(-0.018f);
+    __VN_Model *ground = floor(), *slope = floor(-0.03f);
     std::vector<__VN_Model *> blocks, pair;
     for (int i = 0; i < 40; ++i) {
         const float z = 10 * float(i) + 20, start = -10 - 0.03f * float(i);
@@ -151,8 +151,8 @@ TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
         approach(hits, VN_FCV_MODEL_TRANSLATION_X, start, 36);
         blocks.push_back(block);
     }
-    for (const float x : {0.0f, 4.0f}) {
-        pair.push_back(ball("pair", 2, {x, 2 - 0.018f * x, 0}));
+    for (const float x : {0.0f, 3.99f}) { // they touch
+        pair.push_back(ball("pair", 2, {x, 2 - 0.03f * x, 0}));
         stopBy(pair.back(), slope, VN_OBSTACLE_PLANE);
     }
     stopBy(pair[0], pair[1], VN_OBSTACLE_SPHERE);
