@@ -382,7 +382,7 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
             if (isSpread)
                 faintness = std::clamp(2 - around.largest / faint, 0.0f, 1.0f);
         }
-        if (isSpread)
+        if (isSpread && hasMoved)
             blurred = faintness * (blurred + sharp - before) + (1 - faintness) * softColourOf(column, line);
         if (hasMoved) {
             memcpy(&samples->r, &blurred, sizeof blurred);
