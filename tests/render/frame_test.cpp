@@ -61,13 +61,19 @@ class RenderedFrame : public RenderedScene
                                    {"filtered blur", 2, 0, 2},
                                    {"adaptive blur", 1, 1, 2}};
 
+    void focusOn(float near, float far, float blurred, float largest)
+    {
+        camera.dofType = 2;
+        camera.nearFocus = near, camera.farFocus = far, camera.outOfFocus = blurred;
+        camera.maxCoc = largest;
+    }
+
     void sampleBy(const Way &way)
     {
         VN_defaultControl.sampling = int16_t(way.sampling);
         VN_defaultControl.antalias = int16_t(way.adaptive);
+        focusOn(8, 10, 14, 6);
         camera.dofType = way.focus;
-        camera.nearFocus = 8, camera.farFocus = 10, camera.outOfFocus = 14;
-        camera.maxCoc = 6;
     }
 
     std::string bytes(const std::string &name) const
@@ -952,9 +958,7 @@ TEST_F(RenderedFrame, DrawsOutWhatIsOutOfFocus)
     const double pixel = 20 * tan(M_PI / 8) / 512;
     for (const Way &way : ways) {
         sampleBy(way);
-        camera.dofType = 2;
-        camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 10;
-        camera.maxCoc = 20;
+        focusOn(2, 4, 10, 20);
         const VN_Picture &frame = render();
         for (int x = int(256 - 2.7 / pixel); x < 256 + 2.7 / pixel; x += 8) {
             int sum = 0;
@@ -977,9 +981,7 @@ TEST_F(RenderedFrame, LeavesNoOutlineWhereSomethingUnsharpWas)
     for (const Way &way : ways)
         for (const float largest : {5.0f, 8.0f, 16.0f}) {
             sampleBy(way);
-            camera.dofType = 2;
-            camera.nearFocus = 12, camera.farFocus = 14, camera.outOfFocus = 20;
-            camera.maxCoc = largest;
+            focusOn(12, 14, 20, largest);
             const VN_Picture &frame = render();
             for (int x = 2; x < 100; ++x) // neighbours have moments of their own: two and two are alike
                 EXPECT_GE(at(frame, x - 2, 100)[0] + 4, at(frame, x, 100)[0])
@@ -1000,9 +1002,7 @@ TEST_F(RenderedFrame, KeepsEdgesBehindFaintStreaks)
     for (const Way &way : ways)
         for (const float largest : {5.0f, 10.0f}) {
             sampleBy(way);
-            camera.dofType = 2;
-            camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 10;
-            camera.maxCoc = largest;
+            focusOn(2, 4, 10, largest);
             control.motnblur = 0;
             const VN_Picture still = render();
             control.motnblur = 1;
@@ -1026,9 +1026,7 @@ TEST_F(RenderedFrame, KeepsSlowEdgesOutOfFocusSmooth)
     control.motnblur = 1;
     control.xres = control.yres = 200;
     sampleBy(ways[2]);
-    camera.dofType = 2;
-    camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 30;
-    camera.maxCoc = 12;
+    focusOn(2, 4, 30, 12);
     const VN_Picture &frame = render();
     for (int x = 40; x < 180; ++x)
         for (int y = 90; y < 110; ++y)
@@ -1055,9 +1053,7 @@ TEST_F(RenderedFrame, KeepsTheFocusWhileSomethingFastPasses)
     for (const Way &sampled : ways)
         for (const float largest : {12.0f, 20.0f}) {
             sampleBy(sampled);
-            camera.dofType = 2;
-            camera.nearFocus = 2, camera.farFocus = 4, camera.outOfFocus = 30;
-            camera.maxCoc = largest;
+            focusOn(2, 4, 30, largest);
             VN_Picture frames[2];
             for (const int speed : {0, 1}) {
                 way->nbKeys = 0;
