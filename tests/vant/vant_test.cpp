@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -729,10 +731,20 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     ASSERT_TRUE(vn_chnPlayTake(*vn_vantChn, folder + "/TAKE.0001", 0, 30));
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_Y);
     ASSERT_NE(moved, nullptr);
-    for (const int frame : {3, 6, 9}) // it goes up by a unit in a second
-        EXPECT_NEAR(VN_fcurveFrameValue(moved, frame), 10 + VN_frameToSec(frame) - VN_frameToSec(1) + from,
-                    0.05)
+
+    // It goes straight between what the device gave, however long the steps were.
+    VN_ChnTakeData take;
+    ASSERT_TRUE(vn_chnReadTake(folder + "/TAKE.0001/" + vn_chnTakeFile("recorded_motion", int(vn_vantChn->drivers.size()) - 1), &take));
+    std::erase_if(take.rows, [](const VN_ChnTakeRow &row) { return row.dof != 1; });
+    for (const int frame : {3, 6, 9}) {
+        const float time = from + VN_frameToSec(frame) - VN_frameToSec(1);
+        const auto after = std::ranges::lower_bound(take.rows, time, {}, &VN_ChnTakeRow::time);
+        ASSERT_TRUE(after != take.rows.begin() && after != take.rows.end()) << frame;
+        const VN_ChnTakeRow &before = after[-1];
+        const float part = (time - before.time) / (after->time - before.time);
+        EXPECT_NEAR(VN_fcurveFrameValue(moved, frame), 10 + std::lerp(before.value, after->value, part), 0.01)
             << frame;
+    }
 }
 
 // The scene lies over the same part of its picture.
