@@ -9,6 +9,7 @@
 
 #include "core/matter/render/rencontrol.h"
 #include "core/render/frame.h"
+#include "core/render/sampling/sample_filters.h"
 #include "core/render/sampling/sampling.h"
 #include "core/render/shading/shading.h"
 #include "core/system/parallel.h"
@@ -100,7 +101,7 @@ void vn_Exposure::sample()
     const VN_FrameState &frame = VN_database;
     const vn_PictureArea grid = vn_sampledArea();
     VN_RGBAZO background = vn_background();
-    background.o = 0;
+    background.o = vn_FocusBlur::leftOf(frame.dofQuarter);
     taken.resize(size_t(grid.width) * grid.height);
     const auto rowOf = [&](int row) { return taken.data() + size_t(row - grid.low) * grid.width; };
 

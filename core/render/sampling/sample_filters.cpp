@@ -66,6 +66,12 @@ float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) co
     return most > fabsf(own) ? most : own;
 }
 
+float vn_FocusBlur::leftOf(int radius)
+{
+    const auto gaps = float(radius) / float(VN_database.dofApart);
+    return VN_database.dofApart > 1 && gaps < 1.5f ? gaps : 0;
+}
+
 void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
 {
     using Quad = float __attribute__((vector_size(16)));
@@ -79,9 +85,8 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
                               ? frame.dofQuarter
                               : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
             result = own;
-            const bool isNarrow = apart > 1 && float(r) < 1.5f * float(apart);
-            result.o = isNarrow ? float(r) / float(apart) : 0;
-            if (r < 1 || isNarrow)
+            result.o = leftOf(r);
+            if (r < 1 || result.o > 0)
                 continue;
 
             // What has no distance doesn't come forward with its neighbours.

@@ -17,6 +17,7 @@ class vn_FocusBlur
   public:
     vn_FocusBlur();
     void blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const;
+    static float leftOf(int radius); // 0: it is blurred at once
 
   private:
     struct Neighbour {
