@@ -68,6 +68,17 @@ class RenderedFrame : public RenderedScene
         camera.maxCoc = largest;
     }
 
+    // A little to the right; its name has to go at the end
+    void panCamera()
+    {
+        VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+        int index = -1;
+        ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
+        for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
+            fill(animate(VN_CHAP_CAMERAS, index, VN_FcurveType(type)),
+                 {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 0.1f}});
+    }
+
     void sampleBy(const Way &way)
     {
         VN_defaultControl.sampling = int16_t(way.sampling);
@@ -1041,12 +1052,7 @@ TEST_F(RenderedFrame, KeepsTheFocusWhileSomethingFastPasses)
     __VN_Model *fast = addSquare("fast", paint("grey", 0.5f, 0.5f, 0.5f), 0.2f, 0.01f);
     animate(fast, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}});
     fcurve *way = animate(fast, VN_FCV_MODEL_TRANSLATION_X);
-    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
-    int index = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
-    for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
-        fill(animate(VN_CHAP_CAMERAS, index, VN_FcurveType(type)),
-             {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 0.1f}});
+    panCamera();
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
@@ -1064,6 +1070,53 @@ TEST_F(RenderedFrame, KeepsTheFocusWhileSomethingFastPasses)
                 EXPECT_NEAR(at(frames[0], 100, y)[0], at(frames[1], 100, y)[0], 12)
                     << y << " " << largest << " " << sampled.what;
         }
+    VN_strSet(&camera.name, nullptr);
+}
+
+// There, too, it spreads over any ground, with its depth, and in a part of the picture as in the whole.
+TEST_F(RenderedFrame, SpreadsSoftEdgesWhileSomethingFastPasses)
+{
+    addSquare("square", paint("green", 0, 1, 0), 1.5f, 0);
+    __VN_Model *fast = addSquare("fast", paint("grey", 0.5f, 0.5f, 0.5f), 0.2f, 0.01f);
+    animate(fast, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}});
+    animate(fast, VN_FCV_MODEL_TRANSLATION_X, {{0, -4}, {1 / VN_frameRate, -4}, {2 / VN_frameRate, 4}});
+    panCamera();
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = control.zinfo = 1;
+    control.xres = control.yres = 200;
+    control.lftsfo = 0.2f, control.rgtsfo = 0.3f, control.botsfo = 0.2f, control.topsfo = 0.1f;
+    control.fade.fdstrt = 500, control.fade.fdstop = 1000;
+    control.fade.fdalpha = 1;
+    for (const Way &way : ways) {
+        SCOPED_TRACE(way.what);
+        sampleBy(way);
+        focusOn(2, 4, 30, 8);
+        control.fade.fadactiv = 0;
+        const VN_Picture whole = render();
+        const std::string depths = bytes("shot.1.Zpic"), none("\xC7\xC3\x50\x00", 4); // -100000
+        int withoutDepth = 0;
+        for (int i = 0; i < 200 * 200; ++i)
+            withoutDepth += whole.alpha[i] > 0 && depths.compare(size_t(4 * i), 4, none) == 0;
+        EXPECT_EQ(0, withoutDepth);
+
+        control.rndsbfrm = 1;
+        const VN_Picture part = render();
+        control.rndsbfrm = 0;
+        int different = 0;
+        for (int y = 0; y < part.height; ++y)
+            for (int x = 0; x < part.width; ++x)
+                different += at(whole, x + 40, y + 20) != at(part, x, y);
+        EXPECT_EQ(0, different);
+
+        control.fade.fadactiv = 1;
+        VN_Picture grounds[2];
+        for (const int i : {0, 1}) { // the first is a whole byte
+            control.fade.fdred = control.fade.fdgreen = control.fade.fdblue = i ? 0.202f : 0.2f;
+            grounds[i] = render();
+        }
+        for (int y = 130; y < 145; ++y)
+            EXPECT_NEAR(at(grounds[0], 100, y)[1], at(grounds[1], 100, y)[1], 3) << y;
+    }
     VN_strSet(&camera.name, nullptr);
 }
 

@@ -288,8 +288,8 @@ vn_Exposure::Colour vn_Exposure::colourOf(int column, int line) const
     return pixel.sum / weightAt(column, line);
 }
 
-// With the narrow blur that vn_FocusBlur has left
-vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line) const
+// With the narrow blur that vn_FocusBlur has left. What spreads over others brings its depth along
+vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) const
 {
     const Pixel &own = pixels[size_t(line - area.low) * area.width + size_t(column - area.left)];
     const float radius = own.blur / weightAt(column, line) * float(apart), r2 = radius * radius + 0.25f;
@@ -302,6 +302,8 @@ vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line) const
             const float weight = std::max(1 - float(dx * dx + dy * dy) / r2, 0.0f);
             sum += weight * colourOf(x, y);
             all += weight;
+            if (weight > 0)
+                z = std::max(z, pixels[size_t(y - area.low) * area.width + size_t(x - area.left)].z);
         }
     return sum / all;
 }
@@ -371,23 +373,24 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
         Colour sharp;
         memcpy(&sharp, &samples->r, sizeof sharp);
         const Colour before = still.empty() ? sharp : still[place];
-        Colour blurred = colourOf(column, line);
+        float z = pixels[place].z;
+        Colour blurred = isSpread && still.empty() ? softColourOf(column, line, z) : colourOf(column, line);
         bool hasMoved = isSure(column, line) || changeOf(blurred, before) >= leastChange;
-        float faintness = 0;
         if (!still.empty()) {
             const Changes around = changesAround(column, line);
             // In a fine pattern that moves, the mean of a pixel may by chance be what it was. Then all around it change. And out of
             // focus, the sharp picture may show what moves a pixel farther.
             hasMoved |= around.count >= (isSpread ? 1 : 7);
             // A faint streak leaves the edges behind it as they are, which the finer blur of the sharp picture shows better.
-            if (isSpread)
-                faintness = std::clamp(2 - around.largest / faint, 0.0f, 1.0f);
+            if (isSpread && hasMoved) {
+                const float faintness = std::clamp(2 - around.largest / faint, 0.0f, 1.0f);
+                blurred =
+                    faintness * (blurred + sharp - before) + (1 - faintness) * softColourOf(column, line, z);
+            }
         }
-        if (isSpread && hasMoved)
-            blurred = faintness * (blurred + sharp - before) + (1 - faintness) * softColourOf(column, line);
         if (hasMoved) {
             memcpy(&samples->r, &blurred, sizeof blurred);
-            samples->z = pixels[place].z;
+            samples->z = z;
         } else if (column < seen.left || column > seen.right || line < seen.low || line > seen.high) {
             *samples = vn_background();
         }

@@ -88,7 +88,7 @@ class vn_Exposure
         return weights[int(wanted.rowOf(line)[column / blockSize - wanted.left])];
     }
     Colour colourOf(int column, int line) const;
-    Colour softColourOf(int column, int line) const;
+    Colour softColourOf(int column, int line, float &z) const;
     Changes changesAround(int column, int line) const;
     bool isAllWanted() const;                // of the sharp picture
     bool isSure(int column, int line) const; // whatever the sharp picture shows there
