@@ -79,6 +79,22 @@ TEST_F(ExpressionScene, SetsAPlaceInTheWorld)
     }
 }
 
+// Another one sets the place in the world anew, without what was added at the frame before.
+TEST_F(ExpressionScene, AddsOnceToAPlaceInTheWorldBesideOthers)
+{
+    __VN_Model *hub = addModel("hub", wheel);
+    link(hub, wheel);
+    drive("hub.G.etrny += ball.etrnx");
+    drive("hub.G.etrnx = ball.etrnx");
+    animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
+    const float height = hub->gtrs.y;
+    for (const int frame : {10, 11, 30, 10}) {
+        showFrame(frame);
+        EXPECT_NEAR(frame, hub->gtrs.x, 1e-4) << frame;
+        EXPECT_NEAR(height + float(frame), hub->gtrs.y, 1e-4) << frame;
+    }
+}
+
 TEST_F(ExpressionScene, DrivesShapesBeforeTheyAct)
 {
     relate(VN_CHAP_MODELS, elemOf(ball)->index, VN_CHAP_SHAPES, add(VN_CHAP_SHAPES, "shapes", ball),

@@ -523,10 +523,25 @@ static VN_UpdList *sortedList(VN_ElemDict *dict)
     return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0) ? &dict->updList : nullptr;
 }
 
+// With its matrices, when it is a place in the world: formulas for its other axes read them.
+static void placeAnew(const vn_Parameter &parameter)
+{
+    if (auto *model = ownPlaceOf(parameter) ? static_cast<__VN_Model *>(parameter.record) : nullptr)
+        VN_modelUpdateSonState(model->father, model, 0);
+}
+
+static void takeBack(VN_UpdList *list, const std::vector<const VN_ExprRelData *> *only)
+{
+    for (const VN_ExprRelData *data :
+         exchangeValues(list, &VN_ExprRelData::given, &VN_ExprRelData::former, true, TAKEN_BACK, only))
+        if (const vn_Parameter *parameter = changedBy(*data))
+            placeAnew(*parameter);
+}
+
 void vn_exprTakeBack(VN_UpdList *list)
 {
     if (anyAdds)
-        exchangeValues(list, &VN_ExprRelData::given, &VN_ExprRelData::former, true, TAKEN_BACK, nullptr);
+        takeBack(list, nullptr);
 }
 
 void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
@@ -540,7 +555,7 @@ void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
     VN_UpdList part = {}; // there may be thousands of such parts
     part.nodes = list->nodes + nodes.front();
     part.count = due.empty() ? 0 : nodes.back() + 1 - nodes.front();
-    exchangeValues(&part, &VN_ExprRelData::given, &VN_ExprRelData::former, true, TAKEN_BACK, &due);
+    takeBack(&part, &due);
 }
 
 vn_UsersValues::vn_UsersValues(VN_ElemDict *of) : dict(anyAdds ? of : nullptr)
@@ -602,8 +617,7 @@ static void runAdding(VN_ExprRelData *data, const vn_Parameter &parameter, const
 {
     if (data->hasChanged == GIVEN && isStill(parameter, data->given, data->former)) {
         bring(parameter, data->given, data->former); // by itself, without its list
-        if (auto *model = ownPlaceOf(parameter) ? static_cast<__VN_Model *>(parameter.record) : nullptr)
-            VN_modelUpdateSonState(model->father, model, 0);
+        placeAnew(parameter);
     }
     data->former = stateOf(parameter);
     {
