@@ -166,6 +166,29 @@ TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
         EXPECT_GT(each->gtrs.x, 7) << "down the slope";
 }
 
+// None holds back the one in front of it.
+TEST_F(Simulation, BallsInARowRollDownASlope)
+{
+    const float slope = 0.35f;
+    const VN_Vector along = {cosf(slope), -sinf(slope), 0}, up = {sinf(slope), cosf(slope), 0};
+    __VN_Model *ground = floor(-slope);
+    std::vector<__VN_Model *> row;
+    for (int i = 0; i < 3; ++i) {
+        row.push_back(ball("ball", 2, along * (3.99f * float(i)) + up * 2));
+        stopBy(row.back(), ground, VN_OBSTACLE_PLANE);
+    }
+    for (__VN_Model *each : row)
+        for (__VN_Model *other : row)
+            if (other != each)
+                stopBy(each, other, VN_OBSTACLE_SPHERE);
+
+    simulate(40);
+    at(0);
+    const float from = row[0]->gtrs.x;
+    at(40);
+    EXPECT_GT(row[0]->gtrs.x - from, 5);
+}
+
 // They touch by a hair, with their sides, though the middle of neither lies beside the other's side.
 TEST_F(Simulation, ABoxThatFallsClosePastAnotherLeavesItThere)
 {

@@ -213,8 +213,9 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
         return axes.up(load.v + cross(vn_bodyToChain(body, load.w), lever));
     };
 
-    // Of the support's own answer, what presses and what brakes it as it turns on the spot
-    const float press = axes.up(entry.force).y, spin = axes.up(vn_bodyToChain(body, entry.moment)).y;
+    // Of the support's own answer, what presses, as it never pulls, and what brakes it as it turns on the spot
+    const float press = fmaxf(axes.up(entry.force).y, 0),
+                spin = axes.up(vn_bodyToChain(body, entry.moment)).y;
     entry.force = axes.down({0, press, 0});
     entry.moment = vn_chainToBody(body, axes.down({0, spin, 0}));
     VN_Vector slip = motion.v + cross(motion.w, axes.up(lever)) + changeOf(force, torque);
