@@ -697,7 +697,7 @@ TEST_F(Vant, RefinesARecordingWhenTheUserSaysSo)
     ChannelUser user;
     user.connectDevice();
     vn_vantChn->drivers.back().runMode = VN_CHN_FREE;
-    VN_frameEnd = 100;
+    VN_frameEnd = 10000; // none of the steps gets there
     user.click(MIDDLEMOUSE, 12);
     user.click(RIGHTMOUSE, 0);
     user.click(MIDDLEMOUSE, 0);

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <sstream>
@@ -23,6 +24,16 @@ class ChannelRunTest : public ChannelScene
     }
 
     static void run() { VN_chnFrameInput(VN_CHN_RUN_RECORD, 0); }
+
+    // valueAt: what the device has at that time, which never falls. At both ends of a recording stands what it told next to them.
+    static void expectMotion(const fcurve &recorded, const std::function<float(float)> &valueAt, float tolerance)
+    {
+        const auto valueBeside = [&](int key) { return valueAt(recorded.keys[key].time - VN_frameToSec(1)); };
+        for (int i = 0, last = recorded.nbKeys - 1; i <= last; ++i) {
+            EXPECT_GT(recorded.keys[i].value, valueBeside(i > 0 && i == last ? i - 1 : i) - tolerance) << i;
+            EXPECT_LT(recorded.keys[i].value, valueBeside(i == 0 && i < last ? 1 : i) + tolerance) << i;
+        }
+    }
 };
 
 TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
@@ -44,8 +55,7 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
         const fcurve *recorded = curve(type);
         ASSERT_TRUE(recorded) << said();
         EXPECT_GT(recorded->nbKeys, 2);
-        for (int i = 0; i < recorded->nbKeys; ++i)
-            EXPECT_NEAR(first + rise * (recorded->keys[i].time - VN_frameToSec(1)), recorded->keys[i].value, rise / 20);
+        expectMotion(*recorded, [=](float time) { return first + rise * time; }, rise / 20);
     }
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS)) << "nothing of the run stays in the scene";
     EXPECT_EQ("", names(VN_CHAP_CHANNEL_DRIVERS));
@@ -257,9 +267,10 @@ TEST_F(ChannelRunTest, ALiveRunIsUndoneBesideAnAnimatedCoordinate)
     VN_historyDispose();
 }
 
-// Here a step takes a tenth of a second, and the device measures in each thousandth.
+// Here a step takes a third of a second, and the device measures in each thousandth.
 TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
 {
+    VN_frameEnd = 46; // a second and a half
     addInstalled("recorded_motion");
     vn_vantChn->drivers[0].runMode = VN_CHN_FREE;
     add(driver("dial", {"a"}));
@@ -271,15 +282,14 @@ TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
              return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())
                  .count();
          },
-         [](double) { usleep(100000); }});
+         [](double) { usleep(300000); }});
     run();
     irix::setClock(former);
 
     fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
     ASSERT_TRUE(turn) << said();
     EXPECT_GT(turn->nbKeys, 10);
-    for (int i = 0; i < turn->nbKeys; ++i)
-        EXPECT_NEAR(120 * (turn->keys[i].time - VN_frameToSec(1)), turn->keys[i].value, 6) << i;
+    expectMotion(*turn, [](float time) { return std::max(120 * time, 240 * time - 60); }, 12);
 }
 
 TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
