@@ -199,6 +199,7 @@ TEST_F(FileBrowser, IconsComeBackWithTheirDialog)
     user.stays = true;
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::browser::DIALOG);
     ASSERT_NE(nullptr, dialog);
+    dialog->rgb = 1; // as whoever asks for a file has it
     const auto seen = [dialog] {
         std::vector<uint32_t> pixels(size_t(dialog->x2 - dialog->x1 + 1) *
                                      size_t(dialog->y2 - dialog->y1 + 1));
