@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -52,10 +53,10 @@ class TabletTest : public testing::Test
     std::string send(std::vector<uint8_t> bytes) const
     {
         EXPECT_EQ(ssize_t(bytes.size()), write(tablet, bytes.data(), bytes.size()));
-        for (int i = 0; i < 20; ++i) { // the line takes its time
-            usleep(500);
-            VN_tabletGetData();
-        }
+        int arrived = 0;
+        while (ioctl(VN_tabletActive, FIONREAD, &arrived) == 0 && arrived < int(bytes.size()))
+            usleep(500); // the line takes its time
+        VN_tabletGetData();
         std::string entries;
         while (gl::qtest()) {
             short value;
