@@ -28,7 +28,8 @@
 
 // Two for each driver, behind the block
 static constexpr size_t arenaSize = sizeof(VN_ChnShmemBlock) + 2 * vn_mostDrivers * sizeof(sem_t);
-static constexpr double longestStep = 1, longestHandOver = 10; // seconds
+// In seconds. A busy machine holds drivers up.
+static constexpr double longestStep = 5, longestHandOver = 10, longestEnd = 1;
 
 struct DriverRun::Program {
     int place; // in the setup
@@ -482,7 +483,7 @@ DriverRun::~DriverRun()
     for (const auto &program : programs)
         if (!program->isLost)
             vn_semaphorePost(program->run);
-    const double end = now() + longestStep;
+    const double end = now() + longestEnd;
     for (const auto &program : programs) {
         while (program->process.isRunning() && now() < end)
             usleep(1000);

@@ -157,6 +157,21 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
     }
 }
 
+// A busy machine doesn't cost the user his device.
+TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
+{
+    VN_frameEnd = 100;
+    put("held", "#!/bin/sh\nexec " + built("failing_driver") + " held\n");
+    add(driver("held", {"turn"}));
+    vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
+    ASSERT_TRUE(connect("ball.rotz = CHN held.turn"));
+    run();
+    EXPECT_EQ(std::string::npos, said().find("Driver held")) << said();
+    const fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
+    ASSERT_TRUE(turn) << said();
+    EXPECT_GT(turn->keys[turn->nbKeys - 1].value, 2);
+}
+
 TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
 {
     const struct {

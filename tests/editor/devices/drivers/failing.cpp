@@ -1,5 +1,6 @@
 // The program of a device that begins well, and fails after ten steps: failing_driver HOW
-// "late" doesn't fail, but has nothing to tell in the first steps, "hushed" only then, and "mute" nothing at all.
+// "late" doesn't fail, but has nothing to tell in the first steps, "hushed" only then, and "mute" nothing at all. "held" takes
+// two seconds for its third step.
 
 #include <signal.h>
 
@@ -28,7 +29,9 @@ int main(int, char **arguments)
     for (int step = 0; driver.next(); ++step) {
         if (how != "mute" && how != (step < 5 ? "late" : "hushed"))
             driver.put(0, float(step));
-        if (how == "late" || how == "hushed" || how == "mute")
+        if (how == "held" && step == 2)
+            sleep(2);
+        if (how == "late" || how == "hushed" || how == "mute" || how == "held")
             continue;
         if (step >= 5)
             harm(how);
