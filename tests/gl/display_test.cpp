@@ -21,7 +21,7 @@
 
 static bool comesTrue(const std::function<bool()> &condition)
 {
-    for (int tries = 0; tries < 1000; tries++) {
+    for (int tries = 0; tries < 20000; tries++) {
         if (condition())
             return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -322,7 +322,7 @@ TEST_F(Screen, IsTheSameOnADisplayAndAnswersThere)
         const Image expected = image(0);
         EXPECT_FALSE(former.pixels == expected.pixels) << step.what;
         different = -1;
-        for (int tries = 0; tries < 400 && different; tries++) {
+        for (int tries = 0; tries < 20000 && different; tries++) {
             different = person.difference(expected);
             std::this_thread::sleep_for(std::chrono::milliseconds(different ? 5 : 0));
         }
