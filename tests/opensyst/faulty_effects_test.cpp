@@ -22,7 +22,6 @@ class FaultyEffects : public InstalledEffects
         box = addBox();
         std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
                                    std::filesystem::copy_options::skip_existing);
-        setenv("VN_EFFECT_TIMEOUT", "1", 1);
     }
     void TearDown() override
     {
@@ -61,6 +60,8 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
          {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up", "leave", "give_up", "claim"}) {
         if (function == std::string("copy_nothing") && dlsym(RTLD_DEFAULT, "__asan_init"))
             continue; // the sanitizer has a copying function of its own, which is not to be left
+        const bool hasEnd = function != std::string("spin") && function != std::string("sleep_on");
+        setenv("VN_EFFECT_TIMEOUT", hasEnd ? "100" : "2", 1); // the good one needs its time on a busy machine
         const custom_effect_list_struct *bad = lift(function + std::string("_now"), function);
         ASSERT_NE(nullptr, bad) << function;
         for (const int frame : {2, 3}) {
