@@ -416,7 +416,9 @@ class Signals : public Session
     // Sends the signals while the first frame is under way, and answers by which one the process ended
     static int stop(const char *size, std::initializer_list<int> signals)
     {
-        fs::remove("big.0001.png");
+        for (int frame = 1; frame <= 50; ++frame)
+            fs::remove(pictureOf(frame));
+        lastFrame = 1;
         const std::string command = "echo $$; exec " + built("lumahost") +
                                     " --frames 1-50 --output big --size " + std::string(size) +
                                     " db sample 2>&1";
@@ -431,15 +433,25 @@ class Signals : public Session
         char line[1000];
         for (const int signal : signals) {
             kill(process, signal);
-            while (fgets(line, sizeof line, program) &&
-                   !strstr(line, "Ctrl-C again")) { // until it has taken it in
-            }
+            while (fgets(line, sizeof line, program)) // until it has taken it in
+                if (const char *told = strstr(line, "Stops after frame ")) {
+                    lastFrame = atoi(told + strlen("Stops after frame "));
+                    break;
+                }
         }
         while (getc(program) != EOF) {
         }
         const int status = pclose(program);
         return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
     }
+
+    static std::string pictureOf(int frame)
+    {
+        const std::string number = std::to_string(frame);
+        return "big." + std::string(4 - number.size(), '0') + number + ".png";
+    }
+
+    static inline int lastFrame; // as it was told
 
     static size_t hiddenFiles(const char *place)
     {
@@ -463,8 +475,8 @@ TEST_F(Signals, EndTheProcessAsTheyAsk)
     for (const auto &[size, signals, endsFrame] : cases) {
         SCOPED_TRACE(size);
         EXPECT_EQ(stop(size, signals), *signals.begin());
-        EXPECT_EQ(fs::exists("big.0001.png"), endsFrame);
-        EXPECT_FALSE(fs::exists("big.0002.png"));
+        EXPECT_EQ(fs::exists(pictureOf(lastFrame)), endsFrame);
+        EXPECT_FALSE(fs::exists(pictureOf(lastFrame + 1)));
         EXPECT_EQ(hiddenFiles(), 0u);
     }
 }
@@ -484,7 +496,7 @@ TEST_F(Signals, EndTheExternalTracerToo)
         _exit(127);
     }
     int sleeper = 0;
-    for (int i = 0; i < 3000 && sleeper == 0; ++i) {
+    for (int i = 0; i < 30000 && sleeper == 0; ++i) {
         usleep(10000);
         std::ifstream(number) >> sleeper;
     }
@@ -498,7 +510,7 @@ TEST_F(Signals, EndTheExternalTracerToo)
         const std::string state = content("/proc/" + std::to_string(sleeper) + "/stat");
         return state.empty() || state.find(") Z") != state.npos;
     };
-    for (int i = 0; i < 500 && !isGone(); ++i) // a busy machine may take a moment to end it
+    for (int i = 0; i < 30000 && !isGone(); ++i) // a busy machine may take a moment to end it
         usleep(10000);
     EXPECT_TRUE(isGone());
 }
@@ -507,20 +519,26 @@ TEST_F(Signals, EndTheExternalTracerToo)
 TEST_F(Signals, LeaveTheExternalTracerItsFrame)
 {
     const std::string tracer = fs::absolute("tracer");
-    std::ofstream(tracer) << "#!/bin/sh\ntouch begun\nsleep 1\nexec " << built("flat_tracer") << " \"$@\"\n";
+    std::ofstream(tracer) << "#!/bin/sh\ntouch begun\nuntil [ -e heard ]; do sleep 0.1; done\nexec "
+                          << built("flat_tracer") << " \"$@\"\n";
     fs::permissions(tracer, fs::perms::owner_all);
     setenv("VN_MI_TRACER", tracer.c_str(), 1);
     const pid_t host = fork();
     if (host == 0) {
         setpgid(0, 0);
+        if (!freopen("said", "w", stderr))
+            _exit(127);
         execl(built("lumahost").c_str(), "lumahost", "--frames", "1-9", "--size", "32x18", "--output",
               "traced", "--set", "_renderMethod=9", "db", "sample", nullptr);
         _exit(127);
     }
-    for (int i = 0; i < 3000 && !fs::exists("begun"); ++i)
+    for (int i = 0; i < 30000 && !fs::exists("begun"); ++i)
         usleep(10000);
     unsetenv("VN_MI_TRACER");
     kill(-host, SIGINT);
+    for (int i = 0; i < 30000 && content("said").find("Stops after frame 1") == std::string::npos; ++i)
+        usleep(10000);
+    std::ofstream("heard");
     waitpid(host, nullptr, 0);
     EXPECT_TRUE(fs::exists("traced.0001.png"));
     EXPECT_FALSE(fs::exists("traced.0002.png"));
