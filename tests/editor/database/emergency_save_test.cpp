@@ -179,11 +179,11 @@ static bool hasHandler(pid_t process, int signal)
 TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
 {
     const std::filesystem::path wanted = folder / "wanted";
-    const auto hasBegun = [&] {
+    const auto hasWritten = [&](const char *chapter, const char *kind) {
         std::error_code none;
         for (const auto &database : std::filesystem::directory_iterator(wanted, none))
-            for (const auto &file : std::filesystem::directory_iterator(database.path() / "MODELS", none))
-                if (file.path().extension() == ".hrc")
+            for (const auto &file : std::filesystem::directory_iterator(database.path() / chapter, none))
+                if (file.path().extension() == kind)
                     return true;
         return false;
     };
@@ -212,15 +212,25 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
     for (const auto &[how, lose] : losses) {
         SCOPED_TRACE(how);
         const bool isThere = &lose != &losses[0].second;
-        std::filesystem::remove_all(wanted); // what the copy before has left
-        if (isThere)
-            std::filesystem::create_directories(wanted);
+        bool isLate = false; // on a busy machine: the scene was there before
         const auto loseOnceBegun = [&] {
-            for (int i = 0; isThere && i < 100000 && !hasBegun(); ++i)
+            for (int i = 0; isThere && i < 100000 && !hasWritten("MODELS", ".hrc"); ++i)
                 usleep(100);
+            isLate = hasWritten("SCENES", ".dsc");
             lose();
         };
-        EXPECT_EQ(endOf([] { raise(SIGSEGV); }, loseOnceBegun), SIGSEGV);
+        do {
+            if (char *late = isLate ? VN_lastCrashLog(0) : nullptr) {
+                std::filesystem::remove_all(late);
+                free(late);
+                VN_lastCrashLog(1);
+            }
+            for (const char *left : {"wanted", "elsewhere"})
+                std::filesystem::remove_all(folder / left);
+            if (isThere)
+                std::filesystem::create_directories(wanted);
+            EXPECT_EQ(endOf([] { raise(SIGSEGV); }, loseOnceBegun), SIGSEGV);
+        } while (isLate);
 
         char *saved = VN_lastCrashLog(0);
         ASSERT_NE(saved, nullptr);
