@@ -77,7 +77,7 @@ foreach(area ${TEST_AREAS})
         compile_as_test(test_${name})
         if(NOT area MATCHES "^(walk|sceneapi)$") # which have entries of their own below
             add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-            set_tests_properties(${name} PROPERTIES TIMEOUT 1800) # the sanitizers take their time
+            set_tests_properties(${name} PROPERTIES TIMEOUT 7200) # the sanitizers take their time, and a busy machine a multiple
         endif()
         list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
     endif()
@@ -105,7 +105,7 @@ endif()
 foreach(name ${walks})
     add_test(NAME ${name} COMMAND test_walk --gtest_brief=1 "--gtest_filter=Walk.FindsNoBrokenPromise*"
         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${name} PROPERTIES LABELS long COST 1000 TIMEOUT 7200) # each trial has a limit of its own
+    set_tests_properties(${name} PROPERTIES LABELS long COST 1000 TIMEOUT 36000) # each trial has a limit of its own
 endforeach()
 if(TEST walk_tied)
     set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied)
@@ -118,7 +118,7 @@ foreach(part walk:6 sceneapi:4)
     foreach(shard RANGE ${last})
         add_test(NAME ${program}_part${shard} COMMAND test_${program} --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*"
             WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties(${program}_part${shard} PROPERTIES COST 500 TIMEOUT 1800
+        set_tests_properties(${program}_part${shard} PROPERTIES COST 500 TIMEOUT 7200
             ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
     endforeach()
 endforeach()

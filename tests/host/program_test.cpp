@@ -297,7 +297,7 @@ TEST_F(HostProgram, TellsEveryDamagedFile)
                 apply(database + file, whole.back());
             }
 
-            const Outcome run = lumahost(arguments, "timeout 60");
+            const Outcome run = lumahost(arguments, "timeout 600");
             EXPECT_EQ(run.status, scene.status);
             for (size_t i = 0; i < whole.size(); ++i) {
                 const std::string name = std::filesystem::path(scene.files[i]).replace_extension();

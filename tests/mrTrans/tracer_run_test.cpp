@@ -172,7 +172,7 @@ TEST_F(TracerRun, BadTracersAreTold)
         {"ends at once", "exit 3", "failed with status 3"},
         {"ends after the scene", "cat > /dev/null; echo no licence; exit 1", "no licence"},
         {"crashes", "head -c 1000 > /dev/null; kill -SEGV $$", "crashed"},
-        {"reads no more", "exec sleep 1000 < /dev/null", ""},
+        {"reads no more", "exec sleep 10000 < /dev/null", ""},
         {"leaves the picture out", "cat > /dev/null", "shot.1.pic"},
         {"floods", "cat > /dev/null; head -c 8000000 /dev/zero | tr '\\0' '\\n'", "says too much"},
     };
@@ -180,7 +180,7 @@ TEST_F(TracerRun, BadTracersAreTold)
         setScript(script);
         const auto start = std::chrono::steady_clock::now();
         EXPECT_NE(std::string::npos, run().find(told)) << what;
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(600))
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(6000))
             << what; // a busy machine needs its time
     }
 

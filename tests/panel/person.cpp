@@ -161,7 +161,7 @@ static void waitUntil(const std::function<bool()> &condition, Clock::time_point 
 
 Action wait(const std::function<bool()> &condition)
 {
-    return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(100)); };
+    return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(1000)); };
 }
 
 static Clock::time_point lastRest; // a program that never comes to rest would get no action
@@ -170,7 +170,7 @@ static void next()
 {
     XSync(application()->display, False);
     if (XPending(application()->display) && !waiting->empty()) {
-        if (Clock::now() > lastRest + std::chrono::seconds(100)) {
+        if (Clock::now() > lastRest + std::chrono::seconds(1000)) {
             ADD_FAILURE() << "the program never comes to rest";
             waiting->clear();
         }

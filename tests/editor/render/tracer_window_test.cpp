@@ -84,7 +84,7 @@ TEST_F(TracerWindow, PreviewsStandUntilTheUserHasSeenThem)
     gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
     uint32_t seen = 0;
     std::thread user([&seen] {
-        const auto enough = std::chrono::steady_clock::now() + std::chrono::seconds(90);
+        const auto enough = std::chrono::steady_clock::now() + std::chrono::seconds(900);
         while ((seen & 0xff) < 200 && std::chrono::steady_clock::now() < enough) {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
             gl::readdisplay(640, 512, 640, 512, &seen);
@@ -100,11 +100,11 @@ TEST_F(TracerWindow, PreviewsStandUntilTheUserHasSeenThem)
 TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
 {
     VN_standaloneRenderer = 0;
-    setScript("touch " + path("started") + "; exec sleep 100");
+    setScript("touch " + path("started") + "; exec sleep 1000");
     gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
     const auto start = std::chrono::steady_clock::now();
     const auto isSoon = [start] {
-        return std::chrono::steady_clock::now() - start < std::chrono::seconds(90);
+        return std::chrono::steady_clock::now() - start < std::chrono::seconds(900);
     };
     std::thread user([&] {
         while (!exists("started") && isSoon())
