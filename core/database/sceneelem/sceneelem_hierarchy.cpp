@@ -38,15 +38,15 @@ static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
     return highest;
 }
 
-// What someone held passes to whom he hangs on.
-static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, int head, int id)
+// What someone held passes to whom he hangs on, but not a plane that is a part of that: it would be lifted onto itself.
+static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, int id)
 {
-    const std::vector<__VN_Elem *> held =
-        vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]);
-    for (const __VN_Elem *elem : held)
-        VN_elemdictAddRelation(dict, &VN_RD, head, elem->index, id, 1, 0);
-    if (!held.empty())
-        VN_elemdictRemoveRelationId(dict, &VN_RD, former->index, id);
+    for (const __VN_Elem *elem :
+         vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]))
+        if (!VN_modelIsFather(head, static_cast<__VN_Model *>(elem->data))) {
+            VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(head), elem->index, id, 1, 0);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, elem->index, id, 1, 0);
+        }
 }
 
 // Those that join a hierarchy take its head's prefix, and may then have the name of another model. Scenes are built
@@ -104,7 +104,7 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
     if (__VN_Model *resting = whoRests(dict, parentModel))
         for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
             for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
-                moveToHead(dict, part.elem, vn_edModelIndex(resting), id);
+                moveToHead(dict, part.elem, resting, id);
 
     if (parentElem->hierRoot != head) // it was made with its parent, and nobody has counted since
         VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);

@@ -560,6 +560,35 @@ TEST_F(Constraints, AGroupIsLiftedFromWhoRestsInIt)
     EXPECT_TRUE(near({0, 2, 0}, box->gtrs));
 }
 
+TEST_F(Constraints, WhoIsPutBelowHisOwnFloorStillStandsOnIt)
+{
+    __VN_Model *house = showBox("house", {60, 1, 60}), *floor = showBox("floor", {50, 1, 50}),
+               *box = showBox("box", {1, 1, 1});
+    const auto put = [&](__VN_Model *parent, __VN_Model *child) {
+        VN_modelCreateParent(VN_findGlData(list, parent, VN_GRAF_MODEL),
+                             VN_findGlData(list, child, VN_GRAF_MODEL), 0);
+    };
+    place(floor, {0, 5, 0});
+    constrain(box, VN_REL_BOUND_PLANE, floor);
+    animate(box, VN_FCV_MODEL_TRANSLATION_X, 4);
+    at(0);
+    put(house, floor);
+    put(house, box); // the floor is another part of what the box hangs on
+    takeModels();
+    nameScene("town");
+    for (const bool isLoaded : {false, true}) {
+        SCOPED_TRACE(isLoaded ? "loaded" : "new");
+        if (isLoaded) {
+            ASSERT_NE(0, save(db));
+            clearScene();
+            ASSERT_NE(0, load(db, "town.1-0"));
+        }
+        at(1);
+        EXPECT_TRUE(near({0, 0, 0}, named("house")->gtrs));
+        EXPECT_TRUE(near({4, 7, 0}, named("box")->gtrs));
+    }
+}
+
 TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
