@@ -166,6 +166,30 @@ TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
         EXPECT_GT(each->gtrs.x, 7) << "down the slope";
 }
 
+// It goes through those that touch to the last one, as through those that stand a little apart.
+TEST_F(Simulation, AHitGoesThroughARowOfBalls)
+{
+    __VN_Model *ground = floor();
+    std::map<float, std::vector<__VN_Model *>> rows; // by the way from ball to ball
+    for (const float apart : {4.0f, 4.1f}) {
+        std::vector<__VN_Model *> &row = rows[apart];
+        for (int i = 0; i < 4; ++i)
+            row.push_back(ball("ball", 2, {i ? apart * float(i) : -12, 2, 1000 * apart}));
+        for (__VN_Model *each : row) {
+            stopBy(each, ground, VN_OBSTACLE_PLANE);
+            for (__VN_Model *other : row)
+                if (other != each)
+                    stopBy(each, other, VN_OBSTACLE_SPHERE);
+        }
+        approach(row[0], VN_FCV_MODEL_TRANSLATION_X, -12, 200);
+    }
+
+    simulate(20);
+    at(20);
+    for (const auto &[apart, row] : rows)
+        EXPECT_GT(row[3]->gtrs.x, 30) << apart;
+}
+
 // None holds back the one in front of it.
 TEST_F(Simulation, BallsInARowRollDownASlope)
 {

@@ -61,6 +61,18 @@ static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Mo
     return stable;
 }
 
+static constexpr float still = 1; // units a second
+
+// Who comes against another body hits it, also when they touched before: a support would swallow the hit, and those behind never
+// move off. v: its speed
+static bool comesAgainst(const __VN_Model *chain, const __VN_DynaConstrInfo &entry, VN_Vector v)
+{
+    if (!entry.partner || !entry.partner->kineInfo)
+        return false;
+    const vn_ContactAxes axes(chain, &entry);
+    return axes.up(v).y - axes.worldToContact(entry.partner->kineInfo->v).y < -still;
+}
+
 // Another body that moves holds nothing, though none that others rest on stands quite still. What animation moves carries
 // what is on it.
 static bool isMoving(const __VN_DynaConstrInfo &entry)
@@ -68,7 +80,6 @@ static bool isMoving(const __VN_DynaConstrInfo &entry)
     const __VN_Model *partner = entry.partner;
     if (!partner || !partner->kineInfo)
         return false;
-    static constexpr float still = 1;
     const vn_GroundMotion ride = vn_rideOf(partner, partner->gtrs);
     for (const VN_Vector &v :
          {partner->kineInfo->v - ride.v, partner->kineInfo->w - vn_directionInto(partner, ride.w)})
@@ -95,16 +106,17 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
 {
     VN_SurfOfContact &record = *entry.surfContact;
     const Groups groups(chain, body, record);
+    const bool isHit = isMoving(entry) || comesAgainst(chain, entry, body->kineInfo->v);
     for (int i = 0; i < record.nbPoints; ++i) {
         __VN_Model *part = record.pointModels[i];
         switch (vn_contactKindOf(vn_matterOf(part, body), chain)) {
         case VN_CONTACTKIND_SPHERE:
-            if (!restsOnSphere(chain, groups, part, entry) || isMoving(entry))
+            if (!restsOnSphere(chain, groups, part, entry) || isHit)
                 return VN_CONTACT_COLLISION;
             return record.testMode == 3 && record.nbPoints == 1 ? VN_CONTACT_ROLLING : VN_CONTACT_RESTING;
         case VN_CONTACTKIND_BOX:
         case VN_CONTACTKIND_GEOMETRY:
-            return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isMoving(entry)
+            return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isHit
                        ? VN_CONTACT_RESTING
                        : VN_CONTACT_COLLISION;
         default:
@@ -268,6 +280,9 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         if (!entry.active)
             return;
         const VN_Vector left = *force + answered, leftTorque = *torque + turned;
+        if (entry.contactState >= VN_CONTACT_ROLLING &&
+            comesAgainst(chain, entry, body->kineInfo->v + loadOf(body, answered, {}, step).v))
+            entry.contactState = VN_CONTACT_COLLISION;
         switch (entry.contactState) {
         case VN_CONTACT_COLLISION: {
             vn_StepLoad load = entry.prevContactState ? loadOf(body, left, leftTorque, step)
