@@ -734,7 +734,9 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
 
     // It goes straight between what the device gave, however long the steps were.
     VN_ChnTakeData take;
-    ASSERT_TRUE(vn_chnReadTake(folder + "/TAKE.0001/" + vn_chnTakeFile("recorded_motion", int(vn_vantChn->drivers.size()) - 1), &take));
+    ASSERT_TRUE(vn_chnReadTake(folder + "/TAKE.0001/" +
+                                   vn_chnTakeFile("recorded_motion", int(vn_vantChn->drivers.size()) - 1),
+                               &take));
     std::erase_if(take.rows, [](const VN_ChnTakeRow &row) { return row.dof != 1; });
     for (const int frame : {3, 6, 9}) {
         const float time = from + VN_frameToSec(frame) - VN_frameToSec(1);

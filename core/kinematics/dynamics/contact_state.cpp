@@ -116,9 +116,8 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
             return record.testMode == 3 && record.nbPoints == 1 ? VN_CONTACT_ROLLING : VN_CONTACT_RESTING;
         case VN_CONTACTKIND_BOX:
         case VN_CONTACTKIND_GEOMETRY:
-            return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isHit
-                       ? VN_CONTACT_RESTING
-                       : VN_CONTACT_COLLISION;
+            return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isHit ? VN_CONTACT_RESTING
+                                                                                      : VN_CONTACT_COLLISION;
         default:
             break;
         }

@@ -26,7 +26,8 @@ class ChannelRunTest : public ChannelScene
     static void run() { VN_chnFrameInput(VN_CHN_RUN_RECORD, 0); }
 
     // valueAt: what the device has at that time, which never falls. At both ends of a recording stands what it told next to them.
-    static void expectMotion(const fcurve &recorded, const std::function<float(float)> &valueAt, float tolerance)
+    static void expectMotion(const fcurve &recorded, const std::function<float(float)> &valueAt,
+                             float tolerance)
     {
         const auto valueBeside = [&](int key) { return valueAt(recorded.keys[key].time - VN_frameToSec(1)); };
         for (int i = 0, last = recorded.nbKeys - 1; i <= last; ++i) {
@@ -55,7 +56,8 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
         const fcurve *recorded = curve(type);
         ASSERT_TRUE(recorded) << said();
         EXPECT_GT(recorded->nbKeys, 2);
-        expectMotion(*recorded, [=](float time) { return first + rise * time; }, rise / 20);
+        expectMotion(
+            *recorded, [=](float time) { return first + rise * time; }, rise / 20);
     }
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS)) << "nothing of the run stays in the scene";
     EXPECT_EQ("", names(VN_CHAP_CHANNEL_DRIVERS));
@@ -131,10 +133,8 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
     struct {
         const char *name, *expected;
     } const drivers[] = {
-        {"dies", "Driver dies died"},
-        {"stops", "Driver stops doesn't answer"},
-        {"scribbles", "Driver scribbles died"},
-        {"wrecks", "Driver wrecks has written over what it shares"},
+        {"dies", "Driver dies died"},           {"stops", "Driver stops doesn't answer"},
+        {"scribbles", "Driver scribbles died"}, {"wrecks", "Driver wrecks has written over what it shares"},
         {"cuts", "Driver cuts died"},
     };
     VN_frameEnd = 1000; // none lives as long
@@ -152,7 +152,8 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
         ASSERT_TRUE(turn) << row.name << ": " << said();
         EXPECT_GT(turn->nbKeys, 2) << row.name;
         for (int i = 0; i < turn->nbKeys; ++i)
-            EXPECT_TRUE(turn->keys[i].value >= 0 && turn->keys[i].value < 11) << turn->keys[i].value << " " << row.name;
+            EXPECT_TRUE(turn->keys[i].value >= 0 && turn->keys[i].value < 11)
+                << turn->keys[i].value << " " << row.name;
         VN_fcurveRemoveAllKeys(turn);
     }
 }
@@ -304,7 +305,8 @@ TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
     fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
     ASSERT_TRUE(turn) << said();
     EXPECT_GT(turn->nbKeys, 10);
-    expectMotion(*turn, [](float time) { return std::max(120 * time, 240 * time - 60); }, 12);
+    expectMotion(
+        *turn, [](float time) { return std::max(120 * time, 240 * time - 60); }, 12);
 }
 
 TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
@@ -438,9 +440,9 @@ TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
     EXPECT_EQ("SCENE stage.fdstrt = 2 * CHN dial.a|", formulas());
     int relation, group, found;
     const VN_FcvAccessInfo any = {};
-    const fcurve *recorded = VN_edElementStaticFcvGet(VN_elemdictGetElem(vn_currentDict(), scenes, stage),
-                                                      VN_FCV_FADE_START, &any, &relation, &group, nullptr,
-                                                      &found);
+    const fcurve *recorded =
+        VN_edElementStaticFcvGet(VN_elemdictGetElem(vn_currentDict(), scenes, stage), VN_FCV_FADE_START, &any,
+                                 &relation, &group, nullptr, &found);
     ASSERT_TRUE(recorded) << said();
     ASSERT_EQ(1, recorded->nbKeys);
     EXPECT_EQ(6, recorded->keys[0].value);
