@@ -273,6 +273,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
                           const VN_Vector *torque)
 {
     VN_Vector answered = {}, turned = {};
+    VN_Vector struck = {}; // by hits alone: weight drives nobody against another body
     const VN_Vector pull = loadOf(body, *force, {}, step).v;
     vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {
         entry.force = entry.point = entry.moment = {};
@@ -280,7 +281,7 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             return;
         const VN_Vector left = *force + answered, leftTorque = *torque + turned;
         if (entry.contactState >= VN_CONTACT_ROLLING &&
-            comesAgainst(chain, entry, body->kineInfo->v + loadOf(body, answered, {}, step).v))
+            comesAgainst(chain, entry, body->kineInfo->v + loadOf(body, struck, {}, step).v))
             entry.contactState = VN_CONTACT_COLLISION;
         switch (entry.contactState) {
         case VN_CONTACT_COLLISION: {
@@ -308,6 +309,8 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         if (entry.contactState >= VN_CONTACT_ROLLING)
             vn_firstStepOfDynamicFrame = 0;
         answered += entry.force;
+        if (entry.contactState < VN_CONTACT_ROLLING)
+            struck += entry.force;
         turned += cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
     });
 }
