@@ -1,3 +1,5 @@
+#include <map>
+
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
@@ -117,6 +119,23 @@ TEST_F(ChainScene, EffectorsFollowTheirCurvesInAnyOrderOfFrames)
                 EXPECT_LE(length(knee[frame] - now), 0.01f);
             }
             knee[frame] = now;
+        }
+    }
+}
+
+TEST_F(ChainScene, ChainsWithLimitsBendAlikeInAnyOrderOfFrames)
+{
+    for (const int is3D : {0, 1}) {
+        __VN_Model *effector = addChain(4, 0.3f, is3D);
+        for (__VN_Model *joint = effector->father; joint->type == VN_MODELTYPE_JOINT; joint = joint->father)
+            limit(joint, -0.2f, 1);
+        animateGoal(effector, {7, 2, 0}, {2, 5, 0.1f});
+        std::map<int, VN_Vector> knees;
+        for (const int frame : {0, 4, 1, 3, 2, 4, 0, 2, 1, 3}) {
+            at(0.5f * float(frame));
+            const VN_Vector knee = effector->father->gtrs;
+            EXPECT_LE(length(knees.try_emplace(frame, knee).first->second - knee), 1e-4f)
+                << "3D " << is3D << ", frame " << frame;
         }
     }
 }

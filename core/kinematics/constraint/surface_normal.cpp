@@ -12,12 +12,14 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/constraint/polygon_boxes.h"
 #include "core/kinematics/constraint/surroundings.h"
+#include "core/model/instance.h"
+#include "core/model/scaling.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
 static constexpr float AS_NEAR = 0.0001f; // distances that differ by less are equal
-static constexpr float BEHIND = 0.01f;    // from here on the model looks at the back
+static constexpr float BEHIND = 0.01f;    // from here on the model looks at the back, unless it only dips in
 
 // Of the polygons around a vertex
 static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)
@@ -105,7 +107,7 @@ class Search
     }
 
     // Of those in planes equally near the one whose corners are. False: none
-    bool choose(VN_Vector *normal) const
+    bool choose(VN_Vector *normal, float *above) const
     {
         float least = INFINITY;
         int chosen = -1;
@@ -117,7 +119,8 @@ class Search
             if (mean < least || (mean == least && index < chosen)) {
                 least = mean;
                 chosen = index;
-                *normal = height < -BEHIND ? -polygon.normal : polygon.normal;
+                *normal = polygon.normal;
+                *above = height;
             }
         }
         return chosen >= 0;
@@ -181,7 +184,7 @@ static const vn_PolygonBoxes *boxesOf(const VN_Mesh *mesh, uint64_t shape)
     return place->boxes.get();
 }
 
-static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal)
+static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal, float *above)
 {
     int touched;
     const uint64_t shape = shapeOf(mesh, point, &touched);
@@ -197,7 +200,16 @@ static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal)
     else
         for (int i = 0; i < mesh->nbPolygons; ++i)
             search.look(i);
-    return search.choose(normal);
+    return search.choose(normal, above);
+}
+
+// What stands on round ground sinks a little between the keys of its way.
+static float mayDip(__VN_Model *model)
+{
+    __VN_Model *master = VN_modelMasterFromInstance(model);
+    VN_Vector low, high;
+    VN_modelHierarchyBounding(master ? master : model, &low, &high);
+    return 0.05f * length(vn_scaleTimes(high - low, model->gscl));
 }
 
 int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal)
@@ -209,7 +221,9 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
 
     float inverse[4][4];
     VN_Vector point, found = VN_origin;
-    if (!mesh || !vn_placeSeenFrom(surface, model, inverse, &point) || !normalUnder(mesh, point, &found))
+    float above = 0.0f;
+    if (!mesh || !vn_placeSeenFrom(surface, model, inverse, &point) ||
+        !normalUnder(mesh, point, &found, &above))
         return 0;
 
     // Stretched surfaces carry their normals by the inverse.
@@ -218,5 +232,7 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
     const VN_Vector turned = vn_alongRows(found, carry);
     const float size = length(turned);
     *normal = size > 0.0f ? turned * (length(found) / size) : VN_origin;
+    if (above < -BEHIND && above < -size * mayDip(model))
+        *normal = -*normal;
     return 1;
 }

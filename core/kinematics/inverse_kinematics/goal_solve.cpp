@@ -6,6 +6,7 @@
 #include <cmath>
 #include <vector>
 
+#include "core/anim/updlist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/chain_types.h"
 #include "core/kinematics/classic_scaling/unscaled_frame.h"
@@ -30,6 +31,12 @@ static LimbJoint readJoint(__VN_Model *model, const __VN_Model *next)
 
 static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
 {
+    // With limits, where a chain ends up depends on its first pose. A frame looks the same whichever was shown before.
+    if (std::any_of(joints.begin(), joints.end(), limbIsLimited))
+        for (LimbJoint &joint : joints)
+            if (!VN_modelMove(joint.model))
+                joint.angles = joint.preferred;
+
     const __VN_Model *first = joints[0].model;
     Limb limb = {};
     limb.joints = joints;

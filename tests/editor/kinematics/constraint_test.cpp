@@ -342,6 +342,55 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
     EXPECT_TRUE(near({1 / std::sqrt(5.0f), 2 / std::sqrt(5.0f), 0}, axis(cat, 1)));
 }
 
+// Between the keys of its way it sinks a little into a round hill.
+TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
+{
+    const float s = std::sqrt(0.5f);
+    __VN_Model *roof = showRoof(), *barrow = show("barrow"), *load = showBox("load", {1, 0.5f, 1});
+    VN_modelCreateParentship(barrow, load);
+    std::erase(models, load);
+    constrain(barrow, VN_REL_NORMAL_CONSTRAINT, roof);
+    for (const auto &[height, up] : {std::pair{1.9f, s}, {1.0f, -s}}) {
+        place(barrow, {-2, height, 0});
+        at(0);
+        EXPECT_TRUE(near({-up, up, 0}, axis(barrow, 1))) << height;
+    }
+}
+
+// Somebody walks round a guard, who can turn his head only so far.
+TEST_F(Constraints, HeadsWithLimitsLookAlikeWhicheverFrameWasShownBefore)
+{
+    __VN_Model *head = show("head"), *thief = show("thief");
+    constrain(head, VN_REL_DIRECTION_CONSTRAINT, thief);
+    constrain(head, VN_REL_ROTATION_LIMIT);
+    auto *limit = dataOf<VN_RelRotLimData>(head, VN_REL_ROTATION_LIMIT);
+    limit->minActive[1] = limit->maxActive[1] = 1;
+    const auto *told = dataOf<VN_RelDirData>(head, VN_REL_DIRECTION_CONSTRAINT);
+
+    const float half = std::sqrt(0.5f), x = std::cos(float(70 * M_PI / 180)),
+                z = std::sin(float(70 * M_PI / 180));
+    const struct {
+        float low, high;
+        VN_Vector thief, ahead;
+        int state;
+    } cases[] = {{-70, 70, {5, 0, -5}, {half, 0, -half}, VN_LIMIT_FREE},
+                 {-70, 70, {-5, 0, -5}, {x, 0, -z}, VN_LIMIT_EXCEEDED},
+                 {-70, 70, {-5, 0, 5}, {x, 0, z}, VN_LIMIT_EXCEEDED},
+                 {-70, 70, {-5, 0, 0}, {1, 0, 0}, VN_LIMIT_FREE}, // halfway from one side to the other
+                 {-70, 70, {-2, 3, -3.4641f}, {0, 0.6f, -0.8f}, VN_LIMIT_FREE}, // on a wall
+                 {90, 270, {-5, 0, 5}, {-half, 0, half}, VN_LIMIT_FREE}};       // looking backwards
+    for (const int i : {0, 1, 2, 3, 4, 5, 2, 1, 0, 5, 3, 2, 4, 0}) {
+        limit->minLimit[1] = cases[i].low;
+        limit->maxLimit[1] = cases[i].high;
+        vn_rotlimUpdateRadians(limit);
+        place(thief, cases[i].thief);
+        at(0);
+        EXPECT_TRUE(near(cases[i].ahead, axis(head, 0))) << i;
+        EXPECT_GT(axis(head, 1).y, 0.7f) << i;
+        EXPECT_EQ(cases[i].state, told->limitReached) << i;
+    }
+}
+
 TEST_F(Constraints, ModelsPointAlongTheNearestPartOfACurve)
 {
     __VN_Model *street = showCurve("street", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 0, 4}});
