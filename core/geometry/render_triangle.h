@@ -38,5 +38,5 @@ struct tn {
     __VN_Material *material;
     int32_t elemIndex;    // of the model
     uint16_t renderFlags; // VN_RenderFlag
-    uint16_t modelSize;   // frame: grows with the surface of the whole model, a hundredth a step
+    uint16_t rank;        // frame: of its model, of those in one place the highest is seen
 };

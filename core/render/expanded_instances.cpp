@@ -11,6 +11,9 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/render/frame.h"
+#include "core/system/manipulation.h"
+#include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
 
 void vn_followGeometry(const __VN_Model *model, __VN_Model *part)
 {
@@ -29,6 +32,7 @@ static void followPlace(const __VN_Model *model, __VN_Model *expansion)
     expansion->vrot = model->vrot;
     memcpy(expansion->mrot, model->mrot, sizeof expansion->mrot);
     expansion->trans = model->trans;
+    memcpy(expansion->lmat, model->lmat, sizeof expansion->lmat);
 }
 
 // Null: it is no instance
@@ -63,6 +67,15 @@ static __VN_Model *followSons(__VN_Model *father, __VN_Model *son, vn_InstanceSi
     return son;
 }
 
+// With classical scaling sizes and turns don't tell a place, which may be mirrored or sheared
+static void placeBelow(const __VN_Model *father)
+{
+    for (__VN_Model *son = father->son; son; son = son->brother) {
+        VN_matrixMultiply(son->lmat, father->gmat, son->gmat);
+        placeBelow(son);
+    }
+}
+
 void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model *expansion)
 {
     if (!master || !instance || !expansion)
@@ -72,7 +85,12 @@ void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model
     expansion->shown = instance->shown;
     followShape(master, expansion);
     followSons(master, expansion->son, {instance->shown != 0, master->shown ? nullptr : master});
-    VN_modelUpdateSonState(expansion->father, expansion, 1);
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) {
+        VN_matrixCopy(instance->gmat, expansion->gmat);
+        placeBelow(expansion);
+    } else {
+        VN_modelUpdateSonState(expansion->father, expansion, 1);
+    }
 }
 
 void vn_traverseExpandedInstance(__VN_Model *root)

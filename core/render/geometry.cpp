@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <bit>
 #include <math.h>
+#include <numeric>
 #include <span>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -155,14 +157,37 @@ static void transformModels(std::span<__VN_Model *const> models)
     }
 }
 
-// ---- Sizes. By them it goes which model lies on top (one_place.h): nobody changes places because he moves or grows
+// ---- Ranks. By them it goes which model lies on top (one_place.h): nobody changes places because he moves or grows
 
-// To the last digit the same in each frame. A curve counts with its smallest value, but not as nothing: much grows from there.
-static VN_Vector lastingScale(const __VN_Model *model)
+// The smallest one at which a curve rests or turns back, without those from which a thing grows in, or at which it vanishes. Where
+// there are such it counts as a little smaller: so a bar that grows in covers its track.
+static float lastingSize(const fcurve &curve)
+{
+    const int last = curve.nbKeys - 1;
+    const auto sizeAt = [&](int key) { return fabsf(curve.keys[std::clamp(key, 0, last)].value); };
+    float most = 0;
+    for (int i = 0; i <= last; ++i)
+        most = std::max(most, sizeAt(i));
+    float least = most;
+    bool isGone = false;
+    for (int i = 0; i <= last; ++i) {
+        const float size = sizeAt(i);
+        if (size <= most / 10)
+            isGone = true;
+        else if ((size - sizeAt(i - 1)) * (sizeAt(i + 1) - size) <= 0)
+            least = std::min(least, size);
+    }
+    return isGone ? least * 31 / 32 : least;
+}
+
+// To the last digit the same in each frame
+static VN_Vector lastingScale(__VN_Model *model)
 {
     VN_Vector scale = {1, 1, 1};
     VN_ElemDict *dict = vn_currentDict();
-    for (const __VN_Model *node = model->latdep ? model->latdep : model; node; node = node->father) {
+    for (__VN_Model *node = model->latdep ? model->latdep : model; node; node = node->father) {
+        if (node->father && node->father->type == VN_MODELTYPE_WRAPPER)
+            node = vn_sceneModel(node); // what an instance shows hangs where the instance does
         __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], node->elem) : nullptr;
         fcurve *curves[3] = {};
         if (elem)
@@ -170,12 +195,8 @@ static VN_Vector lastingScale(const __VN_Model *model)
                              VN_ATTR_MODEL_SCALING);
         VN_Vector own = node->scal;
         for (int axis = 0; axis < 3; ++axis)
-            if (curves[axis]) {
-                VN_fcvMinMaxValue(curves[axis]);
-                const auto [least, most] =
-                    std::minmax({fabsf(curves[axis]->minValue), fabsf(curves[axis]->maxValue)});
-                (&own.x)[axis] = std::max(least, most / 10);
-            }
+            if (curves[axis] && curves[axis]->nbKeys > 0)
+                (&own.x)[axis] = lastingSize(*curves[axis]);
         scale = vn_scaleTimes(scale, own);
     }
     return scale;
@@ -196,17 +217,26 @@ static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
     return uint16_t((std::bit_cast<uint32_t>(surface * float(step)) + half) >> 16);
 }
 
-static std::vector<uint16_t> sizesOf(std::span<__VN_Model *const> models)
+// The smaller model has the higher rank, and of instances that are alike the later one
+static std::vector<uint16_t> ranksOf(std::span<__VN_Model *const> models)
 {
     std::vector<VN_Vector> scales;
-    for (const __VN_Model *model : models)
+    for (__VN_Model *model : models)
         scales.push_back(lastingScale(model));
     std::vector<uint16_t> sizes(models.size());
     VN_parallelFor(int64_t(models.size()), 16, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             sizes[i] = sizeOf(models[i], scales[i]);
     });
-    return sizes;
+
+    std::vector<uint32_t> pile(models.size()); // from below
+    std::iota(pile.begin(), pile.end(), 0);
+    std::ranges::stable_sort(pile, {}, [&](uint32_t i) { return std::pair(-sizes[i], models[i]->elem); });
+    std::vector<uint16_t> ranks(models.size());
+    const size_t together = models.size() / 0x10000 + 1; // share a rank
+    for (size_t i = 0; i < pile.size(); ++i)
+        ranks[pile[i]] = uint16_t(i / together);
+    return ranks;
 }
 
 // ---- Planes
@@ -343,7 +373,7 @@ static void processModels(std::span<__VN_Model *const> models)
     const int64_t size = triangles.pieceSize();
     std::vector<Piece> pieces(size_t((triangles.count() - 1) / size + 1));
     VN_ObjectPool<vn_SpanGatherer> gatherers;
-    const std::vector<uint16_t> sizes = sizesOf(models);
+    const std::vector<uint16_t> ranks = ranksOf(models);
     VN_parallelFor(triangles.count(), size, [&](int64_t from, int64_t to) {
         Piece &own = pieces[size_t(from / size)];
         const VN_ObjectPool<vn_SpanGatherer>::Lent gatherer(gatherers);
@@ -356,7 +386,7 @@ static void processModels(std::span<__VN_Model *const> models)
                 int32_t standings[8];
                 vn_triangleStandings(triangles, together, standings);
                 for (int i = 0; i < together; ++i) {
-                    triangles[i].modelSize = sizes[number];
+                    triangles[i].rank = ranks[number];
                     classify(&triangles[i], standings[i], number, modelFlags, &own);
                     if (pieces.size() > 1)
                         gatherer->add(triangles[i], &own.seen);

@@ -257,7 +257,7 @@ class Movement
         for (const light *source = VN_database.lights; source; source = source->next) {
             if (source->visible && vn_hasShadowMap(*source))
                 maps += effort + int64_t{source->mapSize} * source->mapSize / 8;
-            const VN_RGBA &colour = source->colour;
+            const VN_RGBA colour = source->visible ? source->colour : VN_RGBA{};
             now.insert(now.end(), {source->position,
                                    source->interest,
                                    {colour.red, colour.green, colour.blue},
@@ -444,14 +444,20 @@ struct Plan {
         // Out of focus, each pixel shows its neighbours at moments of its own: with few of them, slow edges would fray
         if (isFast && !isDear && VN_database.camera.dofType != VN_DOF_NONE)
             rounds *= 2;
-        if (isFast && sampling == 1) // a pixel has but one sample, which leaves no spokes either (expose)
-            rounds |= 1;
-        first = sampling > 1 ? 1 : isFast ? 4 : 2;
-        more = rounds - first;
 
         // Where things are fast, pixels take other moments than their neighbours, so that thin ones leave no rows of copies
         if (isFast && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
             apart = 2;
+
+        // What turns several times shows spokes, unless its moments lie close together
+        const float widest = least * std::max(0.002f * float(VN_ren.xres), 1.0f);
+        const float step = movement.largest / float(rounds * each * apart * apart);
+        if (!movement.isOfAll && !isDear)
+            rounds *= int(std::clamp(ceilf(step / widest), 1.0f, 3.0f));
+        if (isFast && sampling == 1) // a pixel has but one sample, which leaves no spokes either (expose)
+            rounds |= 1;
+        first = sampling > 1 ? 1 : isFast ? 4 : 2;
+        more = rounds - first;
         way = movement.largest / float(first * each * apart * apart);
     }
 };

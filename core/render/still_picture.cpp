@@ -197,6 +197,7 @@ uint64_t vn_stateOfColours()
         looks.addMaterial(&digest, *material);
     });
     vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
+        digest.add(model->shown);
         looks.addTextures(&digest, model->txt, model->txt3D);
     });
     return digest.value();

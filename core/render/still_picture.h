@@ -26,7 +26,7 @@ class vn_KeepStillPixels
 // none of it needs to be placed and filed
 bool vn_isAsInLastFrame(std::span<__VN_Model *const> models);
 
-// Of all that gives a frame its colours but its lights: changes with materials, textures, fog and fading
+// Of all that gives a frame its colours but its lights: changes with materials, textures, fog and fading, and as models appear
 uint64_t vn_stateOfColours();
 
 // Of all that evaluating a scene may change of its picture, before a frame is made of it. 0: can't tell

@@ -14,6 +14,7 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/instance.h"
@@ -22,6 +23,8 @@
 #include "core/picture/file_icon.h"
 #include "core/render/driver.h"
 #include "core/render/sequence.h"
+#include "core/system/manipulation.h"
+#include "core/system/scaling_method.h"
 #include "tests/render/rendered_scene.h"
 
 class RenderedFrame : public RenderedScene
@@ -573,6 +576,45 @@ TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
     EXPECT_EQ(255, at(render(), 32 + 9, 32)[0]) << "larger";
 }
 
+// Its group mirrors and flattens it, as another one does the master. What it shows keeps its place in one that is being stretched.
+TEST_F(RenderedFrame, ShowsInstancesAsTheyStandWithClassicalScaling)
+{
+    __VN_Model *flat = newModel("flat"), *master = newModel("master", flat),
+               *stretched = newModel("stretched", master), *mirror = newModel("mirror"),
+               *instance = newModel("instance", mirror);
+    __VN_Model *bar =
+        addSurface("bar", paint("white", 1, 1, 1), {{1, -0.5f, 0}, {3, -0.5f, 0}, {3, 0.5f, 0}, {1, 0.5f, 0}},
+                   {{0, 1, 2, 3}}, stretched);
+    const VN_CompInfoItem shear[] = {{1, {}, {}}, {3, {2, 0, 0}, {}}};
+    vn_classicSetShearKeys(bar, shear, 2);
+    bar->flags |= VN_MARK_COMPENSATED;
+    master->vrot = instance->vrot = {0, 0, 0.7f};
+    flat->scal = {1, 0.5f, 1};
+    mirror->scal = {-1, 0.5f, 1};
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, flat, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, mirror, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, master);
+    animate(stretched, VN_FCV_MODEL_SCALING_X, {{1 / VN_frameRate, 1}, {3 / VN_frameRate, 1.5f}});
+    VN_defaultControl.dobkcull = 0;
+    VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 2;
+    const auto former = std::exchange(VN_glbManip.scalingMethod, VN_SCALING_CLASSICAL);
+    for (__VN_Model *root : {flat, mirror})
+        VN_modelUpdateSonState(nullptr, root, 1);
+    VN_sequenceRender();
+    VN_glbManip.scalingMethod = former;
+
+    const VN_Picture &frame = picture(pictureName(2));
+    int seen = 0, others = 0;
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 32; ++x) {
+            seen += at(frame, x, y)[0] > 0;
+            others += at(frame, x, y)[0] != at(frame, 63 - x, y)[0];
+        }
+    EXPECT_LT(40, seen);
+    EXPECT_GE(4, others) << "edges of " << seen;
+}
+
 // What is hidden of a visible master is missing in its instance, too. Who hides the master puts it away with all below it,
 // and the instance stays whole.
 TEST_F(RenderedFrame, ShowsInstancesInEachFrameByWhatIsHiddenThen)
@@ -922,7 +964,7 @@ TEST_F(RenderedFrame, BlursWhatTurnsOften)
     control.xres = control.yres = 160;
     const double pixel = 20 * tan(M_PI / 8) / 160;
     fcurve *turn = animate(blade, VN_FCV_MODEL_ROTATION_Z);
-    for (const float turns : {1.0f, 2.0f, 4.0f, 6.0f}) {
+    for (const float turns : {1.0f, 2.0f, 4.0f, 6.0f, 6.08f}) {
         turn->nbKeys = 0;
         fill(turn, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 360 * turns}});
         for (const int sampling : {1, 2, 3}) {
@@ -1293,6 +1335,30 @@ TEST_F(RenderedFrame, BlursChangingColours)
     }
 }
 
+// A model, and a lamp that is switched on: whether or not something moves elsewhere
+TEST_F(RenderedFrame, BlursWhatAppearsWhileTheShutterIsOpen)
+{
+    __VN_Model *wall = addSquare("wall", addMaterial("white"), 2, 0),
+               *other = addSquare("other", paint("red", 1, 0, 0), 0.3f, 1);
+    int lamp = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromLight(addLight(VN_LIGHT_POINT, {0, 0, 9}), &lamp));
+    animate(wall, VN_FCV_NODE_VISIBLE, {{1 / VN_frameRate, 0}, {2 / VN_frameRate, 1}});
+    fill(animate(VN_CHAP_LIGHTS, lamp, VN_FCV_LIGHT_VISIBLE),
+         {{1 / VN_frameRate, 1}, {11 / VN_frameRate, 0}, {12 / VN_frameRate, 1}});
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.rwshtspd = 2;
+    for (const bool hasOther : {false, true}) {
+        if (hasOther)
+            animate(other, VN_FCV_MODEL_TRANSLATION_X, {{0, -3}, {20 / VN_frameRate, 3}});
+        for (const int frame : {1, 11}) {
+            control.rstrtfrm = control.rendfrm = int16_t(frame);
+            VN_sequenceRender();
+            EXPECT_NEAR(128, at(picture(pictureName(frame)), 32, 20)[0], 30) << frame << " " << hasOther;
+        }
+    }
+}
+
 TEST_F(RenderedFrame, BlursTheEdgeOfALightThatWidens)
 {
     addSquare("wall", addMaterial("white"), 6, 0);
@@ -1439,5 +1505,17 @@ TEST_F(RenderedFrame, KeepsEdgesInFrontSoftWhereverTheWallBehindLies)
         const VN_Picture &before = render();
         for (int x = 0; x < 64; ++x)
             EXPECT_NEAR(at(behind, x, 32)[0], at(before, x, 32)[0], 2) << x << " " << sampling;
+    }
+}
+
+// In front of nothing, what reaches from the blur into the focus ends softly, too.
+TEST_F(RenderedFrame, LeavesNoRimAroundWhatSlantsTowardsTheFocus)
+{
+    addSurface("slope", paint("white", 1, 1, 1), {{-3, -9, 6}, {0, -9, 2}, {0, 9, 2}, {-3, 9, 6}},
+               {{0, 1, 2, 3}});
+    focusOn(8.8f, 12, 20, 16);
+    for (const int sampling : {2, 3}) {
+        VN_defaultControl.sampling = int16_t(sampling);
+        EXPECT_GT(180, at(render(), 31, 32)[3]) << sampling;
     }
 }

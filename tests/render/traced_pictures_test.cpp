@@ -1,7 +1,10 @@
 #include "tests/render/worked_out.h"
 
 #include "core/anim/fcurve_types.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/texture2d.h"
+#include "core/model/instance.h"
+#include "core/model/transform.h"
 #include "samples/shapes.h"
 
 class TracedPictures : public WorkedOut
@@ -161,6 +164,72 @@ TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
                 return VN_Dvector{1, 0, 0};
             },
             "frame " + std::to_string(frame));
+}
+
+// On the left the sign is an instance that grows with its board. On the right it waits for it, and the board covers a track.
+TEST_F(TracedPictures, ShowASignOnABoardThatGrowsIn)
+{
+    __VN_Material *red = paint("red", 1, 0, 0), *white = paint("white", 1, 1, 1);
+    const auto square = [](float x, float half) -> std::vector<VN_Vector> {
+        return {{x - half, -half, 0}, {x + half, -half, 0}, {x + half, half, 0}, {x - half, half, 0}};
+    };
+    __VN_Model *master = addSurface("master", red, square(-1.5f, 1), {{0, 1, 2, 3}}),
+               *group = newModel("group"), *instance = newModel("instance", group);
+    hide(master);
+    addSurface("left", white, square(-1.5f, 1.4f), {{0, 1, 2, 3}}, group);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, master);
+    __VN_Model *right = addSurface("right", white, square(1.5f, 1.4f), {{0, 1, 2, 3}});
+    addSurface("sign", red, square(1.5f, 1), {{0, 1, 2, 3}});
+    addSurface("track", paint("blue", 0, 0, 1), square(1.5f, 1.4f), {{0, 1, 2, 3}});
+    for (__VN_Model *model : {group, right})
+        for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y})
+            animate(model, type, {{1 / VN_frameRate, 0}, {1.5f / VN_frameRate, 0.3f}, {2 / VN_frameRate, 1}});
+    VN_defaultControl.rendfrm = 2;
+    render();
+    expectEverywhere(picture(pictureName(2)), [](const Sight &sight) -> Colour {
+        const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+        const double away = std::max(fabs(fabs(seen.x) - 1.5), fabs(seen.y));
+        if (away > 1.35 || fabs(away - 1) < 0.05)
+            return std::nullopt;
+        return away < 1 ? VN_Dvector{1, 0, 0} : VN_Dvector{1, 1, 1};
+    });
+}
+
+// Only rounding tells which of them is nearer.
+TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
+{
+    __VN_Material *asphalt = paint("asphalt", 1, 1, 1);
+    addColours(asphalt, "tiles", VN_T2D_XY);
+    __VN_Model *group = newModel("group"), *instance = newModel("instance");
+    addSurface("road", asphalt, {{-4, -1, 0}, {4, -1, 0}, {4, 1, 0}, {-4, 1, 0}}, {{0, 1, 2, 3}}, group);
+    instance->role = VN_ALGO_INSTANCE;
+    for (__VN_Model *root : {group, instance})
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, group);
+    const float turn = 1.3f;
+    const VN_Vector size = {1, 1, 1}, angles = {0, 0, turn}, place = {};
+    VN_modelSetState(instance, &size, &angles, &place);
+    camera.position = {3, -6, 7};
+    camera.fov = 0.3f;
+    const VN_Picture &shown = render();
+    int others[2] = {}; // pixels that show something else than the first road, or than the second one
+    for (int y = 0; y < shown.height; ++y)
+        for (int x = 0; x < shown.width; ++x) {
+            const VN_Dvector p = *sightOf(shown, x, y).meet({0, 0, 0}, {0, 0, 1}),
+                             q = {cos(turn) * p.x + sin(turn) * p.y, cos(turn) * p.y - sin(turn) * p.x, 0};
+            if (std::max(fabs(p.y), fabs(q.y)) > 0.95)
+                continue;
+            const auto isOther = [&](const VN_Dvector &at) {
+                const Colour colour = colourAt((at.x + 4) / 8, (1 - at.y) / 2);
+                return colour && fabs(255 * colour->x - shown.red[y * shown.width + x]) > 3;
+            };
+            others[0] += isOther(p);
+            others[1] += isOther(q);
+        }
+    EXPECT_EQ(0, std::min(others[0], others[1]));
+    EXPECT_LT(100, std::max(others[0], others[1]));
 }
 
 // It can be seen through then, as a pane over a picture, which lies on top.

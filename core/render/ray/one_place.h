@@ -18,10 +18,18 @@ inline float vn_closeTo(const VN_Vector &origin, float t)
     return (fabsf(origin.x) + fabsf(origin.y) + fabsf(origin.z) + t) * vn_closeBy;
 }
 
-// Within one surface the nearer triangle is seen, as everywhere.
+// Within one surface the nearer triangle is seen, as everywhere. What two instances show of one model are two surfaces.
 inline bool vn_areOneSurface(const tn &one, const tn &other)
 {
-    return one.elemIndex == other.elemIndex && one.material == other.material;
+    return one.rank == other.rank && one.elemIndex == other.elemIndex && one.material == other.material;
+}
+
+// Whoever is first lies below: the larger model, in one model the earlier triangle
+inline bool vn_isFirst(const tn &one, const tn &other)
+{
+    if (one.rank != other.rank)
+        return one.rank < other.rank;
+    return one.elemIndex != other.elemIndex ? one.elemIndex < other.elemIndex : &one < &other;
 }
 
 // At any time: a wall that fades out doesn't hide its poster
@@ -37,18 +45,14 @@ inline bool vn_showsBack(const tn &triangle, const VN_Vector &direction)
            dot(vn_TrianglePlane(triangle).normal, direction) > 0;
 }
 
-// What can be seen through lies on top; of others what faces the ray, then the smaller model, in whatever order they were made; in
-// one model the later triangle
+// What can be seen through lies on top; of others what faces the ray, then the smaller model
 inline bool vn_liesOver(const tn &one, const tn &other, const VN_Vector &direction)
 {
     if (vn_isClear(one) != vn_isClear(other))
         return vn_isClear(one);
     if (!vn_isClear(one) && vn_showsBack(one, direction) != vn_showsBack(other, direction))
         return vn_showsBack(other, direction);
-    if (one.elemIndex == other.elemIndex)
-        return &one > &other;
-    return one.modelSize != other.modelSize ? one.modelSize < other.modelSize
-                                            : one.elemIndex > other.elemIndex;
+    return vn_isFirst(other, one);
 }
 
 inline vn_Corners vn_cornersOf(const tn &triangle)
@@ -64,7 +68,7 @@ inline bool vn_areInOnePlace(const tn &one, const tn &other, const VN_Vector &or
 {
     if (vn_areOneSurface(one, other))
         return false;
-    const bool isFirst = one.elemIndex != other.elemIndex ? one.elemIndex < other.elemIndex : &one < &other;
+    const bool isFirst = vn_isFirst(one, other);
     const vn_Corners corners = vn_cornersOf(isFirst ? one : other),
                      others = vn_cornersOf(isFirst ? other : one);
     double farthest = 0; // corner

@@ -76,29 +76,30 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
 {
     using Quad = float __attribute__((vector_size(16)));
     const VN_FrameState &frame = VN_database;
+    const auto radiusOf = [&](float blur) {
+        return blur == vn_noDistance
+                   ? frame.dofQuarter
+                   : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
+    };
     for (int row = high; row >= low; --row)
         for (int column = blurred.left; column <= blurred.right; ++column) {
             const VN_RGBAZO &own = *samples.at(column, row);
             VN_RGBAZO &result = *blurred.at(column, row);
-            const float blur = blurOf(samples, column, row);
-            const int r = blur == vn_noDistance
-                              ? frame.dofQuarter
-                              : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
+            const int r = radiusOf(blurOf(samples, column, row));
             result = own;
             result.o = leftOf(r);
             if (r < 1 || result.o > 0)
                 continue;
 
-            // What has no distance doesn't come forward with its neighbours.
-            const bool spread = blur > own.o;
-            const float r2 = reach(r);
+            // What has no distance doesn't come forward with its neighbours, beyond the sample's own blur.
+            const float r2 = reach(r), own2 = reach(radiusOf(own.o));
             float weights = 1 / float(apart * apart);
             Quad sum = weights * Quad{own.r, own.g, own.b, own.a};
             for (int y = -r / apart; y <= r / apart; ++y) {
                 const int half = int(sqrtf(r2 - float(y * y)));
                 const VN_RGBAZO *sample = samples.at(column - half, row + y);
                 for (int x = -half; x <= half; ++x, ++sample) {
-                    if (spread && sample->o == vn_noDistance)
+                    if (sample->o == vn_noDistance && float(x * x + y * y) > own2)
                         continue;
                     const float weight = (r2 - float(x * x + y * y)) / r2;
                     sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};

@@ -183,6 +183,9 @@ TEST_F(PointPick, DistancesAreThoseThatTheCameraSees)
     const VN_Vector point = {103, 104, 400}, behind = {100, 100, 510}; // the camera stands at 100, 100, 500
     EXPECT_NEAR(VN_vectorDistancectCam(&camera, &point), 100, 1e-3f);
     EXPECT_NEAR(VN_vectorDistancectCam(&camera, &behind), -10, 1e-3f);
+    camera.orientMode = 1;
+    camera.rotation = {1.5707963f, -0.6435011f, 1}; // it looks along (-0.8, -0.6, 0)
+    EXPECT_NEAR(VN_vectorDistancectCam(&camera, &point), -4.8f, 1e-3f);
     camera.mode = VN_CAMERA_PERSPECTIVE;
     EXPECT_NEAR(VN_vectorDistancectCam(&camera, &point), 100.1249f, 1e-3f);
     EXPECT_NEAR(VN_vectorDistancectCam(&camera, &behind), 10, 1e-3f);
