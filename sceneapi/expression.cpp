@@ -255,8 +255,6 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
             serial = link->serial;
             return 0;
         };
-        // What the former one has added goes with it.
-        vn_exprStartAlike(former.target, former.target, former.targetChapter);
         std::unique_ptr<VN_Expression, decltype(&vn_expDispose)> kept(VN_expDataCopy(former.expression),
                                                                       vn_expDispose);
         if (const int status = install(parsed, false))

@@ -61,8 +61,7 @@ void vn_expAddVariable(VN_Expression *expression, const char *name, vn_ExpTree t
 
 VN_ExprRelData *vn_expNewRelData(const VN_ExpArgNode *arg)
 {
-    return arg ? newRecord<VN_ExprRelData>(
-                     {arg->fcvType, arg->access, stringCopy(arg->name), 0, nullptr, 0, {}, {}})
+    return arg ? newRecord<VN_ExprRelData>({arg->fcvType, arg->access, stringCopy(arg->name), 0, nullptr})
                : newRecord<VN_ExprRelData>();
 }
 

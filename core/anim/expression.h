@@ -169,11 +169,6 @@ struct VN_ExprRelData {
     char *customName;        // of VN_FCV_CUSTOM_VALUE
     int32_t noTarget;        // 1 query or sampling: only the right side is evaluated
     vn_ExprProgram *program; // private: what runs, made when the update list is sorted
-
-    // Private, of "+=" and the like: what the parameter was before they changed it, and what they have made of it. Of a place in
-    // the world that are the model's own three values, else the first one is all
-    int32_t hasChanged;
-    VN_Vector former, given;
 };
 
 // "+=" and the like start from the value that the user gave, or else each evaluation would add once more. He has it back while
@@ -187,14 +182,16 @@ class vn_UsersValues
 
   private:
     VN_ElemDict *dict;
-    std::vector<const VN_ExprRelData *> taken; // by this one: it may lie within another
+    int32_t number; // it may lie within another
 };
 // A copy that gets the same formulas starts from there, too, whether the scene was evaluated or not
-void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy, int chapter);
+void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy);
 // What they have added, in the last evaluation, to the parameter of the first type and the two behind it. Keys that are made of
 // what is seen leave it out, as the formulas go on working on them
-VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType);
-void vn_exprTakeBack(VN_UpdList *list); // before the list is evaluated
+VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},
+                       const char *customName = nullptr);
+void vn_exprTakeBack(VN_UpdList *list);  // before the list is evaluated
+void vn_exprNoteShown(VN_UpdList *list); // and behind it
 // Before these of its nodes, in their order, have their turn once more
 void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes);
 

@@ -67,12 +67,16 @@ namespace
 // When something changes, in seconds
 struct Changes {
     float first = HUGE_VALF, last = -HUGE_VALF;
-    bool isEndless = false; // goes on as long as the film
 
     void add(float time)
     {
         first = std::min(first, time);
         last = std::max(last, time);
+    }
+    void addPlayed() // what has no end goes on as long
+    {
+        add(VN_frameToSec(VN_frameStart));
+        add(VN_frameToSec(VN_frameEnd));
     }
     void addKeys(const fcurve *curve)
     {
@@ -89,7 +93,8 @@ struct Changes {
             return;
         if (curve->nbKeys > 1) // a lone one holds its value all the time
             addKeys(curve);
-        isEndless |= curve->preExtrap != VN_EXTRAP_CONSTANT || curve->postExtrap != VN_EXTRAP_CONSTANT;
+        if (curve->preExtrap != VN_EXTRAP_CONSTANT || curve->postExtrap != VN_EXTRAP_CONSTANT)
+            addPlayed();
     }
     void add(const VN_UpdNode &node);
 
@@ -119,12 +124,13 @@ void Changes::add(const VN_UpdNode &node)
         }
         break;
     case VN_REL_EXPRESSION_LINK:
-        isEndless |= vn_exprReadsTime(static_cast<const VN_ExprRelData *>(node.data));
+        if (vn_exprReadsTime(static_cast<const VN_ExprRelData *>(node.data)))
+            addPlayed();
         break;
     case VN_REL_NODE_WAVE:
     case VN_REL_BRANCH_WAVE:
     case VN_REL_MODEL_DYNAMICS:
-        isEndless = true;
+        addPlayed();
         break;
     default:
         break;
@@ -134,8 +140,7 @@ void Changes::add(const VN_UpdNode &node)
 vn_FilmFrames vn_filmFrames()
 {
     Changes film;
-    film.add(VN_frameToSec(VN_frameStart));
-    film.add(VN_frameToSec(VN_frameEnd));
+    film.addPlayed();
     const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
     for (const __VN_Elem *elem : vn_liveElements(curves))
         if (elem->hierLevel > 0) // on the highest level stand the animations of hierarchies
@@ -148,7 +153,7 @@ vn_FilmFrames vn_framesOf(const std::vector<const fcurve *> &curves)
     Changes changes;
     for (const fcurve *curve : curves)
         changes.add(curve);
-    return changes.isEndless ? vn_filmFrames() : changes.frames();
+    return changes.frames();
 }
 
 vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems)
@@ -162,5 +167,5 @@ vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems)
     Changes changes;
     for (const int32_t node : nodes)
         changes.add(dict->updList.nodes[node]);
-    return changes.isEndless ? vn_filmFrames() : changes.frames();
+    return changes.frames();
 }

@@ -29,7 +29,7 @@ struct vn_FilmFrames {
 };
 vn_FilmFrames vn_filmFrames();
 
-// Those in which curves (null: none), or elements with all that they follow, can change. Where keys don't tell, the whole film
+// Those in which curves (null: none), or elements with all that they follow, can change. What has no end: as far as is played
 vn_FilmFrames vn_framesOf(const std::vector<const fcurve *> &curves);
 vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems);
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "core/anim/expression/users_values.h"
 #include "core/database/known_files.h"
 #include "core/database/known_values.h"
 #include "core/database/scenefile/scene_digest.h"
@@ -41,6 +42,7 @@ struct vn_SavedState {
 
     std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
     vn_Rests rests;
+    vn_ChangedValues changedValues; // by formulas that add to them
 };
 
 vn_SavedState &vn_savedState(VN_ElemDict *dict);             // made when it is first asked for

@@ -83,7 +83,7 @@ static void takeFormulas(VN_ChapKind kind, void *from, void *to)
     __VN_Elem *target = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], to, &index);
     if (!source || !target)
         return;
-    vn_exprStartAlike(source, target, VN_cid.id[kind]);
+    vn_exprStartAlike(source, target);
     VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
 }
 

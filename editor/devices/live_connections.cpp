@@ -73,13 +73,16 @@ static void toParameter(VN_ExpNopNode *leaf)
     std::swap(*leaf, *fresh->leaf);
 }
 
-static bool valueOf(__VN_Elem *elem, const VN_ExpArgNode &parameter, float *value)
+// Without what other formulas add: they go on doing so.
+static bool valueOf(__VN_Elem *elem, const VN_ExpArgNode &parameter, bool withAdded, float *value)
 {
     VN_AttributeValue read = {};
     if (!VN_edElementStaticValueGet(elem, parameter.chapter, parameter.fcvType, &parameter.access, &read,
                                     parameter.name))
         return false;
     *value = VN_getAttrValInFloat(&read);
+    if (!withAdded)
+        *value -= vn_exprAdded(elem, parameter.fcvType, parameter.access, parameter.name).x;
     return std::isfinite(*value);
 }
 
@@ -119,7 +122,7 @@ void LiveConnections::install(const channel_item_strct &connection)
         Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false,
              0, inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
     if (live.parameter)
-        valueOf(elem, *live.parameter, &live.startValue);
+        valueOf(elem, *live.parameter, false, &live.startValue);
 }
 
 bool LiveConnections::start()
@@ -285,7 +288,8 @@ static float tolerance()
 void LiveConnections::sample(Live &live, float time)
 {
     float value;
-    if (live.serial < 0 || !live.parameter || !valueOf(live.target, *live.parameter, &value))
+    const bool adds = vn_expChangesItsValue(live.connection->formula.get());
+    if (live.serial < 0 || !live.parameter || !valueOf(live.target, *live.parameter, adds, &value))
         return;
     std::vector<Sample> &pass = live.passes.back();
     if (pass.empty() || time > pass.back().time + tolerance())

@@ -1,14 +1,19 @@
 #include <algorithm>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/plot_run.h"
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
 #include "editor/anim/dialogs.h"
 #include "editor/motion/paths.h"
 
@@ -44,6 +49,19 @@ void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int
         vn_invKinTakeAlong(model);
 }
 
+// Planes leave alone who follows a path: it leads him where they have laid him. Empty: the user has given it up
+static std::vector<VN_Vector> placesOnPlane(const VN_PathItem &item, int first, int last)
+{
+    std::vector<VN_Vector> points;
+    VN_PlotRun run(VN_PLOT_NONE, "Following the plane... Please wait");
+    for (int frame = first; frame <= last; ++frame) {
+        if (!run.evaluate(float(frame), float(first), float(last)))
+            return {};
+        points.push_back(item.model->trans - vn_exprAdded(item.elem, item.kind->firstAxis));
+    }
+    return points;
+}
+
 VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
@@ -51,12 +69,18 @@ VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
     if (!axes.any() || VN_frameEnd < VN_frameStart)
         return nullptr;
 
-    const vn_FilmFrames moving = vn_framesOf({axes.x, axes.y, axes.z});
+    const bool isLaid =
+        VN_edIsItemConstrained(vn_currentDict(), model, item.chapter, VN_REL_BOUND_PLANE, 0, 0);
+    const vn_FilmFrames moving = isLaid ? vn_framesOf(std::vector<const __VN_Elem *>{item.elem})
+                                        : vn_framesOf({axes.x, axes.y, axes.z});
     const int first = std::min(VN_frameStart, moving.first), last = std::max(VN_frameEnd, moving.last);
     std::vector<VN_Vector> points;
-    for (int frame = first; frame <= last; ++frame)
-        points.push_back(axes.at(frame));
-    __VN_Model *path = vn_pathOfPoints(model, points);
+    if (isLaid)
+        points = placesOnPlane(item, first, last);
+    else
+        for (int frame = first; frame <= last; ++frame)
+            points.push_back(axes.at(frame));
+    __VN_Model *path = points.empty() ? nullptr : vn_pathOfPoints(model, points);
     if (!path)
         return nullptr;
     replaceTranslation(item, path, first);

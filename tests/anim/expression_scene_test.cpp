@@ -2,6 +2,7 @@
 #include "core/deform/shape.h"
 #include "core/geometry/spline.h"
 #include "core/matter/light_types.h"
+#include "core/model/transform.h"
 #include "tests/anim/expression_fixture.h"
 
 using ExpressionScene = ExpressionTest;
@@ -62,20 +63,21 @@ TEST_F(ExpressionScene, ReadsWhereAFatherHasBroughtAModel)
 }
 
 // Who is set along one axis there, below a father that turns, is in the same place whatever frame was shown before.
+// Along the other axes his father and his keys bring him where he is, whatever frame was shown.
 TEST_F(ExpressionScene, SetsAPlaceInTheWorld)
 {
     __VN_Model *hub = addModel("hub", wheel);
     link(hub, wheel);
     hub->trans = {1, 2, 0};
     drive("hub.G.etrnx = 5 + 0 * ball.etrnx");
-    showFrame(1);
-    const VN_Vector place = hub->gtrs;
-    EXPECT_NEAR(5, place.x, 1e-5);
     animate(wheel, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
+    animate(hub, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, 30}});
     for (const int frame : {30, 10, 10, 1, 30}) {
         showFrame(frame);
-        EXPECT_NEAR(place.x, hub->gtrs.x, 1e-4) << frame;
-        EXPECT_NEAR(place.y, hub->gtrs.y, 1e-4) << frame;
+        const double turn = frame * M_PI / 60;
+        EXPECT_NEAR(5, hub->gtrs.x, 1e-4) << frame;
+        EXPECT_NEAR(sin(turn) + 2 * cos(turn), hub->gtrs.y, 1e-4) << frame;
+        EXPECT_NEAR(frame, hub->gtrs.z, 1e-4) << frame;
     }
 }
 
@@ -84,14 +86,22 @@ TEST_F(ExpressionScene, AddsOnceToAPlaceInTheWorldBesideOthers)
 {
     __VN_Model *hub = addModel("hub", wheel);
     link(hub, wheel);
-    drive("hub.G.etrny += ball.etrnx");
-    drive("hub.G.etrnx = ball.etrnx");
-    animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
+    wheel->vrot.z = 0.3f;
+    hub->trans = {1, 2, 3};
+    VN_modelUpdateSonState(nullptr, wheel, 1);
     const float height = hub->gtrs.y;
-    for (const int frame : {10, 11, 30, 10}) {
-        showFrame(frame);
-        EXPECT_NEAR(frame, hub->gtrs.x, 1e-4) << frame;
-        EXPECT_NEAR(height + float(frame), hub->gtrs.y, 1e-4) << frame;
+    for (__VN_Model *model : {wheel, ball})
+        animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
+    const char *const sets = "hub.G.etrnx = ball.etrnx", *const adds = "hub.G.etrny += ball.etrnx";
+    for (const auto &[first, second] : {std::pair(sets, adds), std::pair(adds, sets)}) {
+        drive(first);
+        drive(second);
+        for (const int frame : {10, 11, 30, 10}) {
+            showFrame(frame);
+            EXPECT_NEAR(frame, hub->gtrs.x, 1e-4) << frame;
+            EXPECT_NEAR(height + float(frame), hub->gtrs.y, 1e-4) << frame;
+        }
+        VN_edRemoveElemExpressions(dict, elemOf(hub), chapter(VN_CHAP_MODELS), elemOf(hub)->index);
     }
 }
 
@@ -144,6 +154,12 @@ TEST_F(ExpressionScene, MixesShapesAndMovesClusters)
     drive("ball.clsint_tip = 0.1 * Fc");
     showFrame(4);
     EXPECT_NEAR(5, seen->keys[1].position.y, 1e-4);
+
+    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+    drive("ball.shpwgt_0 += 0.1");
+    showFrame(1);
+    EXPECT_NEAR(0.1, vn_exprAdded(elemOf(ball), VN_FCV_SHAPE_WEIGHTS, {0, 0, 0}).x, 1e-5);
+    EXPECT_EQ(0, vn_exprAdded(elemOf(ball), VN_FCV_SHAPE_WEIGHTS, {1, 0, 0}).x) << "another one";
     VN_klusterDisposeAll(ball);
 }
 
@@ -273,4 +289,20 @@ TEST_F(ExpressionScene, AddsToTheValueThatTheUserGave)
         }
         EXPECT_EQ(ball->trans.y, given + 3);
     }
+}
+
+// By whatever way a formula goes, with all that hangs on what it moved
+TEST_F(ExpressionScene, LeavesTheUsersValueBehind)
+{
+    __VN_Model *hub = addModel("hub", wheel);
+    link(hub, wheel);
+    drive("wheel.etrny += 3");
+    drive("wheel.G.rotz += 90");
+    showFrame(1);
+    EXPECT_NEAR(3, hub->gtrs.y, 1e-5);
+    VN_edRemoveElemExpressions(dict, elemOf(wheel), chapter(VN_CHAP_MODELS), elemOf(wheel)->index);
+    showFrame(1);
+    EXPECT_EQ(0, wheel->trans.y);
+    EXPECT_EQ(0, wheel->vrot.z);
+    EXPECT_EQ(0, hub->gtrs.y);
 }

@@ -154,6 +154,7 @@ TEST_F(Formulas, ThatCloseACircleAreNotTaken)
     EXPECT_EQ(4, create("etrny", "axle.etrnx"));
     EXPECT_EQ(-1, formula.elemid);
     EXPECT_EQ(4, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "axle.etrnx"));
+    EXPECT_FLOAT_EQ(3, record(wheel)->trans.z);
 
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &wheel, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
     evaluate();
@@ -162,6 +163,9 @@ TEST_F(Formulas, ThatCloseACircleAreNotTaken)
     EXPECT_EQ(0, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "wheel.etrnz + 4"));
     evaluate();
     EXPECT_FLOAT_EQ(4, record(wheel)->trans.z);
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &steady));
+    evaluate();
+    EXPECT_FLOAT_EQ(0, record(wheel)->trans.z);
 }
 
 // Those of places, too, which lie in another group than those of settings

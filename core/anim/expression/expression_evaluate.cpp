@@ -7,31 +7,19 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
-#include <utility>
-#include <vector>
 
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression/expression_update.h"
+#include "core/anim/expression/users_values.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/fcurve_types.h"
-#include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
-#include "core/database/relation_types.h"
-#include "core/database/reldict.h"
 #include "core/database/shown_moment.h"
-#include "core/kinematics/algo_type.h"
-#include "core/kinematics/inverse_kinematics.h"
-#include "core/model/model.h"
-#include "core/model/model_types.h"
-#include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/vector_operators.h"
 
 int32_t VN_queryMode = 0;
 
@@ -351,282 +339,13 @@ void vn_exprBindNode(VN_UpdNode *node)
     if (!expression || !expression->root)
         return;
     data->program = new vn_ExprProgram(vn_exprCompile(expression, expression->root));
-    data->program->changesItsValue = vn_expChangesItsValue(expression);
     for (const vn_ExprInstruction &step : data->program->steps)
-        if (step.step == VN_EXPRSTEP_SET_PARAMETER)
-            vn_parameterInTurn(&data->program->parameters[step.place]);
-}
-
-// ---- What adds to a value
-
-enum : int { TAKEN_BACK = 1, GIVEN = 2 }; // hasChanged
-
-// null: it gives a value of its own
-static const vn_Parameter *changedBy(const VN_ExprRelData &data)
-{
-    if (data.program && data.program->changesItsValue)
-        for (const vn_ExprInstruction &step : data.program->steps)
-            if (step.step == VN_EXPRSTEP_SET_PARAMETER)
-                return &data.program->parameters[size_t(step.place)];
-    return nullptr;
-}
-
-static float valueOf(const vn_Parameter &parameter)
-{
-    VN_AttributeValue value = vn_exprFloat(0);
-    vn_parameterGet(parameter, &value);
-    return number(value);
-}
-
-static bool isEnd(const __VN_Model &model)
-{
-    return model.role == VN_ALGO_EFFECTOR && model.invKin;
-}
-
-// The end of a chain goes towards its goal as far as it can reach. To that is added, or the chain would stretch with each
-// evaluation. Null: another parameter
-static __VN_Model *endOf(const vn_Parameter &parameter)
-{
-    const bool isPlace =
-        parameter.fcvType >= VN_FCV_MODEL_TRANSLATION_X && parameter.fcvType <= VN_FCV_MODEL_TRANSLATION_Z;
-    auto *model = isPlace ? static_cast<__VN_Model *>(parameter.record) : nullptr;
-    return model && isEnd(*model) ? model : nullptr;
-}
-
-// While a formula reads it, the end is where its goal is.
-class AtGoal
-{
-  public:
-    explicit AtGoal(const vn_Parameter &parameter) : end(endOf(parameter))
-    {
-        if (end)
-            former = std::exchange(end->gtrs, vn_goalOf(end));
-    }
-    ~AtGoal()
-    {
-        if (end)
-            end->gtrs = former;
-    }
-    AtGoal(const AtGoal &) = delete;
-
-  private:
-    __VN_Model *const end;
-    VN_Vector former = {};
-};
-
-// A place in the world is kept by what makes it: it comes out a little different from each evaluation, and goes where the father
-// does. The type of the model's own value along X, 0 for other parameters
-static int ownPlaceOf(const vn_Parameter &parameter)
-{
-    if (parameter.coordSys == QLN_COORDSYS_GLOBAL)
-        for (const int first : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
-            if (parameter.fcvType >= first && parameter.fcvType < first + 3)
-                return endOf(parameter) ? 0 : first;
-    return 0;
-}
-
-// Matrices follow in their turn, as when other formulas are taken back.
-static vn_Parameter ownValue(vn_Parameter parameter, int axis)
-{
-    parameter.fcvType = ownPlaceOf(parameter) + axis;
-    parameter.coordSys = QLN_COORDSYS_LOCAL;
-    vn_parameterInTurn(&parameter);
-    return parameter;
-}
-
-static VN_Vector stateOf(const vn_Parameter &parameter)
-{
-    if (const __VN_Model *end = endOf(parameter)) {
-        VN_Vector goal = vn_goalOf(end);
-        return {vn_axis(goal, parameter.fcvType - VN_FCV_MODEL_TRANSLATION_X), 0, 0};
-    }
-    if (!ownPlaceOf(parameter))
-        return {valueOf(parameter), 0, 0};
-    return {valueOf(ownValue(parameter, 0)), valueOf(ownValue(parameter, 1)),
-            valueOf(ownValue(parameter, 2))};
-}
-
-// Whether the parameter is still where a formula has brought it. Of a place it may have left some of the three alone, but for
-// rounding: these are free to move
-static bool isStill(const vn_Parameter &parameter, VN_Vector given, VN_Vector former)
-{
-    const bool isPlace = ownPlaceOf(parameter) != 0;
-    VN_Vector now = stateOf(parameter);
-    for (int axis = 0; axis < (isPlace ? 3 : 1); ++axis) {
-        const float value = vn_axis(given, axis), change = std::fabs(value - vn_axis(former, axis));
-        if (vn_axis(now, axis) != value && (!isPlace || change > 1e-5f * (1 + std::fabs(value))))
-            return false;
-    }
-    return true;
-}
-
-static void bring(const vn_Parameter &parameter, VN_Vector from, VN_Vector to)
-{
-    if (__VN_Model *end = endOf(parameter)) { // the chain stays as it is until then
-        vn_axis(end->invKin->goal, parameter.fcvType - VN_FCV_MODEL_TRANSLATION_X) = to.x;
-        return;
-    }
-    const bool isPlace = ownPlaceOf(parameter) != 0;
-    VN_Vector now = stateOf(parameter);
-    for (int axis = 0; axis < (isPlace ? 3 : 1); ++axis) {
-        VN_AttributeValue value = vn_exprFloat(vn_axis(to, axis));
-        if (vn_axis(now, axis) == vn_axis(from, axis))
-            vn_parameterSet(isPlace ? ownValue(parameter, axis) : parameter, &value);
-    }
-}
-
-// Where the parameter still is `from`. Several may add to one: the last one begins, or ends, as it is asked, and all of them
-// leave a value alone that the user has changed.
-static std::vector<const VN_ExprRelData *> exchangeValues(VN_UpdList *list, VN_Vector VN_ExprRelData::*from,
-                                                          VN_Vector VN_ExprRelData::*to, bool isBackward,
-                                                          int mark,
-                                                          const std::vector<const VN_ExprRelData *> *only)
-{
-    struct Change {
-        vn_Parameter parameter;
-        VN_ExprRelData *data;
-        std::pair<const void *, int> target;
-    };
-    std::vector<Change> changes; // what is set may have the list sorted anew
-    for (int i = 0; list && i < list->count; ++i) {
-        const VN_UpdNode &node = list->nodes[i];
-        auto *data =
-            node.relation == VN_REL_EXPRESSION_LINK ? static_cast<VN_ExprRelData *>(node.data) : nullptr;
-        const vn_Parameter *parameter =
-            data && data->hasChanged == (mark == GIVEN ? TAKEN_BACK : GIVEN) ? changedBy(*data) : nullptr;
-        if (parameter && (!only || std::find(only->begin(), only->end(), data) != only->end()))
-            changes.push_back({*parameter, data, {node.object, data->fcvType}});
-    }
-    if (isBackward)
-        std::reverse(changes.begin(), changes.end());
-    std::set<std::pair<const void *, int>> users;
-    std::vector<const VN_ExprRelData *> exchanged;
-    for (const Change &change : changes) {
-        const bool isSame =
-            !users.contains(change.target) && isStill(change.parameter, change.data->*from, change.data->*to);
-        if (!isSame)
-            users.insert(change.target);
-        change.data->hasChanged = isSame ? mark : 0;
-        if (isSame) {
-            bring(change.parameter, change.data->*from, change.data->*to);
-            exchanged.push_back(change.data);
+        if (step.step == VN_EXPRSTEP_SET_PARAMETER) {
+            vn_Parameter &parameter = data->program->parameters[step.place];
+            vn_parameterInTurn(&parameter);
+            data->program->adds = vn_expChangesItsValue(expression);
+            data->program->changed = vn_exprChangedValue(*node, parameter, data->program->adds);
         }
-    }
-    return exchanged;
-}
-
-static bool anyAdds = false; // most scenes have none, and need no look
-
-// Programs are good for a list that knows of all changes.
-static VN_UpdList *sortedList(VN_ElemDict *dict)
-{
-    return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0) ? &dict->updList : nullptr;
-}
-
-// With its matrices, when it is a place in the world: formulas for its other axes read them.
-static void placeAnew(const vn_Parameter &parameter)
-{
-    if (auto *model = ownPlaceOf(parameter) ? static_cast<__VN_Model *>(parameter.record) : nullptr)
-        VN_modelUpdateSonState(model->father, model, 0);
-}
-
-static void takeBack(VN_UpdList *list, const std::vector<const VN_ExprRelData *> *only)
-{
-    for (const VN_ExprRelData *data :
-         exchangeValues(list, &VN_ExprRelData::given, &VN_ExprRelData::former, true, TAKEN_BACK, only))
-        if (const vn_Parameter *parameter = changedBy(*data))
-            placeAnew(*parameter);
-}
-
-void vn_exprTakeBack(VN_UpdList *list)
-{
-    if (anyAdds)
-        takeBack(list, nullptr);
-}
-
-void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
-{
-    if (!anyAdds || nodes.empty() || nodes.back() >= list->count)
-        return;
-    std::vector<const VN_ExprRelData *> due;
-    for (const int32_t i : nodes)
-        if (list->nodes[i].relation == VN_REL_EXPRESSION_LINK)
-            due.push_back(static_cast<const VN_ExprRelData *>(list->nodes[i].data));
-    VN_UpdList part = {}; // there may be thousands of such parts
-    part.nodes = list->nodes + nodes.front();
-    part.count = due.empty() ? 0 : nodes.back() + 1 - nodes.front();
-    takeBack(&part, &due);
-}
-
-vn_UsersValues::vn_UsersValues(VN_ElemDict *of) : dict(anyAdds ? of : nullptr)
-{
-    if (dict)
-        taken = exchangeValues(sortedList(dict), &VN_ExprRelData::given, &VN_ExprRelData::former, true,
-                               TAKEN_BACK, nullptr);
-}
-
-vn_UsersValues::~vn_UsersValues()
-{
-    if (dict && !taken.empty() && dict == vn_currentDict()) // its scene may have gone
-        exchangeValues(sortedList(dict), &VN_ExprRelData::former, &VN_ExprRelData::given, false, GIVEN,
-                       &taken);
-}
-
-void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy, int chapter)
-{
-    std::vector<const VN_ExprRelData *> adding;
-    for (const VN_ARelation &rel : vn_relations(source->forward))
-        if (const auto *data = static_cast<const VN_ExprRelData *>(rel.data);
-            rel.id == VN_REL_EXPRESSION_LINK && data && data->hasChanged == GIVEN)
-            adding.push_back(data);
-
-    const auto parameterOf = [=](const VN_ExprRelData *data) {
-        return vn_edFindParameter(copy, chapter, data->fcvType, &data->access, data->customName);
-    };
-    const auto isLast = [&](const VN_ExprRelData *data) {
-        return isStill(parameterOf(data), data->given, data->former);
-    };
-    for (auto last = std::ranges::find_if(adding, isLast); last != adding.end();
-         last = std::ranges::find_if(adding, isLast)) { // several may have added to one
-        bring(parameterOf(*last), (*last)->given, (*last)->former);
-        adding.erase(last);
-    }
-}
-
-VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType)
-{
-    VN_Vector added = {};
-    const bool isGoal =
-        firstType == VN_FCV_MODEL_TRANSLATION_X && isEnd(*static_cast<const __VN_Model *>(elem->data));
-    for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-        const auto *data =
-            rel.id == VN_REL_EXPRESSION_LINK ? static_cast<const VN_ExprRelData *>(rel.data) : nullptr;
-        if (!data || data->hasChanged != GIVEN || data->fcvType < firstType || data->fcvType >= firstType + 3)
-            continue;
-        const VN_Vector by = data->given - data->former;
-        if (data->access.first == QLN_COORDSYS_GLOBAL && !isGoal)
-            added += by;
-        else
-            vn_axis(added, data->fcvType - firstType) += by.x;
-    }
-    return added;
-}
-
-static void runAdding(VN_ExprRelData *data, const vn_Parameter &parameter, const vn_ExprMoment &moment,
-                      VN_exprErrors *error)
-{
-    if (data->hasChanged == GIVEN && isStill(parameter, data->given, data->former)) {
-        bring(parameter, data->given, data->former); // by itself, without its list
-        placeAnew(parameter);
-    }
-    data->former = stateOf(parameter);
-    {
-        const AtGoal goal(parameter);
-        vn_exprRun(data->program, moment, error);
-    }
-    data->given = stateOf(parameter);
-    data->hasChanged = GIVEN;
-    anyAdds = true;
 }
 
 bool vn_exprReadsTime(const VN_ExprRelData *data)
@@ -649,8 +368,8 @@ void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 
     VN_exprErrors error = VN_EXPRERR_NONE;
     const vn_ExprMoment moment = {VN_frameCurrent - VN_frameStart, vn_shownFrame(), time};
-    if (const vn_Parameter *parameter = changedBy(*data))
-        runAdding(data, vn_Parameter(*parameter), moment, &error);
+    if (data->program->changed)
+        vn_exprRunChanging(data->program, moment, &error);
     else
         vn_exprRun(data->program, moment, &error);
     if (error != VN_EXPRERR_NONE)

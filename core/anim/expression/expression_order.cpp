@@ -2,14 +2,10 @@
 
 #include "core/anim/expression/expression_update.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "core/anim/expression.h"
-#include "core/anim/expression/expression_tree.h"
 #include "core/anim/fcurve_types.h"
-#include "core/database/chapters.h"
-#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 
 namespace
@@ -17,8 +13,8 @@ namespace
 class Order
 {
   public:
-    Order(VN_ElemDict *of, const VN_RelList *all, int first, int end, int ownChapter, int ownIndex)
-        : dict(of), relations(all), chapter(ownChapter), index(ownIndex)
+    Order(const VN_RelList *all, int first, int end, int ownChapter, int ownIndex)
+        : relations(all), chapter(ownChapter), index(ownIndex)
     {
         for (int i = first; i < end; ++i) {
             if (runs.empty() || all->rels[i]->serial != all->rels[runs.back().first]->serial)
@@ -49,9 +45,8 @@ class Order
         for (Run &other : runs)
             if (!other.placed && reads(run, other))
                 place(other);
-        // What is added to a place in the world begins where the father has brought it. Who is set along one axis there stays
-        // where he is along the others.
-        order.push_back({run.first, (drives(run, isPlace) && adds(run)) || readsOwn(run, isPlace),
+        // Who is set along one axis of the world is where his father and his own motion bring him along the others.
+        order.push_back({run.first, drives(run, isPlace) || readsOwn(run, isPlace),
                          drives(run, isTurn) || readsOwn(run, isTurn)});
     }
 
@@ -60,18 +55,6 @@ class Order
     {
         const auto *driven = static_cast<const VN_ExprRelData *>(relations->rels[run.first]->data);
         return driven && holds(*driven);
-    }
-
-    bool adds(const Run &run) const
-    {
-        const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
-        return std::any_of(
-            relations->rels + run.first, relations->rels + run.end, [=, this](const auto *rel) {
-                const __VN_Elem *elem =
-                    rel->chapter == formulas ? vn_elemdictLiveElem(dict, formulas, rel->elem) : nullptr;
-                return elem && elem->data &&
-                       vn_expChangesItsValue(static_cast<const VN_Expression *>(elem->data));
-            });
     }
 
     bool reads(const Run &run, const Run &other) const
@@ -103,7 +86,6 @@ class Order
         return false;
     }
 
-    VN_ElemDict *const dict;
     const VN_RelList *const relations;
     const int chapter, index;
     std::vector<Run> runs;
@@ -111,8 +93,7 @@ class Order
 };
 } // namespace
 
-std::vector<vn_ExprRun> vn_exprOrder(VN_ElemDict *dict, const VN_RelList *relations, int first, int end,
-                                     int chapter, int index)
+std::vector<vn_ExprRun> vn_exprOrder(const VN_RelList *relations, int first, int end, int chapter, int index)
 {
-    return Order(dict, relations, first, end, chapter, index).sorted();
+    return Order(relations, first, end, chapter, index).sorted();
 }

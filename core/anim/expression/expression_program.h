@@ -64,8 +64,9 @@ struct vn_ExprProgram {
     std::vector<vn_ExprAttribute> attributes;
     std::vector<vn_ExprChannel> channels;
     std::vector<vn_ExpElement> elements;
-    std::vector<VN_AttributeValue> stack; // as deep as the formula needs
-    bool changesItsValue = false;         // vn_expChangesItsValue
+    std::vector<VN_AttributeValue> stack;      // as deep as the formula needs
+    bool adds = false;                         // "+=" and the like
+    struct vn_ChangedValue *changed = nullptr; // by a formula that starts from what is there
 };
 
 // node: of the expression's tree, which must outlive the program

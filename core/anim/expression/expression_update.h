@@ -4,7 +4,6 @@
 
 #include <vector>
 
-struct VN_ElemDict;
 struct VN_RelList;
 struct VN_UpdNode;
 
@@ -18,5 +17,4 @@ struct vn_ExprRun {
     bool readsOwnPlace; // in the world: the element's matrices must be right by then
     bool isAboutTurns;  // it drives or reads the rotation of the model itself
 };
-std::vector<vn_ExprRun> vn_exprOrder(VN_ElemDict *dict, const VN_RelList *relations, int first, int end,
-                                     int chapter, int index);
+std::vector<vn_ExprRun> vn_exprOrder(const VN_RelList *relations, int first, int end, int chapter, int index);

@@ -329,9 +329,10 @@ static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dv
         return length(a - b) <= most || vn_isSamePlace(toFloat(a), toFloat(b));
     };
     const double percent = VN_fcurveFrameValue(own.fcv, VN_frameCurrent);
-    const char *here = isSame(path.value(placeOf(path, percent, total).place), toDouble(position))
-                           ? ""
-                           : "The path only passes near this place. ";
+    const char *here =
+        total == 0 || isSame(path.value(placeOf(path, percent, total).place), toDouble(position))
+            ? ""
+            : "The path only passes near this place. ";
     const char *others = isShared ? "The path has changed for all that follow it."
                          : !std::ranges::equal(placesOfOthers(path, own), former, isSame)
                              ? "The path has moved at other keys, too."

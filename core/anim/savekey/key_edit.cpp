@@ -7,6 +7,7 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/expression.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/savekey/symmetric_cycle.h"
@@ -162,6 +163,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
         !VN_reldictIsRelActive(&VN_RD, attributes[transfo], 0))
         return 0;
 
+    const vn_UsersValues users(vn_currentDict()); // formulas go on adding to what the keys say
     bool changed = false, cycles = false;
     for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && VN_grafNodeIsSelected(node)) {

@@ -67,6 +67,8 @@ static void runNodes(VN_UpdList *list, float time)
     for (VN_UpdModel &model : vn_updlistIndex(list)->models)
         model.post = VN_UPDPOST_NONE;
 
+    vn_exprTakeBack(list); // an effect that failed lets all begin anew
+
     // A handler may change the list.
     vn_WaitingGoals goals(list, time);
     const auto run = [&](int i) {
@@ -95,6 +97,7 @@ static void runNodes(VN_UpdList *list, float time)
             repeat(vn_partsLeftBehind(list, i));
     }
     goals.solve();
+    vn_exprNoteShown(list);
 }
 
 namespace

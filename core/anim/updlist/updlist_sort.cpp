@@ -10,6 +10,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/expression/expression_update.h"
+#include "core/anim/expression/users_values.h"
 #include "core/anim/updlist/many_followers.h"
 #include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/symmetry_order.h"
@@ -454,7 +455,7 @@ class Sort
         if (first < 0)
             return true;
         for (const vn_ExprRun &run :
-             vn_exprOrder(dict, visit.relations, first, end, visit.chapter, visit.elem->index)) {
+             vn_exprOrder(visit.relations, first, end, visit.chapter, visit.elem->index)) {
             const bool placed = !run.readsOwnPlace || visit.group != VN_RELGR_TRANSFO ||
                                 visit.chapter != VN_cid.id[VN_CHAP_MODELS] ||
                                 addStep(visit, VN_UPD_MODEL_MATRICES);
@@ -588,6 +589,7 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
     if (!walkOnly && !selectedOnly) {
         vn_updlistIndex(list)->visits = std::move(visits);
         vn_restForgetOthers(list);
+        vn_exprForgetOthers(list);
     }
     return 1;
 }

@@ -1,5 +1,6 @@
 // What depends on the items that the user moves follows at each step of the mouse, without the rest of the scene.
 
+#include "core/anim/expression.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
@@ -220,6 +221,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     vn_updListSetCurrent(&list);
     VN_glbAnim.constraintUpdating = 1;
     vn_endEditedRelations(&list);
+    vn_exprTakeBack(&list);
 
     VN_UpdPostInfo post = VN_UPDPOST_NONE;
     for (int i = 0; i < list.count; ++i) {
@@ -232,6 +234,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         if (!isMovedItself(elem->selected))
             vn_restNote(node);
     }
+    vn_exprNoteShown(&list);
 
     vn_noteSurfaces(&list);
     if (VN_glbAnim.envOptim)

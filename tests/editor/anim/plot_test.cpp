@@ -118,6 +118,12 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
     int first, last;
     ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(car), &first, &last));
     EXPECT_EQ((std::pair{0, 60}), (std::pair{first, last}));
+
+    __VN_Model *wheel = shown("wheel"); // goes on for ever
+    animate(wheel, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 9}})->postExtrap = VN_EXTRAP_CYCLE;
+    ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(wheel));
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(wheel), &first, &last));
+    EXPECT_EQ((std::pair{0, 30}), (std::pair{first, last}));
 }
 
 // They go on doing so, and find what they add to.

@@ -4,6 +4,7 @@
 #include <sstream>
 #include <string_view>
 
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/track.h"
 #include "core/matter/render/rencontrol.h"
@@ -171,6 +172,20 @@ TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
     const fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
     ASSERT_TRUE(turn) << said();
     EXPECT_GT(turn->keys[turn->nbKeys - 1].value, 2);
+}
+
+// They go on doing so when the keys are played.
+TEST_F(ChannelRunTest, LeavesOutWhatFormulasAdd)
+{
+    addInstalled("recorded_motion");
+    ASSERT_TRUE(connect("ball.etrny = 10 + 0 * CHN recorded_motion.height"));
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree("ball.etrny += 3", nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    run();
+    at(5);
+    EXPECT_FLOAT_EQ(13, ball->trans.y);
+    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
 }
 
 TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)

@@ -932,11 +932,14 @@ TEST_F(Constraints, WhoRestsOnAFloorGetsATrajectoryThatLiesThere)
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     place(box, {0, 9, 3});
     animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
+    animate(floor, VN_FCV_MODEL_TRANSLATION_Y, 4);
     constrain(box, VN_REL_BOUND_PLANE, floor);
     at(0);
     ASSERT_TRUE(vn_explPosFcvConvertToExplPath(box));
+    at(0);
+    EXPECT_TRUE(near({0, 2, 3}, box->gtrs));
     at(1);
-    EXPECT_TRUE(near({6, 2, 3}, box->gtrs));
+    EXPECT_TRUE(near({6, 6, 3}, box->gtrs));
 }
 
 // The path has the places from which he comes to the plane, as his keys had.
@@ -987,6 +990,24 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
         place(rail, {way, 0, 0});
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
         EXPECT_TRUE(near(begun + VN_Vector{9, 3, 0}, ball->gtrs)) << way;
+    }
+}
+
+// His roll is his own, and no part of what the constraint and the formula make of it.
+TEST_F(Constraints, FormulasTurnOnceWhoLooksAtSomething)
+{
+    __VN_Model *target = show("target");
+    place(target, {7, 4, 5});
+    for (const char *sum : {".G.roty += 10", ".rotx += 10"}) {
+        __VN_Model *lamp = show("lamp");
+        constrain(lamp, VN_REL_DIRECTION_CONSTRAINT, target);
+        VN_Expression *formula = nullptr;
+        VN_genCusExprParsingTree((lamp->name + std::string(sum)).c_str(), nullptr, 0, &formula, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        at(0);
+        const VN_Vector turn = lamp->vrot;
+        at(0);
+        EXPECT_TRUE(near(turn, lamp->vrot)) << sum;
     }
 }
 

@@ -6,10 +6,15 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/extrusion.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
@@ -831,4 +836,27 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
     EXPECT_EQ(1u, history::stepToReplay(false)->states.size());
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
+}
+
+// With each step of the mouse they find the value that the user has brought so far, and behind the last one that of the key.
+TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
+{
+    fcurve *curve = VN_fcurveCheckAdd(elemOf(body), VN_FCV_MODEL_TRANSLATION_X);
+    VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent), 0, 0, 0, VN_INTERP_LINEAR));
+    const std::string text = elemOf(body)->listNode->name + std::string(".etrnx += 3");
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    const int asks = std::exchange(VN_glbAnim.confirmKeyEdit, 0);
+    vn_historyBeginCommand("Move");
+    move(gl::LEFTMOUSE, 4, 0);
+    vn_historyEndCommand();
+    VN_glbAnim.confirmKeyEdit = asks;
+    EXPECT_FLOAT_EQ(7, body->trans.x);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    EXPECT_FLOAT_EQ(7, body->trans.x);
+    VN_edRemoveElemExpressions(dict, elemOf(body), chapter(VN_CHAP_MODELS), elemOf(body)->index);
+    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(body), elemOf(body)->index, 1);
 }

@@ -1,0 +1,294 @@
+#include "core/anim/expression/users_values.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "core/anim/expression.h"
+#include "core/anim/expression/expression_program.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/saved_state.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+
+using Numbers = std::array<float, 8>;
+
+// ---- Where they stand
+
+static int placeOf(int chapter, int fcvType)
+{
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        for (const int first : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
+            if (fcvType >= first && fcvType < first + 3)
+                return first;
+    return 0;
+}
+
+static __VN_Model *modelOf(const vn_ChangedValue &value)
+{
+    return value.place ? static_cast<__VN_Model *>(value.parameter.record) : nullptr;
+}
+
+// The end of a chain goes towards its goal as far as it can reach. To that is added, or the chain would stretch with each
+// evaluation.
+static bool isGoal(const vn_ChangedValue &value)
+{
+    const __VN_Model *model = modelOf(value);
+    return value.place == VN_FCV_MODEL_TRANSLATION_X && model->role == VN_ALGO_EFFECTOR && model->invKin;
+}
+
+// To a turn belong the roll that direction constraints leave to the model, and the pose that its chain prefers.
+static std::array<float *, 8> numbersOf(const vn_ChangedValue &value)
+{
+    __VN_Model *model = modelOf(value);
+    if (isGoal(value))
+        model->invKin->goal = vn_goalOf(model);
+    VN_Vector &first = isGoal(value)                            ? model->invKin->goal
+                       : value.place == VN_FCV_MODEL_SCALING_X  ? model->scal
+                       : value.place == VN_FCV_MODEL_ROTATION_X ? model->vrot
+                                                                : model->trans;
+    std::array<float *, 8> numbers = {&first.x, &first.y, &first.z};
+    if (value.place == VN_FCV_MODEL_ROTATION_X) {
+        numbers[3] = &model->pathParam[0];
+        numbers[4] = &model->pathParam[1];
+        for (int axis = 0; model->invKin && axis < 3; ++axis)
+            numbers[size_t(5 + axis)] = &vn_axis(model->invKin->prot, axis);
+    }
+    return numbers;
+}
+
+static Numbers read(const vn_ChangedValue &value)
+{
+    Numbers numbers = {};
+    if (value.place) {
+        std::ranges::transform(numbersOf(value), numbers.begin(), [](float *at) { return at ? *at : 0; });
+        return numbers;
+    }
+    VN_AttributeValue single = vn_exprFloat(0);
+    vn_parameterGet(value.parameter, &single);
+    numbers[0] = VN_getAttrValInFloat(&single);
+    return numbers;
+}
+
+static void write(const vn_ChangedValue &value, const Numbers &numbers)
+{
+    if (!value.place) {
+        VN_AttributeValue single = vn_exprFloat(numbers[0]);
+        vn_parameterSet(value.parameter, &single);
+        return;
+    }
+    const std::array<float *, 8> places = numbersOf(value);
+    for (size_t i = 0; i < places.size() && places[i]; ++i)
+        *places[i] = numbers[i];
+    vn_modelMarkChanged(modelOf(value), VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
+}
+
+// Numbers that are no longer `from` have become the user's.
+static void exchange(vn_ChangedValue &value, Numbers &from, Numbers &to)
+{
+    const Numbers now = read(value);
+    for (size_t i = 0; i < now.size(); ++i)
+        if (now[i] != from[i])
+            from[i] = to[i] = now[i];
+    if (now != to)
+        write(value, to);
+}
+
+// ---- While the scene is evaluated
+
+static vn_ChangedValues &changedValues()
+{
+    return vn_savedState(vn_currentDict()).changedValues;
+}
+
+vn_ChangedValue *vn_exprChangedValue(const VN_UpdNode &node, const vn_Parameter &parameter, bool adds)
+{
+    const auto *data = static_cast<const VN_ExprRelData *>(node.data);
+    const int place = placeOf(node.chapter, data->fcvType);
+    if (!adds && !(place && parameter.coordSys == QLN_COORDSYS_GLOBAL))
+        return nullptr;
+    const VN_FcvAccessInfo access = place ? VN_FcvAccessInfo() : data->access;
+    vn_ChangedValue &value = changedValues()[{node.object, place ? place : data->fcvType, access.first,
+                                              access.second, data->customName ? data->customName : ""}];
+    value.chapter = node.chapter;
+    value.element = node.element;
+    value.place = place;
+    value.parameter = parameter;
+    return &value;
+}
+
+// Null: the node is no formula that adds
+static vn_ChangedValue *changedBy(const VN_UpdNode &node)
+{
+    const auto *data =
+        node.relation == VN_REL_EXPRESSION_LINK ? static_cast<const VN_ExprRelData *>(node.data) : nullptr;
+    return data && data->program ? data->program->changed : nullptr;
+}
+
+// Sons before what carries them. What is written may have the list sorted anew.
+static std::vector<vn_ChangedValue *> changedBy(const VN_UpdList *list)
+{
+    std::vector<vn_ChangedValue *> changed;
+    if (list && vn_currentDict() && !changedValues().empty()) // most scenes have none, and need no look
+        for (int i = list->count; i-- > 0;)
+            if (vn_ChangedValue *value = changedBy(list->nodes[i]))
+                changed.push_back(value);
+    return changed;
+}
+
+// With its matrices: some formulas read them before they have their turn.
+static void takeBack(vn_ChangedValue &value)
+{
+    if (value.state == vn_ChangedValue::SHOWN)
+        exchange(value, value.shown, value.own);
+    if (std::exchange(value.state, vn_ChangedValue::EVALUATED) != vn_ChangedValue::EVALUATED && value.place &&
+        !isGoal(value))
+        VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), 0);
+}
+
+void vn_exprTakeBack(VN_UpdList *list)
+{
+    for (vn_ChangedValue *value : changedBy(list))
+        takeBack(*value);
+}
+
+void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
+{
+    for (const int32_t node : nodes)
+        if (vn_ChangedValue *value = node < list->count ? changedBy(list->nodes[node]) : nullptr) {
+            value->shown = read(*value);
+            takeBack(*value);
+        }
+}
+
+void vn_exprNoteShown(VN_UpdList *list)
+{
+    for (vn_ChangedValue *value : changedBy(list))
+        if (value->state == vn_ChangedValue::SHOWN)
+            value->shown = read(*value);
+}
+
+void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error)
+{
+    vn_ChangedValue &value = *program->changed;
+    if (value.state != vn_ChangedValue::SHOWN) { // else another one has changed it
+        value.own = read(value);
+        value.isSum = false;
+    }
+    value.isSum |= program->adds;
+    value.state = vn_ChangedValue::SHOWN;
+    __VN_Model *end = isGoal(value) ? modelOf(value) : nullptr; // formulas read it where its goal is
+    const VN_Vector place = end ? std::exchange(end->gtrs, vn_goalOf(end)) : VN_Vector();
+    vn_exprRun(program, moment, error);
+    if (end)
+        end->gtrs = place;
+    value.shown = read(value);
+}
+
+// ---- For others
+
+// The same value of an element, which may be another, as its record is now
+static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_type &known)
+{
+    const auto &[object, type, rank, cluster, name] = known.first;
+    const VN_FcvAccessInfo access = {rank, cluster, 0};
+    vn_ChangedValue value = known.second;
+    value.parameter = vn_edFindParameter(elem, value.chapter, type, &access, name.c_str());
+    return value;
+}
+
+void vn_exprForgetOthers(VN_UpdList *list)
+{
+    std::vector<vn_ChangedValue *> changed = changedBy(list);
+    std::ranges::sort(changed);
+    std::unordered_set<__VN_Model *> left; // nothing else may move them any more
+    std::erase_if(changedValues(), [&](auto &known) {
+        if (std::ranges::binary_search(changed, &known.second))
+            return false;
+        __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), known.second.chapter, known.second.element);
+        if (elem && elem->data == std::get<0>(known.first)) {
+            vn_ChangedValue last = valueOf(elem, known);
+            if (last.state == vn_ChangedValue::SHOWN)
+                exchange(last, last.shown, last.own);
+            if (last.place)
+                left.insert(modelOf(last));
+        }
+        return true;
+    });
+    for (__VN_Model *model : left) {
+        __VN_Model *above = model->father;
+        while (above && !left.contains(above))
+            above = above->father;
+        if (!above)
+            vn_modelUpdateBranch(model->father, model);
+    }
+}
+
+// Those who have lost their formulas, or are gone, are forgotten by the sort.
+static void turnAll(VN_ElemDict *dict, int32_t from, int32_t to)
+{
+    if (!dict || dict != vn_currentDict() || changedValues().empty() || // its scene may have gone
+        !VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+        return;
+    for (auto &[key, value] : changedValues())
+        if (value.state == from) {
+            const bool isShown = std::exchange(value.state, to) == vn_ChangedValue::SHOWN;
+            exchange(value, isShown ? value.shown : value.own, isShown ? value.own : value.shown);
+        }
+}
+
+vn_UsersValues::vn_UsersValues(VN_ElemDict *of) : dict(of)
+{
+    static int32_t last = vn_ChangedValue::SHOWN;
+    number = ++last;
+    turnAll(dict, vn_ChangedValue::SHOWN, number);
+}
+
+vn_UsersValues::~vn_UsersValues()
+{
+    turnAll(dict, number, vn_ChangedValue::SHOWN);
+}
+
+template <class Visit>
+static void eachShownOf(const __VN_Elem *elem, Visit visit)
+{
+    const vn_ChangedValues &all = changedValues();
+    for (auto known = all.lower_bound({elem->data, 0, 0, 0, ""});
+         known != all.end() && std::get<0>(known->first) == elem->data; ++known)
+        if (known->second.state == vn_ChangedValue::SHOWN)
+            visit(*known);
+}
+
+void vn_exprStartAlike(const __VN_Elem *source, __VN_Elem *copy)
+{
+    eachShownOf(source, [=](const auto &known) {
+        vn_ChangedValue value = valueOf(copy, known);
+        exchange(value, value.shown, value.own);
+    });
+}
+
+VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access,
+                       const char *customName)
+{
+    const std::tuple which(access.first, access.second, std::string(customName ? customName : ""));
+    VN_Vector added = {};
+    eachShownOf(elem, [&](const auto &known) {
+        const auto &[object, type, rank, cluster, name] = known.first;
+        const vn_ChangedValue &value = known.second;
+        if (!value.isSum || (!value.place && std::tie(rank, cluster, name) != which))
+            return;
+        const float unit = value.place == VN_FCV_MODEL_ROTATION_X ? float(57.29577951308232) : 1;
+        for (int i = 0; i < (value.place ? 3 : 1); ++i)
+            if (const int axis = type + i - firstType; axis >= 0 && axis < 3)
+                vn_axis(added, axis) = unit * (value.shown[size_t(i)] - value.own[size_t(i)]);
+    });
+    return added;
+}
