@@ -17,6 +17,7 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/own_looks.h"
+#include "core/matter/render/rendertri.h"
 #include "core/model/current_scene.h"
 #include "core/model/delete_all.h"
 #include "core/model/geometry_kind.h"
@@ -56,10 +57,11 @@ namespace
 class ShownGeometry
 {
   public:
-    explicit ShownGeometry(__VN_Model *model) : model(model), kind(vn_geometryKind(model->type))
+    explicit ShownGeometry(__VN_Model *model)
+        : model(model), kind(model->role == VN_ALGO_CUS_ICON ? nullptr : vn_geometryKind(model->type))
     {
         const bool deformed = model->data && model->definition && model->definition != model->data[0];
-        if (!kind || !deformed || model->role == VN_ALGO_CUS_ICON)
+        if (!kind || !deformed)
             return;
 
         const __VN_Model *carrier = model->latdep ? model->latdep : model;
@@ -80,11 +82,18 @@ class ShownGeometry
     ShownGeometry(const ShownGeometry &) = delete;
     ShownGeometry &operator=(const ShownGeometry &) = delete;
 
+    // Pictures are projected on the points as they were before shapes, clusters and others moved them. These are known until
+    // the deformations go.
+    void keepPictures()
+    {
+        if (kind && model->definition && vn_restGeometry(model) != model->definition)
+            vn_carryLooks(model, nullptr);
+    }
+
     void freeze()
     {
         if (!copy)
             return;
-        vn_carryLooks(model, nullptr); // pictures were projected on the points as they were
         if (!kind->transferPoints(copy, model->data[0]))
             return;
         if (model->definition != model->data[0])
@@ -173,12 +182,20 @@ int QLN_sceneFreeze(const QLN_Scene *scene)
                 shown.emplace_back(static_cast<__VN_Model *>(elem->data));
         });
 
+        const auto removeAllMotion = [=](int chapter) {
+            eachElement(dict->chapters[chapter], [=](__VN_Elem *elem) { removeMotion(dict, chapter, elem); });
+        };
+        for (const VN_ChapKind looks : {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
+            removeAllMotion(VN_cid.id[looks]);
+        {
+            const vn_SharedLooks shared;
+            for (ShownGeometry &geometry : shown)
+                geometry.keepPictures();
+        }
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
             if (chapter != VN_cid.id[VN_CHAP_ANIMATION])
-                eachElement(dict->chapters[chapter],
-                            [=](__VN_Elem *elem) { removeMotion(dict, chapter, elem); });
+                removeAllMotion(chapter);
 
-        const vn_SharedLooks shared;
         for (ShownGeometry &geometry : shown)
             geometry.freeze();
         removeEffects();

@@ -10,6 +10,8 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/element_anim/value_curves.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
@@ -126,9 +128,30 @@ struct Stretch {
     float start, pivot, end; // seconds, as the offset
     float offset, scale;
     Reached reached;
+    bool movesAll = true;
+
+    // It has a point for each frame: it can go to other frames, but not to more or fewer.
+    void moveTrajectory(__VN_Elem *elem)
+    {
+        VN_ARelation *trajectory = vn_explicitPathRelation(elem);
+        if (!trajectory)
+            return;
+        const int first = vn_getExplPathFirstFrameFromRelation(trajectory),
+                  last = first + vn_pathPoints(vn_explicitPath(elem)) - 1;
+        const auto moved = [this](int frame) {
+            return VN_secToFrame(
+                vn_timeOffsetAndScale(VN_frameToSec(frame), start, pivot, end, offset, scale));
+        };
+        if (moved(last) - moved(first) != last - first)
+            movesAll = false;
+        else if (trajectory->data)
+            *static_cast<int32_t *>(trajectory->data) = moved(first);
+    }
 
     void apply(__VN_Elem *elem, int chapter, int index)
     {
+        if (chapter == VN_cid.id[VN_CHAP_MODELS])
+            moveTrajectory(elem);
         VN_elemdictActiveFcvOper(dict, elem, chapter, index, VN_FCVOPER_OFFSET_AND_SCALE, nullptr, start,
                                  pivot, end, offset, scale);
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
@@ -181,8 +204,10 @@ std::vector<__VN_Elem *> vn_elemsOfSelection()
 }
 
 // Also the curves to which no node of the scene leads, and those of the values of effects and shaders.
-static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
+static void stretchAll(VN_ElemDict *dict, Stretch &stretch)
 {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]]))
+        stretch.moveTrajectory(elem);
     const vn_CurveWork work = stretch.onCurve();
     std::unordered_set<const fcurve *> reached;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
@@ -195,12 +220,12 @@ static void stretchAll(VN_ElemDict *dict, const Stretch &stretch)
     vn_eachValueCurve(dict, work);
 }
 
-void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)
+bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_GrafList *list = vn_currentGrafList();
     if (!dict || !list)
-        return;
+        return true;
 
     if (vn_historyClusterIsOpen())
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
@@ -209,10 +234,12 @@ void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
     Stretch stretch = {
         dict, VN_frameToSec(start), VN_frameToSec(pivot), VN_frameToSec(end), offset, scale, Reached()};
     if (all)
-        return stretchAll(dict, stretch);
-    for (__VN_GrafNode *node : vn_nodes(list))
-        if (node->selected != VN_SELECTED_NOT)
-            stretchNode(node, stretch);
+        stretchAll(dict, stretch);
+    else
+        for (__VN_GrafNode *node : vn_nodes(list))
+            if (node->selected != VN_SELECTED_NOT)
+                stretchNode(node, stretch);
+    return stretch.movesAll;
 }
 
 // --- what has keys

@@ -114,8 +114,8 @@ int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, in
 void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value);
 
 // Moves all keys of the scene, or of what is selected: those between two frames are scaled about the pivot, the others
-// follow the nearer end. offset in SECONDS
-void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale);
+// follow the nearer end. offset in SECONDS. False: trajectories that would be stretched stay at their frames
+bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale);
 std::vector<__VN_Elem *> vn_elemsOfSelection(); // whose keys it moves then
 
 int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem,

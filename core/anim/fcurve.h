@@ -199,6 +199,7 @@ void VN_fcurveScaleOrigin(fcurve *fcv, float factor, float origin);
 
 // scales the range about the origin; what lies outside follows the nearer end
 void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, float offset, float scale);
+float vn_timeOffsetAndScale(float time, float start, float origin, float end, float offset, float scale);
 
 // Values
 fcurve *vn_fcurveValScale(fcurve *fcv, float factor, float origin);

@@ -111,14 +111,13 @@ void vn_Digest::addFace(const VN_Face &face)
 
 uint64_t vn_edgesDigest(const VN_Mesh &mesh, int first, int last)
 {
-    constexpr int settings = VN_EDGE_HARD_BY_HAND | VN_EDGE_VISIBLE | VN_EDGE_HIDDEN;
     uint64_t sum = 0;
     for (int i = first; mesh.edges && i < last; ++i)
-        if (const VN_Edge &edge = vn_meshEdge(&mesh, i + 1); edge.flags & settings) {
+        if (const VN_Edge &edge = vn_meshEdge(&mesh, i + 1); edge.flags & VN_EDGE_SET_BY_USER) {
             const auto [low, high] = std::minmax(edge.vertex1, edge.vertex2);
             vn_Digest one;
             one.add(uint64_t(uint32_t(low)) << 32 | uint32_t(high));
-            one.add(edge.flags & settings);
+            one.add(edge.flags & VN_EDGE_SET_BY_USER);
             sum += one.value();
         }
     return sum;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
+#include <cmath>
 #include <stdarg.h>
 #include <stdlib.h>
 #include <string>
@@ -267,6 +268,14 @@ VN_Mesh *VN_meshCopy(VN_Mesh *mesh)
 }
 
 // ---- Disposal
+
+void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags)
+{
+    constexpr uint16_t look = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
+    mesh->creaseAngle = creaseAngle;
+    mesh->creaseCos = float(std::cos(double(creaseAngle) / 57.29577951308232));
+    mesh->flags = uint16_t((mesh->flags & ~look) | (flags & look));
+}
 
 void vn_meshDisposeEdges(VN_Mesh *mesh)
 {

@@ -13,6 +13,7 @@
 #include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/settings_list.h"
 #include "core/matter/texture2d_types.h"
@@ -261,7 +262,10 @@ static Wrap wrapOfSurface(const __VN_Model *model, __VN_LclMap *texture)
         break;
     case VN_MODELTYPE_MESH:
         return {0, 0};
-    case VN_MODELTYPE_NULL:
+    case VN_MODELTYPE_NULL: // an instance may show a picture that is larger than the surface
+        if (model->role == VN_ALGO_INSTANCE && (fabsf(texture->uScale) > 1 || fabsf(texture->vScale) > 1))
+            return {0, 0};
+        break;
     case VN_MODELTYPE_JOINT:
     case VN_MODELTYPE_SPLINE:
     case VN_MODELTYPE_NURBS_CURVE:

@@ -1,7 +1,6 @@
 #include "core/model/edited_models.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 
 #include "core/deform/envelope.h"
@@ -74,6 +73,11 @@ __VN_GrafNode *vn_addNewModel(__VN_Model *model)
     return node;
 }
 
+static void select(VN_GrafList *list, __VN_GrafNode *node)
+{
+    VN_selectGrafnode(list, node, node->nbSub > 0 ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+}
+
 void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -86,8 +90,18 @@ void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
     const vn_SelectionChange change;
     for (__VN_GrafNode *node : made)
         if (node->selected == VN_SELECTED_NOT)
-            VN_selectGrafnode(list, node, node->nbSub > 0 ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+            select(list, node);
     VN_graflistCheckMulti();
+}
+
+void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (made.empty() || !list)
+        return;
+    VN_graflistUnselectAll(list);
+    select(list, made[0]);
+    vn_selectMade(made);
 }
 
 void vn_modelIsEdited(__VN_Model *model)
@@ -167,14 +181,6 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
     VN_indexPolygonPropagate(model, &VN_gblIndex2);
     VN_modelTouchGeometry(model);
     vn_checkScene();
-}
-
-void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags)
-{
-    constexpr uint16_t look = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
-    mesh->creaseAngle = creaseAngle;
-    mesh->creaseCos = float(std::cos(double(creaseAngle) / 57.29577951308232));
-    mesh->flags = uint16_t((mesh->flags & ~look) | (flags & look));
 }
 
 std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh)

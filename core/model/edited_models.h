@@ -43,6 +43,8 @@ __VN_GrafNode *vn_addNewModel(__VN_Model *model);
 // What a command has made of several models stays selected together, though only one could be selected before. It does
 // nothing about fewer than two.
 void vn_selectMade(const std::vector<__VN_GrafNode *> &made);
+// Also without the models that they were made of, and the groups by which these were selected. Nothing made: all stays
+void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made);
 
 // After its points were changed: deformers, file, envelope
 void vn_modelIsEdited(__VN_Model *model);
@@ -61,9 +63,6 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
 // Changes each definition of a model in the same way, as a step of the undo history. The tables of the new numbers are
 // written for the first, and what hangs on them follows
 void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change);
-
-// How hard its edges are, in degrees, and of the flags whether it is faceted and keeps its corner normals
-void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
 
 // Writes into VN_gblIndex where the old vertices are now, for operations that don't: the nearest new one within
 // `reach`, each once, else -1

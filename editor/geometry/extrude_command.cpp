@@ -207,7 +207,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
 {
     std::string refusal;
     std::vector<__VN_GrafNode *> solids;
-    for (__VN_GrafNode *node : nodes) {
+    for (const __VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
         if (!vn_contourIsDrawn(contour))
@@ -227,10 +227,8 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
         }
         if (!why.empty())
             refusal = why;
-        if (solid)
-            vn_unselectNode(node);
     }
-    vn_selectMade(solids);
+    vn_selectOnlyMade(solids);
     vn_warnOfSolids(refusal.c_str());
 }
 

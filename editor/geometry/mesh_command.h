@@ -33,8 +33,7 @@ void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle); // on the e
 void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y);
 void VN_orderPerform(); // vn_orderedMesh of the selected meshes
 
-// VN_orderMesh, linked and with the crease angle of its source; null: it is in order. Which edges the user has marked as hard, and
-// which normals were its own, isn't known any more, and the user is told
+// vn_orderMeshWithLook; null: it is in order. Which normals were its own isn't known any more, and the user is told
 VN_Mesh *vn_orderedMesh(VN_Mesh *mesh);
 
 // ---- Selected polygons

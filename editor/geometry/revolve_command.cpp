@@ -174,7 +174,7 @@ void vn_revolution()
     const vn_LongWork work("Revolving");
     std::string refusal;
     std::vector<__VN_GrafNode *> solids;
-    for (__VN_GrafNode *node : nodes) {
+    for (const __VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
         if (!vn_contourIsDrawn(contour))
@@ -195,10 +195,8 @@ void vn_revolution()
         }
         if (!why.empty())
             refusal = why;
-        if (solid)
-            vn_unselectNode(node);
     }
-    vn_selectMade(solids);
+    vn_selectOnlyMade(solids);
     vn_warnOfSolids(refusal.c_str());
     vn_checkScene();
     vn_refreshAll();

@@ -18,6 +18,7 @@
 #include "core/deform/metaball.h"
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/material.h"
 #include "core/matter/own_looks.h"
@@ -215,8 +216,9 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     takeSight(instance, master, copy);
     if (instance->father)
         vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
-    rotation = instance->vrot; // others turn it alike, but not together with keys of one axis
-    VN_modelSetRotation(copy, &rotation, VN_SELECT_BRANCH, 0);
+    // The world tells neither of mirrors and slants, nor by which angles it is turned, on which keys of one axis depend.
+    VN_classicModelCompInfoCopy(instance, copy);
+    VN_modelSetState(copy, &instance->scal, &instance->vrot, &instance->trans);
     vn_keepInherited(copy, master->father, VN_glbDuplic.materialDup);
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);

@@ -162,6 +162,13 @@ class Composition
                    : former.path() + "/" + fs::path(layer.name).filename().string();
     }
 
+    VN_Picture whole()
+    {
+        return {int16_t(job.width), int16_t(job.height), job.ratio,
+                VN_FIELD_BOTH,      VN_PICTURE_COMPLETE, planes[0].data(),
+                planes[1].data(),   planes[2].data(),    planes[3].data()};
+    }
+
     bool makeOne()
     {
         const size_t size = size_t(job.width) * size_t(job.height);
@@ -172,9 +179,7 @@ class Composition
             if (!add(layer))
                 return false;
 
-        VN_Picture made = {int16_t(job.width), int16_t(job.height), job.ratio,
-                           VN_FIELD_BOTH,      VN_PICTURE_COMPLETE, planes[0].data(),
-                           planes[1].data(),   planes[2].data(),    planes[3].data()};
+        VN_Picture made = whole();
         if (job.isShown)
             screen.show(made);
         if (!job.keepsAlpha)
@@ -236,8 +241,9 @@ class Composition
             return false;
         }
         std::vector<float> itsDepths;
-        const bool done =
-            !job.hasDepths || readDepths(name, size_t(picture.width) * size_t(picture.height), &itsDepths);
+        const size_t nbDepths =
+            layer.mode == VN_LAYER_OVER_WIDE ? depths.size() : size_t(picture.width) * size_t(picture.height);
+        const bool done = !job.hasDepths || readDepths(name, nbDepths, &itsDepths);
         if (done) {
             vn_Layer::State state = stateOf(layer);
             const bool hasFields = layer.files != VN_FRAME_WHOLE;
@@ -245,43 +251,20 @@ class Composition
             VN_constructPictureComment((name + (hasFields ? ".1" : "")).c_str(), 0, comment);
             if (sscanf(comment, "SUBREGION %d %d", &state.x, &state.y) == 2 && hasFields)
                 state.y *= 2; // it counts the lines of the field
-            lay(picture, itsDepths, layer.mode, state);
+            lay(picture, itsDepths, layer, state);
         }
         VN_pictureDispose(&picture);
         return done;
     }
 
-    static uint8_t over(int top, int below, int alpha)
-    {
-        return uint8_t(std::min(255, top + (below * (255 - alpha) + 127) / 255));
-    }
-
-    void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, vn_LayerMode mode,
+    void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, const vn_Layer &layer,
              const vn_Layer::State &state)
     {
-        constexpr int outside = INT16_MAX + 1; // for every picture
-        const int left = std::clamp(state.x, -outside, outside),
-                  top = job.height - std::clamp(state.y, -outside, outside) - picture.height; // row of ours
-        for (int y = std::max(0, -top); y < picture.height && top + y < job.height; ++y)
-            for (int x = std::max(0, -left); x < picture.width && left + x < job.width; ++x) {
-                const size_t from = size_t(y) * size_t(picture.width) + size_t(x);
-                const size_t to = size_t(top + y) * size_t(job.width) + size_t(left + x);
-                const bool isBehind = !itsDepths.empty() && itsDepths[from] < depths[to];
-                const int alpha = picture.alpha ? picture.alpha[from] : 255, own = planes[3][to];
-                for (size_t i = 0; i < 4; ++i) {
-                    const uint8_t *plane = picture.*vn_pictureChannels[i];
-                    const int its = plane ? plane[from] : i == 3 ? 255 : 0;
-                    uint8_t &ours = planes[i][to];
-                    ours = mode == VN_LAYER_MIX
-                               ? uint8_t(std::clamp(float(ours) + state.factor * float(its - ours) + 0.5f,
-                                                    0.0f, 255.0f))
-                           : isBehind              ? over(ours, its, own)
-                           : mode == VN_LAYER_OVER ? over(its, ours, alpha)
-                                                   : uint8_t(its);
-                }
-                if (!itsDepths.empty() && !isBehind && alpha > 0)
-                    depths[to] = itsDepths[from];
-            }
+        const bool glows = layer.mode == VN_LAYER_GLOW;
+        vn_layPicture(whole(), picture, state.x, state.y, glows ? VN_LAYER_OVER : layer.mode, state.factor,
+                      depths.data(), job.hasDepths ? itsDepths.data() : nullptr);
+        if (glows && picture.alpha) // else it has no edge
+            vn_layGlow(whole(), picture, state.x, state.y, layer.radius, state.factor);
     }
 
     const vn_Composite &job;

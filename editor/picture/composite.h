@@ -5,24 +5,20 @@
 #include <vector>
 
 #include "core/picture/picture_fields.h"
+#include "editor/picture/lay_picture.h"
 
 // Pictures and sequences laid over each other, into a picture or a sequence
 
-enum vn_LayerMode : int32_t {
-    VN_LAYER_COPY, // takes the place of what lies below
-    VN_LAYER_OVER, // by its alpha, with which its colours are multiplied already, as renders do it
-    VN_LAYER_MIX   // factor of it, the rest of what lies below
-};
-
 struct vn_Layer {
     struct State {
-        float factor = 0.5f; // of MIX
+        float factor = 0.5f; // of MIX and GLOW
         int x = 0, y = 0; // of its lower left corner. Renders of a part of the picture know their own place
     };
     std::string name; // of the picture, or of its sequence
     int first = -1;   // frame of the sequence that is in the first picture made; below 0: it is one picture
     vn_FrameFiles files = VN_FRAME_WHOLE;
     vn_LayerMode mode = VN_LAYER_OVER;
+    int radius = 0;   // of GLOW
     State start, end; // in the first and the last picture made; in between it goes evenly
 };
 

@@ -43,8 +43,7 @@ void VN_drawDopeSheet(__VN_Grafport *view, int flags);
 
 // Nodes without the rest. planes 0 unselected, 1 to 3 highlights; node null: the selected ones
 void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node);
-void VN_flashSelected(int planes);                                  // for half a second
-void vn_unselectNode(__VN_GrafNode *node);                          // unselects it, and so it is drawn
+void VN_flashSelected(int planes); // for half a second
 
 void vn_clearAll(); // the object planes of the current GL window
 

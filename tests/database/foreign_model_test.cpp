@@ -112,20 +112,32 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
     }
 }
 
-// The few turn as the many, whichever comes first.
+// The few turn as the many, whichever comes first. Normals tell which way is out, whatever the many do; where they were made of
+// the polygon, they turn with it.
 TEST_F(ForeignModels, StayTheRightWayOutWhenAPolygonIsTurned)
 {
     const std::string top = "v 0 0 1\nv 1 0 1\nv 1 1 1\nv 0 1 1\n", base = corners.substr(0, 32) + top,
-                      others = "f 5 6 7 8\nf 1 2 6 5\nf 2 3 7 6\nf 3 4 8 7\nf 4 1 5 8\n";
-    for (const std::string &faces : {"f 1 2 3 4\n" + others, others + "f 1 2 3 4\n"}) {
+                      others = "f 5 6 7 8\nf 1 2 6 5\nf 2 3 7 6\nf 3 4 8 7\nf 4 1 5 8\n",
+                      smooth = "vn -1 -1 -1\nvn 1 -1 -1\nvn 1 1 -1\nvn -1 1 -1\n"
+                               "vn -1 -1 1\nvn 1 -1 1\nvn 1 1 1\nvn -1 1 1\n"
+                               "f 1//1 2//2 3//3 4//4\nf 8//8 7//7 6//6 5//5\nf 5//5 6//6 2//2 1//1\n"
+                               "f 2//2 3//3 7//7 6//6\nf 7//7 8//8 4//4 3//3\nf 8//8 5//5 1//1 4//4\n",
+                      flat = "vn 0 0 1\nvn 0 -1 0\nvn 1 0 0\nvn 0 1 0\nvn -1 0 0\n"
+                             "f 1//1 2//1 3//1 4//1\nf 5//1 6//1 7//1 8//1\nf 1//2 2//2 6//2 5//2\n"
+                             "f 2//3 3//3 7//3 6//3\nf 3//4 4//4 8//4 7//4\nf 4//5 1//5 5//5 8//5\n";
+    for (const std::string &faces : {"f 1 2 3 4\n" + others, others + "f 1 2 3 4\n", smooth, flat}) {
+        testing::internal::CaptureStderr();
         ASSERT_TRUE(read(base + faces));
+        EXPECT_EQ("", testing::internal::GetCapturedStderr());
         const VN_Mesh *cube = mesh(model);
         ASSERT_EQ(6, cube->nbPolygons);
+        EXPECT_EQ(12, cube->nbEdges);
         for (const VN_Polygon &side : std::span(cube->polygons, 6)) {
             const VN_Vector middle = (cube->vertices[side.nodes[0].vertex].position +
                                       cube->vertices[side.nodes[2].vertex].position) *
                                      0.5f;
             EXPECT_GT(dot(side.normal, middle - VN_Vector{0.5f, 0.5f, 0.5f}), 0) << faces;
+            EXPECT_GT(dot(side.normal, side.nodes[0].normal), 0) << faces;
         }
     }
 }
@@ -139,6 +151,18 @@ TEST_F(ForeignModels, KeepAllEdgesWhereTwoSidedCardsTouch)
 }
 
 // Renders show a corner without a normal black. What is wrong is told once for a model, and not again when it was saved.
+// Four leaves at one stem, with the light of the ground on which they stand
+TEST_F(ForeignModels, KeepNormalsThatArentThoseOfTheirPolygons)
+{
+    ASSERT_TRUE(read(
+        "vn 0 1 0\nv 0 0 0\nv 0 1 0\nv 1 1 0\nv 1 0 0\nv -1 1 0.1\nv -1 0 0.1\n"
+        "v 0 1 1\nv 0 0 1\nv 0.1 1 -1\nv 0.1 0 -1\n"
+        "f 1//1 2//1 3//1 4//1\nf 1//1 2//1 5//1 6//1\nf 1//1 2//1 7//1 8//1\nf 1//1 2//1 9//1 10//1\n"));
+    ASSERT_EQ(4, mesh(model)->nbPolygons);
+    for (const VN_Polygon &leaf : std::span(mesh(model)->polygons, 4))
+        EXPECT_EQ(1, leaf.nodes[0].normal.y);
+}
+
 TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
 {
     const struct {
@@ -173,13 +197,10 @@ TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
         vn_hierarchyDispose(&loaded);
     }
 
-    // With normals of its own a part stays as it is.
-    const std::string collides = "\nf 1//1 2//1 3//1 4//1\nf 2//1 3//1 6//1\n";
+    // Of all parts
     testing::internal::CaptureStderr();
-    read(corners + "vn 0 0 1\no a" + collides + "o b" + collides + "o c\nf 1//7 2 3\no d\nf 1//8 2 3\n");
-    EXPECT_EQ("vertex normal #7 and 1 more not found.\n"
-              "collision of polygons: 1 & 0, that have the same oriented edge (1, 2) and 1 more\n",
-              testing::internal::GetCapturedStderr());
+    read(corners + "o c\nf 1//7 2 3\no d\nf 1//8 2 3\n");
+    EXPECT_EQ("vertex normal #7 and 1 more not found.\n", testing::internal::GetCapturedStderr());
 }
 
 TEST_F(ForeignModels, ThatAreMirroredKeepTheirOutsideInFiles)

@@ -139,6 +139,28 @@ TEST(MeshCleanup, KeepsMarkedEdges)
     }
 }
 
+// What joins two polygons takes the edge between them away. Booleans mark edges in planes as hard, where nothing shows it.
+TEST(MeshCleanup, EdgesStayWhereTheirMarkIsSeen)
+{
+    const struct {
+        int mark;
+        float bend;
+        int polygons;
+    } cases[] = {{0, 0.1f, 1},
+                 {VN_EDGE_HARD_BY_HAND, 0.1f, 2},
+                 {VN_EDGE_HARD_BY_HAND, 0, 1},
+                 {VN_EDGE_VISIBLE, 0, 2},
+                 {VN_EDGE_HIDDEN, 0.1f, 1}};
+    for (const auto &[mark, bend, polygons] : cases) {
+        MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {2, 0, bend}, {0, 1, 0}, {1, 1, 0}, {2, 1, bend}},
+                                {{0, 1, 4, 3}, {1, 2, 5, 4}});
+        VN_meshUpdate(mesh.get());
+        vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 4)).flags |= uint16_t(mark);
+        VN_newMeshCleanup(mesh.get(), 0, 0.2f, 0, 1, 0);
+        EXPECT_EQ(polygons, mesh->nbPolygons) << mark << " " << bend;
+    }
+}
+
 // A ball out of single triangles, as some programs write them
 TEST(MeshCleanup, LooseTrianglesBecomeAClosedBall)
 {

@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include "core/geometry/patch.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/udf.h"
@@ -158,6 +159,21 @@ TEST_F(Texture2D, WrapFollowsMethodAndSurface)
         EXPECT_EQ(test.vScale, texture.vScale) << test.what;
         model->type = VN_MODELTYPE_NULL;
         model->definition = nullptr;
+    }
+}
+
+// As on what they hang on, whose pictures they may get
+TEST_F(Texture2D, OnInstancesIsAsLargeAsItWas)
+{
+    __VN_Model *instance = newModel("instance");
+    instance->role = VN_ALGO_INSTANCE;
+    for (const auto &[scale, wraps] : {std::pair(-1.0f, 1), {1, 1}, {2, 0}}) {
+        __VN_LclMap texture = VN_defaultMap;
+        texture.method = VN_T2D_UV;
+        texture.uScale = scale;
+        VN_txt2dSetWrap(instance, &texture);
+        EXPECT_EQ(wraps, texture.uWrap) << scale;
+        EXPECT_EQ(scale, texture.uScale);
     }
 }
 

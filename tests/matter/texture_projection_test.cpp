@@ -305,8 +305,10 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCopy(mesh));
     const auto *second = static_cast<VN_Mesh *>(model->data[1]);
-    for (const int swap : {0, 1}) {
+    for (const auto &[swap, isMirrored] : {std::pair(0, true), {1, true}, {0, false}, {1, false}}) {
         texture.uvSwap = int16_t(swap);
+        texture.uScale = isMirrored ? -1 : 1;
+        texture.uOffset = isMirrored;
         VN_meshProjection2Uv(model, &texture, 0, -1);
         for (int i = 0; i < sides; ++i) {
             float least = 9, greatest = -9;
@@ -315,7 +317,8 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
                 least = std::min(least, swap ? corner.v : corner.u);
                 greatest = std::max(greatest, swap ? corner.v : corner.u);
             }
-            EXPECT_NEAR(1.0 / sides / 2, greatest - least, 1e-5) << "polygon " << i << " swap " << swap;
+            EXPECT_NEAR(1.0 / sides / (isMirrored ? 1 : 2), greatest - least, 1e-5)
+                << "polygon " << i << " swap " << swap;
         }
     }
 

@@ -145,36 +145,43 @@ TEST_F(Scenes, FreezeKeepsWhatIsShown)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// They were projected on the points as they were before something bent them. Who shares the material goes on projecting
+// They were projected on the points as they were before something bent them, or shapes and clusters, which work on the mesh
+// itself. Who shares the material goes on projecting
 TEST_F(Scenes, FreezeKeepsPicturesOnTheirPoints)
 {
-    __VN_Model *bent = VN_modelAllocate("bent"), *still = VN_modelAllocate("still");
-    for (__VN_Model *model : {bent, still}) {
-        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, triangle(1));
-        add(other, model);
-    }
-    __VN_Material *material = VN_materialAllocate();
-    qln_inScene(&other, [&] {
-        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
-        __VN_LclMap *picture = VN_textureAllocate();
-        picture->method = VN_T2D_XY;
-        VN_graflistAddData(vn_currentGrafList(), picture, VN_GRAF_TEXTURE2D, 0);
-        vn_materialAddTexture(material, picture);
-        for (__VN_Model *model : {bent, still})
-            VN_materialAssociate(model, material, 1, 0, VN_T2D_XY);
-        return 0;
-    });
-    VN_Mesh *shown = triangle(1);
-    shown->vertices[2].position = {1, 2, 0};
-    bent->definition = shown;
+    for (const bool isShape : {false, true}) {
+        SCOPED_TRACE(isShape);
+        __VN_Model *bent = VN_modelAllocate(isShape ? "shaped" : "bent"),
+                   *still = VN_modelAllocate(isShape ? "plain" : "still");
+        for (__VN_Model *model : {bent, still}) {
+            VN_modelAddDefinition(model, VN_MODELTYPE_MESH, triangle(1));
+            add(other, model);
+        }
+        __VN_Material *material = VN_materialAllocate();
+        qln_inScene(&other, [&] {
+            VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+            __VN_LclMap *picture = VN_textureAllocate();
+            picture->method = VN_T2D_XY;
+            VN_graflistAddData(vn_currentGrafList(), picture, VN_GRAF_TEXTURE2D, 0);
+            vn_materialAddTexture(material, picture);
+            for (__VN_Model *model : {bent, still})
+                VN_materialAssociate(model, material, 1, 0, VN_T2D_XY);
+            return 0;
+        });
+        VN_Mesh *shown = isShape ? static_cast<VN_Mesh *>(bent->data[0]) : triangle(1);
+        if (isShape)
+            VN_modelCopyOrgDef(bent, shown);
+        shown->vertices[2].position = {1, 2, 0};
+        bent->definition = shown;
 
-    ASSERT_EQ(0, QLN_sceneFreeze(&other));
-    const auto *mesh = static_cast<const VN_Mesh *>(bent->data[0]);
-    EXPECT_EQ(1, mesh->vertices[2].position.x);
-    EXPECT_EQ(0, mesh->polygons[0].nodes[2].u) << "above the first one, as it was";
-    EXPECT_EQ(VN_T2D_UV, bent->mtrl[0]->texture2D->method);
-    EXPECT_EQ(material, still->mtrl[0]);
-    EXPECT_EQ(VN_T2D_XY, material->texture2D->method);
+        ASSERT_EQ(0, QLN_sceneFreeze(&other));
+        const auto *mesh = static_cast<const VN_Mesh *>(bent->data[0]);
+        EXPECT_EQ(1, mesh->vertices[2].position.x);
+        EXPECT_EQ(0, mesh->polygons[0].nodes[2].u) << "above the first one, as it was";
+        EXPECT_EQ(VN_T2D_UV, bent->mtrl[0]->texture2D->method);
+        EXPECT_EQ(material, still->mtrl[0]);
+        EXPECT_EQ(VN_T2D_XY, material->texture2D->method);
+    }
 }
 
 TEST_F(Scenes, FreezeEndsQuickStretches)

@@ -233,6 +233,15 @@ fcurve *fcurveSpread(fcurve *fcv, float amount)
     return fcv;
 }
 
+float vn_timeOffsetAndScale(float time, float start, float origin, float end, float offset, float scale)
+{
+    if (time < start)
+        return time + ((start - origin) * scale + origin - start) + offset;
+    if (time < end)
+        return (start - origin) * scale + origin + scale * (time - start) + offset;
+    return time + (origin + (end - origin) * scale - end) + offset;
+}
+
 void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, float offset, float scale)
 {
     if (!hasKeys(fcv))
@@ -242,15 +251,9 @@ void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, 
         if (isLocked(key))
             continue;
 
-        const float time = key.time;
-        if (time < start) {
-            key.time = time + ((start - origin) * scale + origin - start) + offset;
-        } else if (time < end) {
-            key.time = (start - origin) * scale + origin + scale * (time - start) + offset;
+        if (key.time >= start && key.time < end)
             stretchSlopes(key, scale);
-        } else {
-            key.time = time + (origin + (end - origin) * scale - end) + offset;
-        }
+        key.time = vn_timeOffsetAndScale(key.time, start, origin, end, offset, scale);
     }
     VN_fcurveSortKeys(fcv);
 }

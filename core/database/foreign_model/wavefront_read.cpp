@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -101,13 +102,27 @@ static void giveMissingNormals(VN_Mesh *mesh)
 
 // False: some polygons can't be joined to their neighbours, or several surfaces meet in one vertex. Nobody has to know, since
 // that is mended.
-static bool areJoined(VN_Mesh *mesh)
+static bool areJoined(VN_Mesh *mesh, bool newNormals)
 {
     struct Silence {
         Silence() { vn_meshIsTemporary = true; }
         ~Silence() { vn_meshIsTemporary = false; }
     } const silence;
-    return VN_meshUpdateNodes(mesh, 1) && VN_validMesh(mesh, 0);
+    return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
+}
+
+// turn(corners) where the normals point to a polygon's back, and not just along it, as leaves have them from their crown
+template <class Turn>
+static void eachTurned(VN_Mesh *mesh, const Turn &turn)
+{
+    for (VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons))) {
+        const std::span corners(polygon.nodes, size_t(polygon.nbNodes));
+        VN_Vector out = {0, 0, 0};
+        for (const VN_Node &corner : corners)
+            out += corner.normal;
+        if (dot(out, vn_polygonNormal(mesh, polygon)) < -0.1f * length(out))
+            turn(corners);
+    }
 }
 
 static bool hasNormal(const WavefrontFile &file, const WavefrontCorner &corner)
@@ -187,14 +202,24 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     for (size_t i = 0; i < used.size(); ++i)
         mesh->vertices[i].position = file.vertices[used[i] - 1];
 
-    if (allNormals) {
-        VN_meshUpdateNodes(mesh, 0);
-        giveMissingNormals(mesh);
-    } else if (!areJoined(mesh)) {
+    bool isSound = areJoined(mesh, !allNormals);
+    if (!isSound && allNormals) {
+        vn_meshUnlink(mesh);
+        eachTurned(mesh, [](std::span<VN_Node> corners) { std::ranges::reverse(corners); });
+        isSound = areJoined(mesh, false);
+    }
+    if (!isSound) {
         made.reset(vn_allocated(vn_orderMeshByMost(mesh)));
         mesh = made.get();
-        VN_meshUpdate(mesh);
+        VN_meshUpdateNodes(mesh, !allNormals);
+        if (allNormals) // they were made of a turned polygon
+            eachTurned(mesh, [](std::span<VN_Node> corners) {
+                for (VN_Node &corner : corners)
+                    corner.normal = -corner.normal;
+            });
     }
+    if (allNormals)
+        giveMissingNormals(mesh);
     VN_meshInitVertexColors(mesh);
     if (allNormals)
         hardenByNormals(mesh);

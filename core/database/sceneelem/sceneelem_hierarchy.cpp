@@ -16,6 +16,7 @@
 #include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/graflist.h"
+#include "core/model/history/curves_of_element.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
 
@@ -38,15 +39,28 @@ static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
     return highest;
 }
 
-// What someone held passes to whom he hangs on, but not a plane that is a part of that: it would be lifted onto itself.
+// What someone held passes to whom he hangs on, with what switches it, but not a plane that is a part of that: it would be
+// lifted onto itself.
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, int id)
 {
-    for (const __VN_Elem *elem :
-         vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]))
-        if (!VN_modelIsFather(head, static_cast<__VN_Model *>(elem->data))) {
-            VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(head), elem->index, id, 1, 0);
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, elem->index, id, 1, 0);
-        }
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    __VN_Elem *headElem = VN_edGetElemFromModel(head, nullptr);
+    for (const __VN_Elem *plane : vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, models)) {
+        const auto relationOf = [&](__VN_Elem *held) {
+            return VN_elemdictGetRelationFromIds(dict, held, id, models, plane->index, -1);
+        };
+        VN_ARelation *own = relationOf(former);
+        if (!own || VN_modelIsFather(head, static_cast<__VN_Model *>(plane->data)))
+            continue;
+        history::Switch acting(own);
+        vn_edRemoveSwitch(own, former->data, models);
+        VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id, 1, 0);
+        if (relationOf(headElem)) // he was held there himself
+            continue;
+        VN_elemdictAddRelation(dict, &VN_RD, headElem->index, plane->index, id, 1, 0);
+        if (VN_ARelation *made = relationOf(headElem))
+            acting.give(made, headElem, models);
+    }
 }
 
 // Those that join a hierarchy take its head's prefix, and may then have the name of another model. Scenes are built

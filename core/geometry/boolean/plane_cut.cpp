@@ -132,10 +132,9 @@ VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, i
 
     vn_MeshPtr ordered;
     if (!VN_validMesh(mesh, 0)) {
-        ordered.reset(VN_orderMesh(mesh));
+        ordered.reset(vn_orderMeshWithLook(mesh));
         if (!ordered)
             return nullptr;
-        VN_meshUpdate(ordered.get());
     }
     try {
         return cutByGrid(ordered ? ordered.get() : mesh, min, max, {nx, ny, nz}, tooMany);

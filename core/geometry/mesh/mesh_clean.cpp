@@ -270,7 +270,7 @@ class PolygonJoiner
         for (int e = 1; e <= mesh->nbEdges; ++e) {
             const VN_Edge &edge = vn_meshEdge(mesh, e);
             if (edge.polygon1 != -1 && edge.polygon2 != -1 && edge.polygon1 != edge.polygon2 &&
-                !cornersMatch(e)) {
+                (isWanted(edge) || !cornersMatch(e))) {
                 groups[size_t(edge.polygon1)].barred.push_back(edge.polygon2);
                 groups[size_t(edge.polygon2)].barred.push_back(edge.polygon1);
             }
@@ -307,6 +307,15 @@ class PolygonJoiner
             return true;
         });
         return sum;
+    }
+
+    // Its mark shows something. Booleans leave hard edges in planes, too, where nothing does.
+    bool isWanted(const VN_Edge &edge) const
+    {
+        constexpr double flat = 0.999998; // a tenth of a degree
+        const VN_Dvector &a = groups[size_t(edge.polygon1)].area, &b = groups[size_t(edge.polygon2)].area;
+        return (edge.flags & VN_EDGE_VISIBLE) ||
+               ((edge.flags & VN_EDGE_HARD_BY_HAND) && dot(a, b) < flat * length(a) * length(b));
     }
 
     // Texture coordinates and colours go on across the edge
@@ -439,23 +448,16 @@ class PolygonJoiner
 
 // ---- What users have set of edges
 
-static constexpr uint16_t marks = VN_EDGE_HARD_BY_HAND | VN_EDGE_VISIBLE | VN_EDGE_HIDDEN;
-
-struct MarkedSide {
-    int32_t from, to; // vertices
-    uint16_t marks;
-};
-
 // By the corners, which may have other vertices by now than the edges
-static std::vector<MarkedSide> unlink(VN_Mesh *mesh)
+static std::vector<vn_MarkedSide> unlink(VN_Mesh *mesh)
 {
-    std::vector<MarkedSide> marked;
+    std::vector<vn_MarkedSide> marked;
     for (int i = 0; mesh->edges && i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         vn_eachLoop(polygon, [&](int first, int last) {
             for (int k = first; k <= last; ++k)
                 if (const int edge = polygon.nodes[k].edge)
-                    if (const auto set = uint16_t(vn_meshEdge(mesh, edge).flags & marks))
+                    if (const auto set = uint16_t(vn_meshEdge(mesh, edge).flags & VN_EDGE_SET_BY_USER))
                         marked.push_back(
                             {polygon.nodes[k].vertex, polygon.nodes[k < last ? k + 1 : first].vertex, set});
             return true;
@@ -463,14 +465,6 @@ static std::vector<MarkedSide> unlink(VN_Mesh *mesh)
     }
     vn_meshUnlink(mesh);
     return marked;
-}
-
-static void link(VN_Mesh *mesh, const std::vector<MarkedSide> &marked)
-{
-    VN_meshUpdateNodes(mesh, 0);
-    for (const MarkedSide &side : marked)
-        if (const int edge = vn_meshFindEdge(mesh, side.from, side.to))
-            vn_meshEdge(mesh, edge).flags |= side.marks;
 }
 
 // ---- Vertices on nearly straight lines
@@ -484,7 +478,7 @@ static void dropStraightVertices(VN_Mesh *mesh, float cosine)
             continue;
         const VN_VertexNeighbor a = vertex.neighbors[0], b = vertex.neighbors[1];
         const auto marksTo = [&](const VN_VertexNeighbor &other) {
-            return vn_meshEdge(mesh, other.edge).flags & marks;
+            return vn_meshEdge(mesh, other.edge).flags & VN_EDGE_SET_BY_USER;
         };
         if (a.polygon == -1 || b.polygon == -1 || a.polygon == b.polygon || marksTo(a) != marksTo(b) ||
             VN_pointsCosAngle(&mesh->vertices[a.vertex].position, &vertex.position,
@@ -501,7 +495,7 @@ static void dropStraightVertices(VN_Mesh *mesh, float cosine)
 }
 
 // Those that no polygon has; the rest keep their order.
-static void dropUnusedVertices(VN_Mesh *mesh, std::vector<MarkedSide> &marked)
+static void dropUnusedVertices(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked)
 {
     std::vector<int32_t> number(size_t(mesh->nbVertices), -1);
     const auto eachCorner = [&](auto visit) {
@@ -518,7 +512,7 @@ static void dropUnusedVertices(VN_Mesh *mesh, std::vector<MarkedSide> &marked)
             mesh->vertices[count++] = mesh->vertices[i];
         }
     eachCorner([&](int32_t &vertex) { vertex = number[size_t(vertex)]; });
-    for (MarkedSide &side : marked)
+    for (vn_MarkedSide &side : marked)
         side = {number[size_t(side.from)], number[size_t(side.to)], side.marks};
     std::fill(mesh->vertices + count, mesh->vertices + mesh->nbVertices, VN_Vertex{});
     mesh->nbVertices = count;
@@ -535,7 +529,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     vn_leaveIfGivenUp();
     if (mergeVertices && distance > 0)
         joinVertices(mesh, distance, neighboursOnly);
-    std::vector<MarkedSide> marked = unlink(mesh);
+    std::vector<vn_MarkedSide> marked = unlink(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         repairCorners(mesh->polygons[i]);
     vn_leaveIfGivenUp();
@@ -548,20 +542,20 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     const float cosine = std::cos(angle);
     if (mergePolygons && cosine < 1) {
         vn_leaveIfGivenUp();
-        link(mesh, marked);
+        vn_meshLinkMarked(mesh, marked);
         PolygonJoiner(mesh, cosine).join();
         vn_meshUnlink(mesh);
     }
     if (cosine < 1) {
         vn_leaveIfGivenUp();
-        link(mesh, marked);
+        vn_meshLinkMarked(mesh, marked);
         dropStraightVertices(mesh, cosine);
         marked = unlink(mesh);
         dropPolygons(mesh, [&](int i) { return mesh->polygons[i].nbNodes < 3; });
     }
     dropUnusedVertices(mesh, marked);
     vn_leaveIfGivenUp();
-    link(mesh, marked);
+    vn_meshLinkMarked(mesh, marked);
 }
 
 void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)

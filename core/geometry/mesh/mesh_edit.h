@@ -116,6 +116,13 @@ void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait);
 
 void vn_meshNeedEdges(const VN_Mesh *mesh); // vn_meshNeedLinks, but normals go on waiting
 
+// What users have set of an edge: whoever makes a mesh anew of another one gives it back
+struct vn_MarkedSide {
+    int32_t from, to; // vertices
+    uint16_t marks;   // of VN_EDGE_SET_BY_USER
+};
+void vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked); // corners keep their normals
+
 // corner c of the polygon, whose loop runs a, c, b: signed edge from c to b, 0 refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
 int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
@@ -219,12 +226,18 @@ uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last);
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);
 void VN_meshUpdateTagged(VN_Mesh *mesh); // around the changed ones, which forget it
 
+// How hard its edges are, in degrees, and of the flags whether it is faceted and keeps its corner normals
+void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
+
 void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' normals are as good as before
 VN_Mesh *meshRead(FILE *file); // new, from a block of a text file; without its end what there was until then
 void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // the polygons of VN_meshDump
 void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // the vertices
-VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh); // VN_orderMesh, but the few polygons turn as the many
-VN_Mesh *makeConvexMesh(VN_Mesh *mesh);     // new, its polygons cut into convex ones without holes
+// VN_orderMesh, but the few polygons turn as the many, and corners keep their normals
+VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh);
+// VN_orderMesh, linked, with the crease angle, shading and marked edges of its source
+VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh);
+VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes
 
 double vn_bevelLimit(const VN_Mesh *mesh,
                      bool taggedOnly); // the distance at which the corners of a polygon meet

@@ -246,3 +246,11 @@ void VN_meshUpdate(VN_Mesh *mesh)
 {
     VN_meshUpdateNodes(mesh, 1);
 }
+
+void vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked)
+{
+    VN_meshUpdateNodes(mesh, 0);
+    for (const vn_MarkedSide &side : marked)
+        if (const int edge = vn_meshFindEdge(mesh, side.from, side.to))
+            vn_meshEdge(mesh, edge).flags |= side.marks;
+}

@@ -29,13 +29,15 @@ struct Orderer {
     std::vector<int> named;               // by corner, the vertex in the result
     std::vector<int> copies;              // their sources; numbered from mesh->nbVertices on
 
-    explicit Orderer(const VN_Mesh *source);
+    Orderer(const VN_Mesh *source, bool byMost);
+    void findCorners();
     void findEdges();
     int findPartner(int side);
     void orient(bool byMost);
     void nameVertices();
     bool cutDoubleEdges();
-    VN_Mesh *build() const;
+    VN_Mesh *build(bool withNormals = false) const; // of corners
+    std::vector<vn_MarkedSide> markedSides() const; // of what build() makes
 
     bool runsUp(int side) const
     {
@@ -59,8 +61,18 @@ struct Orderer {
     }
 };
 
+Orderer::Orderer(const VN_Mesh *source, bool byMost) : mesh(source)
+{
+    findCorners();
+    findEdges();
+    orient(byMost);
+    do
+        nameVertices();
+    while (cutDoubleEdges());
+}
+
 // Polygons that name vertices which aren't there lose their corners.
-Orderer::Orderer(const VN_Mesh *source) : mesh(source)
+void Orderer::findCorners()
 {
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -243,7 +255,7 @@ bool Orderer::cutDoubleEdges()
     return some;
 }
 
-VN_Mesh *Orderer::build() const
+VN_Mesh *Orderer::build(bool withNormals) const
 {
     VN_Mesh *ordered = VN_meshAllocate();
     if (!ordered)
@@ -268,9 +280,13 @@ VN_Mesh *Orderer::build() const
         polygon.material = source.material;
         polygon.nodes = VN_polygonNodeAllocate(count);
         polygon.nbNodes = polygon.nodes ? count : 0;
-        for (int k = 0; k < polygon.nbNodes; ++k)
-            polygon.nodes[k] = {named[size_t(start + k)], 0, {}, source.nodes[k].u, source.nodes[k].v,
-                                source.nodes[k].color};
+        for (int k = 0; k < polygon.nbNodes; ++k) {
+            polygon.nodes[k] = source.nodes[k];
+            polygon.nodes[k].vertex = named[size_t(start + k)];
+            polygon.nodes[k].edge = 0;
+            if (!withNormals)
+                polygon.nodes[k].normal = {};
+        }
         if (reversed[size_t(i)])
             vn_eachLoop(polygon, [&](int from, int to) {
                 std::reverse(polygon.nodes + from, polygon.nodes + to + 1);
@@ -280,26 +296,38 @@ VN_Mesh *Orderer::build() const
     return ordered;
 }
 
-static VN_Mesh *order(VN_Mesh *mesh, bool byMost)
+std::vector<vn_MarkedSide> Orderer::markedSides() const
 {
-    if (!mesh)
-        return nullptr;
-
-    Orderer orderer(mesh);
-    orderer.findEdges();
-    orderer.orient(byMost);
-    do
-        orderer.nameVertices();
-    while (orderer.cutDoubleEdges());
-    return orderer.build();
+    std::vector<vn_MarkedSide> marked;
+    for (size_t side = 0; mesh->edges && side < vertex.size(); ++side) {
+        const int polygon = owner[side];
+        const int number = mesh->polygons[polygon].nodes[int(side) - first[size_t(polygon)]].edge;
+        if (const auto marks = uint16_t(vn_meshEdge(mesh, number).flags & VN_EDGE_SET_BY_USER))
+            marked.push_back({named[side], named[size_t(next[side])], marks});
+    }
+    return marked;
 }
 
 VN_Mesh *VN_orderMesh(VN_Mesh *mesh)
 {
-    return order(mesh, false);
+    return mesh ? Orderer(mesh, false).build() : nullptr;
 }
 
 VN_Mesh *vn_orderMeshByMost(VN_Mesh *mesh)
 {
-    return order(mesh, true);
+    return mesh ? Orderer(mesh, true).build(true) : nullptr;
+}
+
+VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh)
+{
+    if (!mesh)
+        return nullptr;
+    const Orderer orderer(mesh, false);
+    vn_MeshPtr ordered(orderer.build());
+    if (!ordered)
+        return nullptr;
+    vn_meshSetLook(ordered.get(), mesh->creaseAngle, mesh->flags);
+    vn_meshLinkMarked(ordered.get(), orderer.markedSides());
+    VN_meshComputesVertexNormal(ordered.get(), -1);
+    return ordered.release();
 }

@@ -43,6 +43,23 @@ static void mendSeam(const __VN_LclMap *texture, __VN_Tcoord *pairs, int count)
     }
 }
 
+// Coordinates don't close as a round picture does: the round in which the picture covers most of the polygon
+static float roundOf(const vn_Unrolled &picture, const __VN_Tcoord *first, const __VN_Tcoord *last)
+{
+    const auto [least, most] = std::minmax_element(
+        first, last, [](const __VN_Tcoord &a, const __VN_Tcoord &b) { return a.u < b.u; });
+    const float low = picture.start, high = low + picture.size;
+    float best = 0, shown = -FLT_MAX;
+    const float start = std::floor(low - least->u);
+    for (float round = start; round < start + 3; ++round)
+        if (const float part = std::min(most->u + round, high) - std::max(least->u + round, low);
+            part > shown + 1e-5f) {
+            shown = part;
+            best = round;
+        }
+    return best;
+}
+
 float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int working)
 {
     const VN_Mesh *mesh = firstShape(model);
@@ -74,9 +91,18 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
                 continue;
             const VN_Vector &position = rest->vertices[polygon.nodes[k].vertex].position;
             sides |= VN_mapTcoordCompute(texture, position, &pair[k], &bound, &size, &centre);
-            VN_txtApplyTransform(texture, &pair[k]);
         }
-        if (!vn_endsAtSeam && sides == 3)
+        const bool isTorn = !vn_endsAtSeam && sides == 3, isMirrored = texture->uScale < 0;
+        if (isTorn && isMirrored) { // such a picture isn't there twice
+            vn_txtJoinEnds(*texture, {pair, size_t(polygon.nbNodes)});
+            const vn_Unrolled picture = {texture->uOffset + texture->uScale, -texture->uScale, 1, true};
+            const float round = roundOf(picture, pair, pair + polygon.nbNodes);
+            for (int k = 0; k < polygon.nbNodes; ++k)
+                pair[k].u += round;
+        }
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            VN_txtApplyTransform(texture, &pair[k]);
+        if (isTorn && !isMirrored)
             mendSeam(texture, pair, polygon.nbNodes);
         pair += polygon.nbNodes;
     }
@@ -123,23 +149,6 @@ void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive
     free(values);
     if (recursive)
         forBareSons(model, [&](__VN_Model *son) { VN_meshProjection2Uv(son, texture, 1, -1); });
-}
-
-// Coordinates don't close as a round picture does: the round in which the picture covers most of the polygon
-static float roundOf(const vn_Unrolled &picture, const __VN_Tcoord *first, const __VN_Tcoord *last)
-{
-    const auto [least, most] = std::minmax_element(
-        first, last, [](const __VN_Tcoord &a, const __VN_Tcoord &b) { return a.u < b.u; });
-    const float low = picture.start, high = low + picture.size;
-    float best = 0, shown = -FLT_MAX;
-    const float start = std::floor(low - least->u);
-    for (float round = start; round < start + 3; ++round)
-        if (const float part = std::min(most->u + round, high) - std::max(least->u + round, low);
-            part > shown + 1e-5f) {
-            shown = part;
-            best = round;
-        }
-    return best;
 }
 
 void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *texture, int material,

@@ -20,8 +20,11 @@
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/model.h"
 #include "core/system/status.h"
 #include "dialogs/explicit_path_timing.h"
 #include "dialogs/path_timing.h"
@@ -61,6 +64,11 @@ static bool isDrivenByTime(const VN_Expression &expression, bool inSeconds)
     return any;
 }
 
+static bool isFilm(const void *picture)
+{
+    return static_cast<const __VN_LclMap *>(picture)->anim != VN_T2D_STILL;
+}
+
 static bool isAnyDrivenByTime(bool inSeconds)
 {
     const auto any = [](VN_ChapKind chapter, auto moves) {
@@ -69,7 +77,8 @@ static bool isAnyDrivenByTime(bool inSeconds)
                 return true;
         return false;
     };
-    return any(VN_CHAP_WAVES,
+    return (!inSeconds && any(VN_CHAP_TEXTURES2D, isFilm)) ||
+           any(VN_CHAP_WAVES,
                [](const void *wave) {
                    return static_cast<const wave_list_struct *>(wave)->model != nullptr;
                }) ||
@@ -84,7 +93,11 @@ static bool isSelectionDrivenByTime()
         if (node->type == VN_GRAF_WAVE && node->selected != VN_SELECTED_NOT)
             return true;
     const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
-    for (const __VN_Elem *elem : vn_elemsOfSelection())
+    for (const __VN_Elem *elem : vn_elemsOfSelection()) {
+        const __VN_GrafNode *node = elem->grafNode;
+        const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        if ((model && model->waves) || (node && node->type == VN_GRAF_TEXTURE2D && isFilm(node->data)))
+            return true;
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
             if (relation.id != VN_REL_EXPRESSION_LINK || relation.chapter != formulas)
                 continue;
@@ -93,14 +106,16 @@ static bool isSelectionDrivenByTime()
                 isDrivenByTime(*static_cast<const VN_Expression *>(formula->data), false))
                 return true;
         }
+    }
     return false;
 }
 
 // Only keys go to other frames, or with them to other seconds.
 static void tellWhatKeepsItsTime(bool inSeconds)
 {
-    VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
-                                      : "Waves and expressions of time keep their frames.");
+    VN_displayStatusMessage(
+        inSeconds ? "Waves and expressions of time keep their seconds."
+                  : "Waves, films, stretched trajectories and expressions of time keep their frames.");
 }
 
 // ---- Play control
@@ -166,8 +181,9 @@ void vn_sequenceDialogBox(int wholeScene)
                   last = VN_getTexedLong(dialog, LAST);
         if (first > pivot || pivot > last)
             return VN_displayStatusError("The middle frame must lie between the two others.");
-        vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
-        if (wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime())
+        const bool movesAll =
+            vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
+        if (!movesAll || (wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime()))
             tellWhatKeepsItsTime(false);
     };
     vn_runDialog(

@@ -12,28 +12,15 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
-static int countEdges(const VN_Mesh *mesh, int flags)
-{
-    int count = 0;
-    for (int i = 1; mesh->edges && i <= mesh->nbEdges; ++i)
-        count += (vn_meshEdge(mesh, i).flags & flags) != 0;
-    return count;
-}
-
 VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
 {
-    VN_Mesh *ordered = VN_orderMesh(mesh);
+    VN_Mesh *ordered = vn_orderMeshWithLook(mesh);
     if (!ordered)
         return nullptr;
-    vn_meshSetLook(ordered, mesh->creaseAngle, mesh->flags);
-    VN_meshUpdate(ordered);
     if (vn_isSameMesh(*mesh, *ordered)) {
         VN_meshDispose(&ordered);
         return nullptr;
     }
-    if (countEdges(mesh, VN_EDGE_HARD_BY_HAND) > 0 && // most are hard by their angle, too
-        countEdges(ordered, VN_EDGE_IS_HARD) < countEdges(mesh, VN_EDGE_IS_HARD))
-        displayStatusWarning("Edges have lost their \"Discontinuity\".");
     if (!(mesh->flags & VN_MESH_FACETED) && vn_meshGivenNormals(mesh, 0, mesh->nbVertices))
         displayStatusWarning("The mesh had normals of its own. It has new ones, which change its light.");
     return ordered;

@@ -452,9 +452,7 @@ void vn_convert()
     }
     if (isTooMuch)
         VN_maxNbPolWarning();
-    vn_selectMade(added);
-    if (added.size() == 1)
-        VN_selectGrafnode(vn_currentGrafList(), added[0], VN_SELECT_BRANCH);
+    vn_selectOnlyMade(added);
     vn_refreshAll();
     VN_refreshCounter();
     vn_checkScene();

@@ -189,17 +189,6 @@ void VN_flashSelected(int planes)
     vn_refreshSelected();
 }
 
-void vn_unselectNode(__VN_GrafNode *node)
-{
-    if (VN_standaloneRenderer || !node)
-        return;
-
-    node->selected = VN_SELECTED_NOT;
-    if (VN_GrafList *list = vn_currentGrafList(); list && list->lastSelected == node)
-        list->lastSelected = nullptr;
-    vn_refreshAll();
-}
-
 void vn_unselectAll()
 {
     if (VN_GrafList *list = vn_currentGrafList())

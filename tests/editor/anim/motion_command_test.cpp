@@ -8,8 +8,12 @@
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/camera.h"
 #include "core/matter/light_types.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/event.h"
@@ -53,6 +57,21 @@ class MotionCommands : public ItemScene
     static void place(__VN_Model *model, VN_Vector to)
     {
         VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
+    }
+
+    // What the user is told
+    static std::string timing(bool wholeScene, std::deque<DialogUser::Action> dialog)
+    {
+        PresentUser user;
+        user.dialogs = {std::move(dialog)};
+        VN_statusInitPath();
+        VN_statusOpenFile();
+        vn_sequenceDialogBox(wholeScene);
+        vn_statusCloseFile();
+        std::ifstream log(vn_statusPath());
+        const std::string said{std::istreambuf_iterator<char>(log), {}};
+        VN_statusDeleteFile();
+        return said;
     }
 
     // The types of its curves that have keys, with their values at a frame: "139:5 140:0"
@@ -317,6 +336,37 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
     EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
 }
 
+// It has a point for each frame, and can't last longer.
+TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
+{
+    using enum dialogs::sequence_offset_and_scale::Item;
+    const struct {
+        bool wholeScene;
+        const char *offset, *scale;
+        int frame; // in which the ball is where it was at 20
+    } cases[] = {{true, "10", "1", 30}, {false, "-5", "1", 15}, {true, "10", "2", 20}};
+    for (const auto &[wholeScene, offset, scale, frame] : cases) {
+        __VN_Model *ball = shown("ball");
+        fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
+        for (const int key : {10, 30})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(key, float(key), 0, 0, 1));
+        ASSERT_TRUE(vn_explPosFcvConvertToExplPath(ball));
+        VN_sceneFrameUpdate(20);
+        const float place = ball->gtrs.x;
+        selectOnly(nodeOf(ball));
+        vn_historyBeginCommand("timing");
+        const std::string told =
+            timing(wholeScene, {DialogUser::typed(OFFSET, offset), DialogUser::typed(SCALE, scale), {OK}});
+        vn_historyEndCommand();
+        EXPECT_EQ(*scale == '2', told.find("trajectories") != told.npos) << told;
+        VN_sceneFrameUpdate(frame);
+        EXPECT_FLOAT_EQ(place, ball->gtrs.x) << offset;
+        VN_historyUndoRedo(0);
+        VN_sceneFrameUpdate(20);
+        EXPECT_FLOAT_EQ(place, ball->gtrs.x) << "undone";
+    }
+}
+
 TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
 {
     using enum dialogs::sequence_offset_and_scale::Item;
@@ -335,19 +385,27 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         VN_Expression *expression = nullptr;
         VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
         ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
-        PresentUser user;
-        user.dialogs = {{DialogUser::typed(OFFSET, "5"), {OK}}};
-        VN_statusInitPath();
-        VN_statusOpenFile();
         selectOnly(selected ? nodeOf(selected) : nullptr);
-        vn_sequenceDialogBox(!selected);
-        vn_statusCloseFile();
-        std::ifstream log(vn_statusPath());
-        const std::string said{std::istreambuf_iterator<char>(log), {}};
-        VN_statusDeleteFile();
+        const std::string said = timing(!selected, {DialogUser::typed(OFFSET, "5"), {OK}});
         EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;
         int index = -1;
         __VN_Elem *driven = VN_edGetElemFromModel(ball, &index);
         VN_edRemoveElemExpressions(vn_currentDict(), driven, VN_cid.id[VN_CHAP_MODELS], index);
     }
+
+    __VN_Material *material = VN_materialAllocate();
+    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+    __VN_LclMap *picture = VN_textureAllocate();
+    VN_graflistAddData(list, picture, VN_GRAF_TEXTURE2D, 0);
+    vn_materialAddTexture(material, picture);
+    VN_materialAssociate(ball, material, 1, 0, VN_T2D_UV);
+    for (const auto anim : {VN_T2D_STILL, VN_T2D_NUMBERED})
+        for (__VN_Model *selected : {ball, hand}) {
+            picture->anim = anim;
+            selectOnly(nodeOf(selected));
+            const std::string said = timing(false, {DialogUser::typed(OFFSET, "5"), {OK}});
+            EXPECT_EQ(anim != VN_T2D_STILL && selected == ball, said.find("films") != said.npos) << said;
+        }
+    VN_materialDisassociate(ball, material, 1, 0);
+    disposeMaterials({material});
 }

@@ -824,27 +824,28 @@ TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
     const auto commands = {std::pair<void (*)(), int>{[] { vn_extrusion(); }, dialogs::extrusion::OK},
                            {vn_revolution, dialogs::revolution::OK},
                            {vn_convert, 0}};
-    for (const auto &[command, ok] : commands) {
-        __VN_GrafNode *word = VN_graflistAddData(list, VN_modelAllocate("word"), VN_GRAF_MODEL, 0);
-        for (const char *name : {"n", "o"})
-            VN_modelCreateParent(word,
-                                 VN_graflistAddData(list,
-                                                    VN_modelGetNode(faceOf(square), VN_MODELTYPE_FACE, name),
-                                                    VN_GRAF_MODEL, 0),
-                                 0);
-        list->multiSelect = 0;
-        VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, word, VN_SELECT_BRANCH);
-        const int items[] = {ok ? ok : int(dialogs::convert_face::OK)};
-        person.dialogs = {{{items[0]}}, {{items[0]}}};
-        command();
-        int solids = 0;
-        for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            solids += node->selected && node->type == VN_GRAF_MODEL;
-        EXPECT_EQ(2, solids) << ok;
-        EXPECT_FALSE(word->selected) << ok;
-        EXPECT_TRUE(list->multiSelect);
-    }
+    for (const auto &[command, ok] : commands)
+        for (const int multiple : {0, 1}) {
+            __VN_GrafNode *word = VN_graflistAddData(list, VN_modelAllocate("word"), VN_GRAF_MODEL, 0);
+            for (const char *name : {"n", "o"})
+                VN_modelCreateParent(
+                    word,
+                    VN_graflistAddData(list, VN_modelGetNode(faceOf(square), VN_MODELTYPE_FACE, name),
+                                       VN_GRAF_MODEL, 0),
+                    0);
+            VN_graflistUnselectAll(list);
+            VN_graflistSetMultiSelection(list, multiple);
+            VN_selectGrafnode(list, word, VN_SELECT_BRANCH);
+            const int items[] = {ok ? ok : int(dialogs::convert_face::OK)};
+            person.dialogs = {{{items[0]}}, {{items[0]}}};
+            command();
+            int solids = 0;
+            for (const __VN_GrafNode *node = list->first; node; node = node->next)
+                solids += node->selected && node->type == VN_GRAF_MODEL;
+            EXPECT_EQ(2, solids) << ok;
+            EXPECT_FALSE(word->selected) << ok;
+            EXPECT_TRUE(list->multiSelect);
+        }
     models.clear();
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
         if (node->type == VN_GRAF_MODEL)

@@ -557,7 +557,8 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         VN_edGetElemFromTexture2D(picture, &index);
         fill(animate(VN_CHAP_TEXTURES2D, index, VN_FCV_TEXTURE2D_V_OFFSET), {{0, 0}, {1, -0.4f}});
     }
-    wear(stand(ball("print")), OWN, VN_T2D_UV);
+    __VN_Model *print = stand(ball("print"));
+    wear(print, OWN, VN_T2D_UV)->uScale = 2;
     for (const bool isPatch : {false, true}) {
         __VN_Model *bowl = newModel("bowl");
         isPatch ? VN_modelAddDefinition(bowl, VN_MODELTYPE_PATCH, patchRound(8, 7, cup))
@@ -598,15 +599,18 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     VN_modelAddDefinition(can, VN_MODELTYPE_MESH, VN_meshCylinder(2, 1, 24, 1, 1));
     wear(stand(can), ROUND, VN_T2D_CYLINDRICAL);
 
-    // One that shows the picture of what it hangs on, since its master has none
-    __VN_Model *bare = box("bare"), *shelf = box("shelf"), *book = newModel("book");
-    for (__VN_Model *each : {place(bare, {0, 0, 90}, {}), book})
-        VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
-    wear(stand(shelf, 0.5f), ROUND, VN_T2D_SPHERICAL);
-    book->role = VN_ALGO_INSTANCE;
-    VN_instSetRelation(place(book, {-4, -6, 0}, {0.3f, 0.4f, 0.2f}, {0.5f, 0.5f, 0.5f}), bare);
-    vn_modelJoinInPlace(nodeOf(shelf), nodeOf(book));
-    std::erase(models, book);
+    // Those that show the picture of what they hang on, since their master has none
+    __VN_Model *bare = box("bare"), *shelf = stand(box("shelf"), 0.5f);
+    VN_graflistAddData(list, place(bare, {0, 0, 90}, {}), VN_GRAF_MODEL, 0);
+    wear(shelf, ROUND, VN_T2D_SPHERICAL);
+    for (const auto &[father, x] : {std::pair(shelf, -4.0f), {print, -1.0f}}) {
+        __VN_Model *book = newModel("book");
+        VN_graflistAddData(list, book, VN_GRAF_MODEL, 0);
+        book->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(place(book, {x, -6, 0}, {0.3f, 0.4f, 0.2f}, {0.5f, 0.5f, 0.5f}), bare);
+        vn_modelJoinInPlace(nodeOf(father), nodeOf(book));
+        std::erase(models, book);
+    }
 
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.txt2dLclAnim = 1;
@@ -941,20 +945,36 @@ TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
     }
 }
 
-// Booleans mark edges, too, most of which are hard by their angle.
-TEST_F(Warnings, TellWhereReorderedMeshesAreNoLongerSharp)
+// Also on polygons that turn round; what is in order is left alone.
+TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
 {
-    for (const float crease : {5.0f, 90.0f}) {
-        VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
-        vn_meshSetLook(mesh, crease, mesh->flags);
-        VN_meshUpdate(mesh);
-        vn_meshEdge(mesh, 7).flags |= VN_EDGE_HARD_BY_HAND;
-        __VN_Model *ball = newModel("ball");
-        VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
-        select({shown(ball)});
-        const std::string told = toldBy("order", VN_orderPerform);
-        EXPECT_EQ(crease > 60, told.find("Discontinuity") != told.npos) << crease << told;
-    }
+    for (const int mark : {VN_EDGE_HARD_BY_HAND, VN_EDGE_VISIBLE, VN_EDGE_HIDDEN})
+        for (const bool isInOrder : {true, false}) {
+            VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
+            if (!isInOrder)
+                std::reverse(mesh->polygons[20].nodes, mesh->polygons[20].nodes + mesh->polygons[20].nbNodes);
+            vn_meshUnlink(mesh);
+            vn_meshSetLook(mesh, 90, mesh->flags);
+            VN_meshUpdate(mesh);
+            std::set<std::pair<int, int>> marked, kept;
+            const auto collect = [mark](const VN_Mesh *from, std::set<std::pair<int, int>> &edges) {
+                for (int i = 1; i <= from->nbEdges; ++i)
+                    if (const VN_Edge &edge = vn_meshEdge(from, i); edge.flags & mark)
+                        edges.insert(std::minmax(edge.vertex1, edge.vertex2));
+            };
+            for (const int polygon : {5, 19}) // beside that one, and elsewhere
+                for (const VN_Node &corner : std::span(mesh->polygons[polygon].nodes, 4))
+                    vn_meshEdge(mesh, corner.edge).flags |= uint16_t(mark);
+            VN_meshComputesVertexNormal(mesh, -1);
+            collect(mesh, marked);
+            __VN_Model *ball = newModel("ball");
+            VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);
+            select({shown(ball)});
+            EXPECT_EQ("", toldBy("order", VN_orderPerform));
+            EXPECT_EQ(isInOrder, ball->data[0] == mesh);
+            collect(static_cast<VN_Mesh *>(ball->data[0]), kept);
+            EXPECT_EQ(marked, kept) << mark << isInOrder;
+        }
 }
 
 TEST_F(Warnings, AreLeftOutWhereAFreezeChangesNothing)

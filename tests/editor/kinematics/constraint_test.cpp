@@ -638,6 +638,30 @@ TEST_F(Constraints, WhoIsPutBelowHisOwnFloorStillStandsOnIt)
     }
 }
 
+// As if it had been bound itself
+TEST_F(Constraints, WhatAFigureIsPutOnIsHeldByItsPlaneForAsLong)
+{
+    std::vector<float> heights[2];
+    for (const bool isPutOn : {false, true}) {
+        __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
+                   *sledge = showBox("sledge", {1, 3, 1});
+        place(floor, {0, 5, 0});
+        place(box, {3, 30, 0});
+        place(sledge, {3, 30, 0});
+        animate(sledge, VN_FCV_MODEL_TRANSLATION_Y, 30);
+        holdOnPlane(isPutOn ? box : sledge, floor, 1, 2);
+        VN_modelCreateParent(VN_findGlData(list, sledge, VN_GRAF_MODEL),
+                             VN_findGlData(list, box, VN_GRAF_MODEL), 0);
+        takeModels();
+        for (const float time : {0.5f, 1.5f, 2.5f}) {
+            at(time);
+            heights[isPutOn].push_back(sledge->gtrs.y);
+        }
+    }
+    EXPECT_EQ(heights[0], heights[1]);
+    EXPECT_GT(heights[0][1], heights[0][0] + 10) << "it is let go for a while";
+}
+
 TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});

@@ -22,6 +22,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/scaling_method.h"
 #include "draw/scene_parts.h"
 #include "editor/deform/wave_pick.h"
 #include "editor/kinematics/particle.h"
@@ -457,6 +458,26 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is as it was
         EXPECT_EQ(nodeOf(car)->nbSub, 4);
     }
+}
+
+// Which the father's uneven size gives it, and it has of its own from before it joined him
+TEST_F(InstanceCommands, AnExpandedInstanceKeepsItsSlant)
+{
+    VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
+    __VN_Model *wheel = show("wheel"), *car = show("car"), *model = showInstance("front", wheel);
+    put(car, {1.2f, 0.8f, 1.2f}, {0.4f, -0.3f, 0.6f}, {5, 0, 0});
+    put(model, {2, 1, -1}, {0.3f, 0.5f, 0}, {0, 3, 0});
+    vn_modelJoinInPlace(nodeOf(car), nodeOf(model));
+    float place[4][4];
+    VN_matrixCopy(model->gmat, place);
+
+    VN_graflistUnselectAll(list);
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    VN_expandInstance(0);
+    VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
+    ASSERT_NE(car->son, model);
+    for (int i = 0; i < 12; ++i)
+        EXPECT_NEAR(place[i / 3][i % 3], car->son->gmat[i / 3][i % 3], 1e-4) << i;
 }
 
 TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)

@@ -107,6 +107,52 @@ TEST_F(Composite, MixesByAlphaAndByFactor)
     EXPECT_EQ("nzbg|nzbg", made());
 }
 
+// Levels are those of GreyPicture: "a" is 0, "b" 10 ... "z" 250. One pixel of the layer is half there, and one isn't
+TEST_F(Composite, CombinesPixelsByMode)
+{
+    const std::string below = "cfkz", its = "kckc", alpha = "znza";
+    const struct {
+        vn_LayerMode mode;
+        float factor;
+        const char *colours, *alphas;
+    } cases[] = {{VN_LAYER_COPY, 0, "kckc", "znza"},      {VN_LAYER_OVER, 0, "jdkz", "ylyk"},
+                 {VN_LAYER_OVER_WIDE, 0, "jdkz", "ylyk"}, {VN_LAYER_MIX, 0.5f, "gdkn", "rlrf"},
+                 {VN_LAYER_LIGHTER, 0, "kfkz", "znzk"},   {VN_LAYER_INVERSE_LIGHTER, 0, "pupz", "bpbk"},
+                 {VN_LAYER_GLOW, 0.5f, "gfoz", "wnwk"},   {VN_LAYER_BRIGHTER, 0, "kfkz", "zkzk"},
+                 {VN_LAYER_DIFFERENCE, 0, "idax", "pdpk"}};
+    for (const auto &[mode, factor, colours, alphas] : cases) {
+        GreyPicture frame(below, "kkkk"), layer(its, alpha);
+        EXPECT_EQ(0, compositePicture(&*frame, &*layer, 0, 0, int16_t(mode), factor));
+        EXPECT_EQ(colours, frame.rows()) << mode;
+        EXPECT_EQ(alphas, GreyPicture::textOf(*frame, frame->alpha)) << mode;
+    }
+
+    GreyPicture faded(below), other(its), wide("abcde");
+    fadePicture(&*faded, &*other, 0.5f);
+    EXPECT_EQ("gdkn", faded.rows());
+    fadePicture(&*faded, &*wide, 0.5f);
+    EXPECT_EQ("gdkn", faded.rows()) << "of another size";
+}
+
+// The light beside a layer reaches into it as far as the radius.
+TEST_F(Composite, LayersGlowAtBrightEdges)
+{
+    vn_Layer back = put("back", "azaaaa|azaaaa|azaaaa"),
+             layer = put("layer", "aaaaaa|aaaaaa|aaaaaa", "aazzzz|aazzzz|aazzzz");
+    layer.mode = VN_LAYER_GLOW;
+    layer.start = layer.end = {1, 0, 0};
+    job.width = 6;
+    job.height = 3;
+    for (const auto &[radius, last] : {std::pair(1, 1), {2, 2}, {3, 3}}) {
+        layer.radius = radius;
+        job.layers = {back, layer};
+        ASSERT_TRUE(vn_compositePictures(job));
+        const std::string row = made().substr(7, 6);
+        EXPECT_EQ("az", row.substr(0, 2));
+        EXPECT_EQ(last, int(row.find_last_not_of('a'))) << row;
+    }
+}
+
 TEST_F(Composite, PutsTheNearestInFront)
 {
     // A frame of the command-line host

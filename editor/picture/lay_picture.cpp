@@ -1,0 +1,193 @@
+#include "editor/picture/lay_picture.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "core/picture/picture.h"
+#include "core/picture/picture_planes.h"
+#include "core/system/status.h"
+
+static uint8_t over(int top, int below, int alpha)
+{
+    return uint8_t(std::min(255, top + (below * (255 - alpha) + 127) / 255));
+}
+
+// part of a, the rest of b
+static uint8_t mixed(int a, int b, float part)
+{
+    return uint8_t(std::clamp(float(a - b) * part + float(b), 0.0f, 255.0f));
+}
+
+// A channel of a pixel. The alpha is the layer's
+static uint8_t laid(vn_LayerMode mode, int ours, int its, int alpha, float factor)
+{
+    switch (mode) {
+    case VN_LAYER_OVER:
+    case VN_LAYER_OVER_WIDE:
+        return over(its, ours, alpha);
+    case VN_LAYER_MIX:
+        return mixed(its, ours, factor);
+    case VN_LAYER_LIGHTER:
+        return uint8_t(std::max(ours, its));
+    case VN_LAYER_INVERSE_LIGHTER:
+        return uint8_t(alpha ? 255 - std::max(ours, its * alpha / 255) : ours);
+    case VN_LAYER_GLOW:
+        return uint8_t(std::clamp(float(ours) + factor * float(its * alpha) / 255 + 0.5f, 0.0f, 255.0f));
+    case VN_LAYER_DIFFERENCE:
+        return uint8_t(abs(ours - its));
+    case VN_LAYER_OVER_PLAIN:
+        return uint8_t((ours * (255 - alpha) + its * alpha) / 255);
+    case VN_LAYER_COPY:
+    case VN_LAYER_BRIGHTER:
+        break;
+    }
+    return uint8_t(its);
+}
+
+static int lightOf(const VN_Picture &picture, size_t pixel)
+{
+    int sum = 0;
+    for (const uint8_t *plane : {picture.red, picture.green, picture.blue})
+        sum += plane ? plane[pixel] : 0;
+    return sum;
+}
+
+void vn_layPicture(const VN_Picture &frame, const VN_Picture &layer, int x, int y, vn_LayerMode mode,
+                   float factor, float *depths, const float *layerDepths)
+{
+    constexpr int outside = INT16_MAX + 1; // for every picture
+    const int left = std::clamp(x, -outside, outside),
+              top = frame.height - std::clamp(y, -outside, outside) - layer.height; // row of the frame
+    const bool hides = mode == VN_LAYER_COPY || mode == VN_LAYER_OVER || mode == VN_LAYER_OVER_WIDE;
+    for (int row = std::max(0, -top); row < layer.height && top + row < frame.height; ++row)
+        for (int column = std::max(0, -left); column < layer.width && left + column < frame.width; ++column) {
+            const size_t from = size_t(row) * size_t(layer.width) + size_t(column);
+            const size_t to = size_t(top + row) * size_t(frame.width) + size_t(left + column);
+            if (mode == VN_LAYER_BRIGHTER && lightOf(frame, to) > lightOf(layer, from))
+                continue;
+            const float depth = layerDepths ? layerDepths[mode == VN_LAYER_OVER_WIDE ? to : from] : 0;
+            const bool isBehind = layerDepths && depth < depths[to];
+            const int alpha = layer.alpha ? layer.alpha[from] : 255, own = frame.alpha[to];
+            for (uint8_t *VN_Picture::*channel : vn_pictureChannels) {
+                const uint8_t *plane = layer.*channel;
+                const int its = plane ? plane[from] : channel == &VN_Picture::alpha ? 255 : 0;
+                uint8_t &ours = (frame.*channel)[to];
+                ours = isBehind && hides ? over(ours, its, own) : laid(mode, ours, its, alpha, factor);
+            }
+            if (layerDepths && !isBehind && alpha > 0)
+                depths[to] = depth;
+        }
+}
+
+// ---- Glow
+
+namespace
+{
+// Light without the rest of the picture; its alpha is the layer's
+struct Shine {
+    explicit Shine(const VN_Picture &frame) : picture(frame)
+    {
+        for (size_t i = 0; i < planes.size(); ++i) {
+            planes[i].resize(size_t(frame.width) * size_t(frame.height));
+            picture.*vn_pictureChannels[i] = planes[i].data();
+        }
+    }
+    Shine(const Shine &) = delete;
+
+    std::array<std::vector<uint8_t>, 4> planes;
+    VN_Picture picture;
+};
+} // namespace
+
+// Pixels beside the layer that are brighter than its own next to them
+static void takeEdges(const VN_Picture &frame, const VN_Picture &shine)
+{
+    const auto take = [&](size_t inside, size_t beside) {
+        if (shine.alpha[inside] && !shine.alpha[beside] && lightOf(frame, beside) > lightOf(frame, inside))
+            for (uint8_t *VN_Picture::*colour : {&VN_Picture::red, &VN_Picture::green, &VN_Picture::blue})
+                (shine.*colour)[beside] = (frame.*colour)[beside];
+    };
+    const auto width = size_t(frame.width);
+    for (int y = 0; y + 1 < frame.height; ++y)
+        for (size_t x = 0; x + 1 < width; ++x) {
+            const size_t at = size_t(y) * width + x;
+            for (const size_t other : {at + 1, at + width, at + width + 1, y > 0 ? at - width + 1 : at}) {
+                take(at, other);
+                take(other, at);
+            }
+        }
+}
+
+// Each pixel of the layer gets the mean of all round it that are the layer's or lit, the farther the less of their light.
+static void spread(const VN_Picture &shine, int radius)
+{
+    const int width = shine.width, height = shine.height;
+    std::vector<std::array<int, 3>> light(size_t(width) * size_t(height));
+    std::vector<int> counted(size_t(width + 1) * size_t(height + 1)); // above and left of a corner
+    const auto corner = [&](int x, int y) -> int & {
+        return counted[size_t(std::clamp(y, 0, height)) * size_t(width + 1) +
+                       size_t(std::clamp(x, 0, width))];
+    };
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const size_t from = size_t(y) * size_t(width) + size_t(x);
+            const bool isLit = !shine.alpha[from] && lightOf(shine, from) > 0;
+            corner(x + 1, y + 1) =
+                corner(x, y + 1) + corner(x + 1, y) - corner(x, y) + (isLit || shine.alpha[from]);
+            for (int v = std::max(0, y - radius + 1); isLit && v < std::min(height, y + radius); ++v)
+                for (int u = std::max(0, x - radius + 1); u < std::min(width, x + radius); ++u) {
+                    const size_t to = size_t(v) * size_t(width) + size_t(u);
+                    const double part = 1 - std::hypot(u - x, v - y) / radius;
+                    if (shine.alpha[to] && part > 0)
+                        for (size_t i = 0; i < 3; ++i)
+                            light[to][i] += int(part * (shine.*vn_pictureChannels[i])[from]);
+                }
+        }
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const size_t at = size_t(y) * size_t(width) + size_t(x);
+            const int left = x - radius + 1, top = y - radius + 1, right = x + radius, bottom = y + radius;
+            const int count =
+                corner(right, bottom) - corner(left, bottom) - corner(right, top) + corner(left, top);
+            for (size_t i = 0; shine.alpha[at] && i < 3; ++i)
+                (shine.*vn_pictureChannels[i])[at] = uint8_t(light[at][i] / std::max(count, 1));
+        }
+}
+
+void vn_layGlow(const VN_Picture &frame, const VN_Picture &layer, int x, int y, int radius, float factor)
+{
+    const Shine shine(frame);
+    VN_Picture mask = layer;
+    mask.red = mask.green = mask.blue = nullptr;
+    vn_layPicture(shine.picture, mask, x, y, VN_LAYER_COPY, 0);
+    takeEdges(frame, shine.picture);
+    spread(shine.picture, std::clamp<int>(radius, 0, INT16_MAX));
+    vn_layPicture(frame, shine.picture, 0, 0, VN_LAYER_GLOW, factor);
+}
+
+// ---- Two pictures
+
+int compositePicture(VN_Picture *frame, VN_Picture *layer, short x, short y, short mode, float factor)
+{
+    const bool isOver = mode == VN_LAYER_OVER || mode == VN_LAYER_OVER_WIDE;
+    vn_layPicture(*frame, *layer, x, y, isOver ? VN_LAYER_OVER_PLAIN : vn_LayerMode(mode), factor);
+    return 0;
+}
+
+void fadePicture(VN_Picture *picture, VN_Picture *other, float factor)
+{
+    if (picture->width != other->width || picture->height != other->height)
+        return VN_displayStatusError("The pictures have different sizes!");
+
+    const size_t size = size_t(picture->width) * size_t(picture->height);
+    for (uint8_t *VN_Picture::*channel : vn_pictureChannels) {
+        uint8_t *ours = picture->*channel;
+        const uint8_t *its = other->*channel;
+        for (size_t i = 0; ours && its && i < size; ++i)
+            ours[i] = mixed(ours[i], its[i], factor);
+    }
+}
