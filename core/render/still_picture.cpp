@@ -28,6 +28,7 @@
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/sampling/picture_effects.h"
+#include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
@@ -575,8 +576,10 @@ vn_PictureLine vn_StillPicture::begin(int number)
 {
     const vn_PictureLine own = line(number);
     if (!goesOn || samplesAll) {
+        const VN_RGBAZO ground = vn_background();
+        const float parts[4] = {ground.r, ground.g, ground.b, ground.a};
         for (int k = 0; k < 4; ++k)
-            memset(own.colours[k], VN_ren.bgcolor[k], widthOfLines());
+            memset(own.colours[k], int(parts[k] * 255), widthOfLines());
         if (own.depths)
             std::fill_n(own.depths, widthOfLines(), vn_noDistance);
     }

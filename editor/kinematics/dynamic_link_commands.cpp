@@ -14,6 +14,7 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/model/view.h"
 #include "core/render/ray/space_tree.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
@@ -133,7 +134,7 @@ static bool linkOne(__VN_Model *target, const Link &link, __VN_Model *picked, in
 {
     const bool isNew = vn_dynaConstraintLink(target, link.type, picked, obstacleKind);
     if (!isNew)
-        VN_displayStatusMessage("Constraint already exits !!");
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Constraint already exits !! Picked: %s", picked->name);
     return isNew;
 }
 
@@ -206,16 +207,16 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
         return;
     }
 
-    bool any = false;
+    int linked = 0;
     for (const Item &item : items)
-        any |= isObstacle ? linkObstacle(item, picked, obstacleKind, branch) : linkControl(item, picked);
+        linked += isObstacle ? linkObstacle(item, picked, obstacleKind, branch) : linkControl(item, picked);
     letSee();
     if (isObstacle)
         VN_refreshSystem(nullptr, nullptr, AFTER_LINKS);
     else
         VN_sceneRefresh();
-    if (any)
-        VN_displayStatusMessage("Done.");
+    if (linked > 0)
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Done. Linked to %s: %d", picked->name, linked);
 }
 
 // ---- Showing

@@ -321,6 +321,10 @@ void VN_cutSelected()
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_SUBMODEL && VN_grafNodeIsSelected(node))
             models.push_back(vn_grafnodeModel(node));
+    if (models.empty()) {
+        refuse("Select what is to be cut without its parent.");
+        return;
+    }
 
     const int opened = VN_historyOpenCluster();
     std::vector<__VN_Model *> cut;

@@ -2,6 +2,7 @@
 // go there
 
 #include <stdlib.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <iterator>
@@ -9,14 +10,18 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/dbdir.h"
 #include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/picture/file_icon.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
+#include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "core/system/told.h"
 #include "dialogs/texture_paint.h"
@@ -169,10 +174,25 @@ void vn_paintClipListClick(bool isDouble)
 
 // ---- Files
 
+// The browser begins among the pictures of the database, where textures look for theirs, and other browsers where the user
+// was before.
+static std::string askWhereToSave()
+{
+    const std::string former = VN_cwd ? VN_cwd : "",
+                      database = VN_pDbiout && VN_pDbiout->path ? VN_pDbiout->path : "",
+                      pictures = VN_diskPath(database + "/PICTURES");
+    if (access(pictures.c_str(), W_OK | X_OK) == 0)
+        VN_strSet(&VN_cwd, pictures.c_str());
+    const std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
+    if (VN_cwd == pictures) // he didn't go elsewhere
+        VN_strSet(&VN_cwd, former.c_str());
+    return path;
+}
+
 void vn_paintPictureSave()
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
-    const std::string path = vn_askPicturePath("painted.pic", "Save the picture", true);
+    const std::string path = askWhereToSave();
     if (path.empty())
         return;
     const bool isFrame =

@@ -42,7 +42,8 @@ class Flipbook
             return false;
         const TimeControls controls(this);
         show(book.first);
-        vn_printMessage(VN_SEVERITY_MESSAGE, "FlipBook: %s. Press Escape or the 3 mouse buttons to exit.",
+        vn_printMessage(VN_SEVERITY_MESSAGE,
+                        "FlipBook: %s. The arrows at the lower right play it, Escape ends it.",
                         book.name.c_str());
         try {
             while (obey() && !areAllHeld()) {

@@ -182,8 +182,10 @@ static VN_Irect around(const __VN_Grafport *view, int x, int y, int reach)
 static std::vector<__VN_GrafNode *>
 nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, const VN_Irect &area)
 {
-    const PartOfView part(view, area);
     std::vector<__VN_GrafNode *> found;
+    if (nodes.empty()) // a picking needs room for one hit at least
+        return found;
+    const PartOfView part(view, area);
     for (const int place : drawNames(view, nodes, nodes.size()))
         found.push_back(nodes[size_t(place)]);
     return found;

@@ -5,6 +5,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
+#include "core/model/parenting.h"
 
 class Dynamics : public DynamicsScene
 {
@@ -106,6 +107,21 @@ TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
     EXPECT_NEAR(cube + 10, chain.inertieCdm[0][0], 0.1f);
     EXPECT_NEAR(cube + 40 + apart, chain.inertieCdm[1][1], 0.1f);
     EXPECT_NEAR(cube + 40 + apart + 32 * 4.5f * 4.5f, chain.inertie[1][1], 0.1f);
+}
+
+TEST_F(Dynamics, ABodyThatIsCutFromItsGroupWeighsItselfAlone)
+{
+    __VN_Model *group = show("group");
+    __VN_Model *bodies[] = {body(cube("body", {2, 2, 2}, {})), body(cube("body", {2, 2, 2}, {5, 0, 0}))};
+    const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
+    for (__VN_Model *each : bodies)
+        VN_modelCreateParent(nodeOf(group), nodeOf(each), 0);
+    VN_dynachnGeometryUpdate(bodies[0]);
+    ASSERT_FLOAT_EQ(16, bodies[0]->chnVars->mass);
+
+    EXPECT_EQ(1, VN_modelCut(nodeOf(bodies[0]), nullptr));
+    EXPECT_FLOAT_EQ(8, bodies[0]->chnVars->mass);
+    EXPECT_TRUE(near({}, bodies[0]->chnVars->cdm));
 }
 
 TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)

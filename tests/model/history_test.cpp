@@ -1,5 +1,6 @@
 #include "core/model/history.h"
 
+#include "core/kinematics/particle.h"
 #include "core/matter/render/rencontrol.h"
 #include "tests/database/current_scene.h"
 
@@ -112,6 +113,20 @@ TEST_F(History, KeepsTheAtmosphereThatACommandChanged)
     EXPECT_EQ(1, VN_historyUndoRedo(1));
     EXPECT_EQ(before.fodens + 0.25f, VN_defaultControl.fog.fodens);
     VN_defaultControl.fog = before;
+}
+
+TEST_F(History, LeavesWhatWasTypedForParticles)
+{
+    VN_initParticle();
+    const VN_ParticleStatus before = vn_particleStatus;
+    vn_historyBeginCommand("Effect, Particles");
+    vn_particleStatus.Number = 1234;
+    ++vn_particleStatus.UseCount;
+    vn_historyEndCommand();
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1234, vn_particleStatus.Number);
+    EXPECT_EQ(before.UseCount, vn_particleStatus.UseCount) << "the scene isn't saved with it";
+    vn_particleStatus = before;
 }
 
 // Also of objects that went with the step and came back as other nodes.

@@ -280,7 +280,7 @@ TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
     ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, VN_RENDER_BUILT_IN));
     // The background, 102 51 0 127
     ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeActive(&other, 1));
-    ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeColor(&other, 0.4f, 0.2f, 0));
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeColor(&other, 0.8f, 0.4f, 0));
     ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeTransparency(&other, 0.5f));
     VN_strSet(&VN_picturePath, folder.c_str());
     VN_graflistDeleteGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), box, VN_GRAF_MODEL));

@@ -1487,6 +1487,40 @@ TEST_F(RenderedFrame, SpreadsPointsThatAreOutOfFocus)
     }
 }
 
+TEST_F(RenderedFrame, FadesIntoAClearGroundWithoutARim)
+{
+    addSquare("square", paint("black", 0, 0, 0), 1, 0);
+    VN_Fade &fade = VN_defaultControl.fade;
+    fade.fadactiv = 1;
+    fade.fdred = fade.fdtransp = 1;
+    for (const Way &way : ways) {
+        sampleBy(way);
+        const VN_Picture &shown = render();
+        EXPECT_EQ(0, *std::max_element(shown.red, shown.red + shown.width * shown.height)) << way.what;
+    }
+}
+
+// However fine the samples are. In a picture of twice the size, a blur of twice the pixels looks the same.
+TEST_F(RenderedFrame, BlursWhatIsInFrontByItsDistanceAlone)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 20, 0);
+    addSurface("front", paint("black", 0, 0, 0), {{-9, -9, 1}, {0, -9, 1}, {0, 9, 1}, {-9, 9, 1}},
+               {{0, 1, 2, 3}});
+    for (const int size : {128, 256})
+        for (const Way &way : ways) {
+            VN_defaultControl.xres = VN_defaultControl.yres = int16_t(size);
+            sampleBy(way);
+            focusOn(10, 11, 20, float(size) / 6.4f);
+            const VN_Picture &shown = render();
+            float width = 0; // of the soft edge
+            for (int x = 0; x < size; ++x) {
+                const float part = float(at(shown, x, size / 2)[0]) / 255;
+                width += 4 * part * (1 - part) / float(size);
+            }
+            EXPECT_NEAR(0.034f, width, 0.002f) << way.what << " " << size;
+        }
+}
+
 // A focus that is pulled past the wall changes nothing before it.
 TEST_F(RenderedFrame, KeepsEdgesInFrontSoftWhereverTheWallBehindLies)
 {

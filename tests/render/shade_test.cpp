@@ -176,6 +176,12 @@ TEST(Mirrors, ShowWhatIsInFrontOfThem)
 
     VN_ren.rtdepth = 0;
     EXPECT_EQ(0, wall.shade({1, 0, -1}).r);
+
+    VN_ren.fade.fdred = 1; // of a clear ground, which doesn't shine through
+    for (const int depth : {0, 1}) {
+        VN_ren.rtdepth = int16_t(depth);
+        EXPECT_EQ(1, wall.shade({0, 0, -1}).r) << depth;
+    }
 }
 
 // At the outline of a round mirror the smooth normal looks away, or sends the ray into the triangle.
@@ -309,14 +315,14 @@ TEST(Shading, TellsHowBlurredADepthIs)
 {
     for (const auto &[near, far, out, expected] :
          {std::tuple(5, 20, 30, 0.0f), std::tuple(2, 5, 15, -7.5f), std::tuple(2, 5, 8, -8.0f),
-          std::tuple(13, 20, 30, 6.0f), std::tuple(80, 90, 100, 100.0f)}) {
+          std::tuple(11, 20, 30, 10.0f), std::tuple(80, 90, 100, 100.0f)}) {
         Wall wall(VN_SHADING_CONSTANT);
         VN_Camera &camera = VN_database.camera;
         camera.dofType = 2;
         camera.nearFocus = float(near);
         camera.farFocus = float(far);
         camera.outOfFocus = float(out);
-        camera.maxCoc = 5; // a radius of 2
+        camera.maxCoc = 5;
         EXPECT_NEAR(expected, wall.shade().o, 1e-4) << near;
         EXPECT_EQ(-300, wall.shade({0, 0, -1}, 1, {0, 0, 0, 0, -1, -300}).o); // shows through, more blurred
     }

@@ -124,45 +124,19 @@ bool isText(const char *a, const char *b)
     return strcmp(a ? a : "", b ? b : "") == 0;
 }
 
-// What flocks are made by. The models that were used last are no setting
-class ParticleSettings : public State
+// Whether the scene is saved with what its flocks were made by. What was typed for them stays: the dialog shows it next time.
+class ParticleUses : public State
 {
   public:
-    bool isIdle() const override
-    {
-        if (saved.UseCount <= 0 && VN_particleSetupDefault())
-            return true; // they are only what the dialog shows next time
-        const VN_ParticleStatus now = withLinksOf(vn_particleStatus, saved);
-        return isText(vn_particleStatus.Name, name.c_str()) && memcmp(&now, &saved, sizeof now) == 0;
-    }
+    bool isIdle() const override { return saved == vn_particleStatus.UseCount; }
     bool exchange(Changes &) override
     {
-        ParticleSettings now;
-        vn_particleStatus = withLinksOf(saved, vn_particleStatus);
-        VN_strSet(&vn_particleStatus.Name, name.c_str());
-        std::swap(saved, now.saved);
-        std::swap(name, now.name);
+        std::swap(saved, vn_particleStatus.UseCount);
         return true;
     }
 
   private:
-    static VN_ParticleStatus withLinksOf(VN_ParticleStatus status, const VN_ParticleStatus &other)
-    {
-        status.Name = other.Name;
-        status.SourceModel = other.SourceModel;
-        status.DestModel = other.DestModel;
-        status.ParticleModel = other.ParticleModel;
-        return status;
-    }
-
-    static const VN_ParticleStatus &present()
-    {
-        VN_initParticle();
-        return vn_particleStatus;
-    }
-
-    VN_ParticleStatus saved = present();
-    std::string name = vn_particleStatus.Name ? vn_particleStatus.Name : "";
+    int32_t saved = vn_particleStatus.UseCount;
 };
 
 // Without what a copy has of its own, and what pictures and renders work out
@@ -547,7 +521,7 @@ std::vector<Setting> history::copySettings()
         });
     }
     settings.push_back({std::make_unique<Atmosphere>(), isOfEffect(VN_edGetElemFromScene(nullptr))});
-    settings.push_back({std::make_unique<ParticleSettings>(), false});
+    settings.push_back({std::make_unique<ParticleUses>(), false});
     settings.push_back({copyColours(), false});
     settings.push_back({copyRenderSettings(), false});
     return settings;

@@ -317,6 +317,7 @@ void vn_modelCutFromFather(__VN_GrafNode *node)
         VN_modelUpdateDependency(model, nullptr);
 
     vn_modelUpdateBranch(model->father, model);
+    VN_dynaGeometryUpdate(model); // what stood beside it counted, too
     if (list)
         VN_graflistCutModel(list, node, father);
 }

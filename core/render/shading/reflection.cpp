@@ -38,7 +38,7 @@ static VN_Ray childOf(const VN_Ray &ray, const VN_Vector &point, const VN_Vector
 VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direction)
 {
     if (!material.reflectionMap)
-        return vn_background();
+        return vn_mirroredBackground();
 
     __VN_LclMap &map = *material.reflectionMap;
     VN_Vector d;
@@ -98,7 +98,7 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
                      VN_RGBAZO behind, float part, int nested)
 {
     if (nested >= mostNested || ray->depth > VN_ren.rtdepth)
-        return vn_background();
+        return vn_mirroredBackground();
 
     VN_Ray child;
     if (vn_mirror(*ray, *material, point, normal, child) && follow(*ray, child)) {

@@ -16,10 +16,16 @@
 #include "core/render/shading/shading.h"
 #include "core/system/vector_operators.h"
 
-VN_RGBAZO vn_background()
+VN_RGBAZO vn_mirroredBackground()
 {
     const VN_Fade &fade = VN_ren.fade;
     return {fade.fdred, fade.fdgreen, fade.fdblue, fade.fdalpha, fade.fdz, fade.fdo};
+}
+
+VN_RGBAZO vn_background()
+{
+    const VN_RGBAZO full = vn_mirroredBackground();
+    return {full.a * full.r, full.a * full.g, full.a * full.b, full.a, full.z, full.o};
 }
 
 // ---- Textures
@@ -68,13 +74,16 @@ void vn_setTerms(vn_Surface &surface, VN_Vector &normal)
 
 // ---- Distance
 
+// What is nearer than "Near Focus" by a tenth of "Out of Focus" has the largest blur.
+static constexpr float blurBeforeFocus = 10;
+
 float vn_blurAt(float z)
 {
     const VN_Camera &camera = VN_database.camera;
     if (camera.dofType == VN_DOF_NONE)
         return vn_noDistance;
     if (z > camera.nearDepth)
-        return std::min((z - camera.nearDepth) * float(VN_database.dofRadius), -camera.blurDepth);
+        return std::min((z - camera.nearDepth) * blurBeforeFocus, -camera.blurDepth);
     if (z > camera.farDepth)
         return 0;
     if (z > camera.blurDepth)

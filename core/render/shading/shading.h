@@ -47,7 +47,8 @@ struct vn_Look {
     VN_RGBAZO over(const VN_RGBAZO &behind, float o) const;
 };
 
-VN_RGBAZO vn_background();
+VN_RGBAZO vn_background();         // multiplied by its alpha, as all that is rendered
+VN_RGBAZO vn_mirroredBackground(); // in its full colour: nothing shines through a mirror
 
 // How blurred a depth is: 0 where the picture is sharp, above 0 before that, below 0 behind. And at a surface that the eye
 // sees before another

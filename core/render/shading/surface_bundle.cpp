@@ -334,7 +334,7 @@ void vn_SurfaceBundle::addReflections()
             eight.lookIntoMirror();
         for (unsigned lanes = vn_laneBits(eight.isMirror); lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            eight.seen[lane] = vn_background();
+            eight.seen[lane] = vn_mirroredBackground();
             if (eight.depth[lane] > VN_ren.rtdepth)
                 continue;
             if (!vn_isTraced(*eight.material)) {

@@ -209,7 +209,7 @@ class LayerDialog
         if (!measure(layer, &size))
             return refuse("Cannot open %s !", layer.name);
         if (layer.mode == VN_LAYER_OVER && !size.alpha)
-            return refuse("Layer %s has no alpha channel for compositing!", layer.name);
+            return refuse("Layer %s has no alpha channel for compositing! Choose \"Overlap\".", layer.name);
 
         layer.start = {VN_getTexedFloat(dialog, FACTOR), VN_getTexedLong(dialog, X),
                        VN_getTexedLong(dialog, Y)};

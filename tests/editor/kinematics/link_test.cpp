@@ -125,7 +125,8 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
         {root->son, 103, "Invalid control or obstacle.", ""},
         {show("empty"), 103, "Invalid obstacle.", ""},
         {VN_dynaConstraintGet(VN_DYNCONS_WIND, 0), 103, "Invalid obstacle.", ""},
-        {wall, 103, "Done.", "9 "},
+        {wall, 103, "Done. Linked to wall", "9 "},
+        {wall, 103, "already exits !! Picked: wall", "9 "},
         {group, 103, "", "9 "},
         {group, 102, "Done.", "9 9 9 "},
     };

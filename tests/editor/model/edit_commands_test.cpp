@@ -121,6 +121,12 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_FLOAT_EQ(c->trans.x, 3);
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
 
+    select({a}); // with all below it
+    testing::internal::CaptureStderr();
+    VN_cutSelected();
+    EXPECT_NE("", testing::internal::GetCapturedStderr());
+    EXPECT_EQ(b->father, a);
+
     select({b});
     VN_cutSelected();
     EXPECT_EQ(b->father, nullptr);

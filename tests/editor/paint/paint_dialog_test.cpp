@@ -68,9 +68,10 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
                     {user.typed(browser::NAME, "mine.pic"), {browser::OK}},
                     {{OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
-    EXPECT_EQ(folder / "mine", wall->picName);
+    const std::string mine = folder / "db/PICTURES/mine"; // where textures look for it
+    EXPECT_EQ(mine, wall->picName);
     vn_PaintPicture picture;
-    ASSERT_TRUE(vn_paintTextureLoad(folder / "mine", &picture));
+    ASSERT_TRUE(vn_paintTextureLoad(mine, &picture));
     EXPECT_EQ(1, std::ranges::count(picture.pixels, white));
 }
 
@@ -149,7 +150,7 @@ TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
     user.dialogs = {{{LOAD_PICTURE}},
                     {user.typed(browser::NAME, "few.dgt"), {browser::OK}},
                     {{SAVE_PICTURE}},
-                    {user.typed(browser::NAME, "again.dgt"), {browser::OK}},
+                    {user.typed(browser::NAME, folder / "again.dgt"), {browser::OK}},
                     {{DISCARD}}};
     VN_paint(nullptr, nullptr, nullptr, 0, 0);
     vn_IndexedPicture again;

@@ -72,7 +72,9 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
     front->display = VN_SHOW_HIDDEN;
     EXPECT_EQ(pickAt(101, 101), behind);
 
-    EXPECT_EQ(pickAt(101, 101, 1), nullptr);
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(pickAt(101, 101, 1), nullptr); // none is selected
+    EXPECT_EQ("", testing::internal::GetCapturedStderr());
     behind->selected = VN_SELECTED_MEMBER;
     EXPECT_EQ(pickAt(101, 101, 1), behind);
 
