@@ -1,5 +1,6 @@
 #include <math.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "core/anim/attribute_value/parameter.h"
@@ -158,6 +159,23 @@ static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_Graphi
     return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
 }
 
+// Of surfaces in one place, renders show the smaller model: a label on its box. So the larger ones sink deeper.
+static float sinkOf(const VN_Tmesh::Look &look)
+{
+    float place[4][4], side[3];
+    gl::getmatrix(place);
+    for (int axis = 0; axis < 3; ++axis) {
+        float low = INFINITY, high = -INFINITY;
+        for (const VN_Tmesh::Part &part : look.parts) {
+            low = std::min(low, part.arrays->min[axis]);
+            high = std::max(high, part.arrays->max[axis]);
+        }
+        side[axis] = (high - low) * hypotf(hypotf(place[axis][0], place[axis][1]), place[axis][2]);
+    }
+    const float area = std::max({side[0] * side[1], side[1] * side[2], side[2] * side[0]});
+    return area > 0 ? std::clamp(log2f(area) + 24, 0.0f, 48.0f) : 0;
+}
+
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props)
 {
     static constexpr int TEXTURED = 0x10;
@@ -177,6 +195,7 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
         setAlpha(dict, materials[i], matte, props);
 
     Bound bound(dict, model, props);
+    gl::sinkpolygon(sinkOf(look));
     for (const auto &[material, texture, arrays, rows] : look.parts) {
         bound.bindMaterial(*material);
         bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);
@@ -186,4 +205,5 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
                                : material->shadingModel == VN_SHADING_VERTEX_COLOUR ? gl::ARRAY_COLOURS
                                                                                     : gl::ARRAY_LIT);
     }
+    gl::sinkpolygon(0);
 }

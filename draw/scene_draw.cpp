@@ -215,25 +215,18 @@ static int drawModels(VN_ElemDict *dict, const Models &models, VN_GraphicProps *
 {
     const bool hasSurfaces = props->dispType != WIRE;
     int answer = VN_DRAW_DONE;
-    for (const Parts parts : {SURFACES, LINES}) {
-        // Selected surfaces have lines drawn on them, and lie a little behind these. The others don't, as what is just
-        // behind an edge would show through it.
-        bool liesBehind = false;
-        const auto setBehind = [&liesBehind](bool behind) {
-            if (behind != liesBehind)
-                gl::displacepolygon(behind);
-            liesBehind = behind;
-        };
-        for (const auto &drawn : models) {
-            if (answer != VN_DRAW_DONE)
-                break;
-            if (hasSurfaces && drawn.object->matteMode == 1)
-                continue;
-            setBehind(parts == SURFACES && props->dispType & WIRE && drawn.node().selected);
-            answer = drawModel(dict, drawn.object, drawn.node(), props, parts);
-        }
-        setBehind(false);
-    }
+    const auto draw = [&](Parts parts, const auto &isWanted) {
+        for (const auto &drawn : models)
+            if (answer == VN_DRAW_DONE && !(hasSurfaces && drawn.object->matteMode == 1) &&
+                isWanted(drawn.node()))
+                answer = drawModel(dict, drawn.object, drawn.node(), props, parts);
+    };
+    draw(SURFACES, [](const __VN_GrafNode &node) { return !node.selected; });
+    // These have lines drawn on them, for which they leave room. So they come last, or others would show through them.
+    gl::displacepolygon((props->dispType & WIRE) != 0);
+    draw(SURFACES, [](const __VN_GrafNode &node) { return node.selected != VN_SELECTED_NOT; });
+    gl::displacepolygon(0);
+    draw(LINES, [](const __VN_GrafNode &) { return true; });
     return answer;
 }
 

@@ -1,5 +1,11 @@
 #include "core/render/hiddenline.h"
 
+#include <math.h>
+
+#include <algorithm>
+#include <tuple>
+#include <vector>
+
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/render/rencontrol.h"
@@ -92,14 +98,50 @@ static bool addModels(vn_LineScene *scene)
     return true;
 }
 
+// As strokes that go on through the places where lines meet: pictures leave out the last point of each stroke, which would be a gap
+// where lines only end.
+static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine> &lines)
+{
+    const auto placeOf = [&lines](size_t end) { return end % 2 ? lines[end / 2].to : lines[end / 2].from; };
+    std::vector<std::tuple<int, int, size_t>> ends; // by place, to a fraction of a pixel
+    for (size_t end = 0; end < 2 * lines.size(); ++end) {
+        const VN_Fcoor2D place = placeOf(end);
+        ends.emplace_back(lrintf(place.x * 0x1p14f), lrintf(place.y * 0x1p14f), end);
+    }
+    std::sort(ends.begin(), ends.end());
+
+    constexpr size_t NONE = SIZE_MAX;
+    std::vector<size_t> next(ends.size(), NONE); // end at which the stroke goes on
+    for (size_t i = 1; i < ends.size(); ++i) {
+        const auto &[x, y, end] = ends[i];
+        const auto &[otherX, otherY, other] = ends[i - 1];
+        if (x == otherX && y == otherY && next[other] == NONE) {
+            next[end] = other;
+            next[other] = end;
+        }
+    }
+
+    std::vector<bool> isWritten(lines.size());
+    const auto writeFrom = [&](size_t end) {
+        if (!isWritten[end / 2])
+            vn_linMove(placeOf(end).x * half.x, placeOf(end).y * half.y);
+        for (; end != NONE && !isWritten[end / 2]; end = next[end ^ 1]) {
+            vn_linDraw(placeOf(end ^ 1).x * half.x, placeOf(end ^ 1).y * half.y);
+            isWritten[end / 2] = true;
+        }
+    };
+    for (size_t end = 0; end < next.size(); ++end)
+        if (next[end] == NONE)
+            writeFrom(end);
+    for (size_t end = 0; end < next.size(); ++end) // closed ones
+        writeFrom(end);
+}
+
 static int writeLines(const char *file, const VN_Vector &half, const std::vector<vn_VisibleLine> &lines)
 {
     if (!vn_linInit(file, &half))
         return 0;
-    for (const vn_VisibleLine &line : lines) {
-        vn_linMove(line.from.x * half.x, line.from.y * half.y);
-        vn_linDraw(line.to.x * half.x, line.to.y * half.y);
-    }
+    writeStrokes(half, lines);
     return vn_linClose();
 }
 

@@ -152,8 +152,8 @@ static void clearDepth(Window &window, int z)
     if (thread().picking.buffer || window.drawn != NORMAL)
         return;
     if (window.depth.empty())
-        window.depth.assign(window.pixelCount(), Z_FAR);
-    fillStored(window, window.depth, z);
+        window.depth.assign(window.pixelCount(), FARTHEST);
+    fillStored(window, window.depth, std::clamp(z, 0, +Z_FAR) * FINE_Z);
 }
 
 void clear()

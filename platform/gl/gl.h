@@ -325,7 +325,8 @@ void tevdef(int number, int unused, const float *properties);
 void tevbind(int unused, int number);
 void texgen(int coordinate, int mode, const float *properties); // 0 off, 1 on, 4 choose the sphere map
 void fogvertex(int mode, const float *properties);              // 0 off, 1 on, 3 start, end, red, green, blue
-void displacepolygon(float offset); // 1: polygons lie just behind lines drawn on them; 0 ends it
+void displacepolygon(float offset); // 1: polygons leave a depth just behind lines drawn on them; 0 ends it
+void sinkpolygon(float steps);      // of polygons in one place, the one that sinks least is seen; 0 ends it
 
 // ---- Pixels of the window, corners included ----
 

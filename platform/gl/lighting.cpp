@@ -286,8 +286,10 @@ void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) 
 
 Matrix clipMatrix(const Window &window)
 {
-    const Matrix &view = window.stack.back();
-    return window.viewing ? view * window.projection : view;
+    Matrix clip = window.viewing ? window.projection : window.stack.back();
+    for (float(&row)[4] : clip.m)
+        row[2] = (row[2] + row[3]) / 2;
+    return window.viewing ? window.stack.back() * clip : clip;
 }
 
 VertexStage::VertexStage(const Window &window)

@@ -38,7 +38,8 @@ class Lighting
     float fogStart, fogEnd;
 };
 
-Matrix clipMatrix(const Window &window); // from the caller's coordinates to clip space
+// From the caller's coordinates to clip space. Its z runs from 0 to w: so it is hardly rounded without a perspective
+Matrix clipMatrix(const Window &window);
 
 // The way of vertices from the caller's coordinates to clip space, as a window has it at one moment
 class VertexStage

@@ -278,7 +278,7 @@ class Stroke
         if (window.depthCue) {
             const int *cue = window.cue;
             const float range = static_cast<float>(cue[7] - cue[6]);
-            const float away = range ? std::clamp((z - cue[6]) / range, 0.0f, 1.0f) : 0;
+            const float away = range ? std::clamp((z / FINE_Z - cue[6]) / range, 0.0f, 1.0f) : 0;
             float colour[4] = {0, 0, 0, 255};
             for (int i = 0; i < 3; i++)
                 colour[i] = cue[3 + i] + (cue[i] - cue[3 + i]) * away;

@@ -31,7 +31,9 @@ Target fine(Target target)
 
 ClipFrame fineFrame(const Window &window)
 {
-    return {grained(window.viewport, window.grain()), window.zNear, window.zFar};
+    ClipFrame frame = frameOf(window);
+    frame.viewport = grained(frame.viewport, window.grain());
+    return frame;
 }
 
 Target target(Window &window, Use use)
@@ -77,7 +79,7 @@ Target target(Window &window, Use use)
     t.blendDestination = window.blendDestination;
     t.blendColour = window.blendColour;
     if (window.drawn == NORMAL && window.zTest) {
-        t.depth = made(window.depth, size, static_cast<int32_t>(Z_FAR));
+        t.depth = made(window.depth, size, FARTHEST);
         t.depthAlways = window.zFunction == 7;
     }
     if (window.drawn == NORMAL && window.stencil.on) {

@@ -48,7 +48,8 @@ struct Target {
     float round[2] = {};
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
-    float displace = 0;
+    float displace = 0, sink = 0;
+    bool isPerspective = false;
 
     bool blends() const { return rgb && (blendSource != BF_ONE || blendDestination != BF_ZERO); }
     // Only the usual depth test and one buffer, as shaded views are drawn.
@@ -67,15 +68,22 @@ void span(const Target &target, int x, int y, int count, const uint32_t *colours
           int zStep);
 void fill(const Target &target, const Box &box, uint32_t colour, int z);
 
+// Depths are kept finer than callers give them: of a perspective, few of their steps lie far from the eye.
+inline constexpr int FINE_Z = 256, FARTHEST = Z_FAR * FINE_Z;
+
 // Where clip space lies on a window
 struct ClipFrame {
     Box viewport;
-    int zNear, zFar;
+    double zNear, zFar;
+    double horizon, approach; // of a perspective: depth is the one, and the other over w. Else 0
 };
 
 inline ClipFrame frameOf(const Window &window)
 {
-    return {window.viewport, window.zNear, window.zFar};
+    const auto &m = window.projection.m;
+    const bool isPerspective = window.viewing && m[2][3] != 0;
+    return {window.viewport, double(window.zNear) * FINE_Z, double(window.zFar) * FINE_Z,
+            isPerspective ? (m[2][2] / m[2][3] + 1) / 2 : 0.0, isPerspective ? m[3][2] / 2 : 0.0};
 }
 ClipFrame fineFrame(const Window &window); // in stored pixels
 
@@ -298,8 +306,9 @@ inline bool place(const ClipFrame &frame, const Point &p, Spot &spot)
 
     spot.x = rounded(at[0] * 256);
     spot.y = rounded(at[1] * 256);
-    const double depth = std::clamp((double(p.z) / p.w + 1) * 0.5, 0.0, 1.0);
-    spot.z = frame.zNear + depth * (double(frame.zFar) - frame.zNear);
+    // Far from the eye of a perspective, z and w differ by less than they are rounded.
+    const double depth = frame.approach != 0 ? frame.horizon + frame.approach / p.w : double(p.z) / p.w;
+    spot.z = frame.zNear + std::clamp(depth, 0.0, 1.0) * (frame.zFar - frame.zNear);
     return true;
 }
 inline bool place(const Window &window, const Point &clip, Spot &spot)
@@ -323,7 +332,7 @@ inline float cutDistance(const Point &p, int plane)
 {
     switch (plane) {
     case 0:
-        return p.w + p.z;
+        return p.z;
     case 1:
         return p.w - p.z;
     case 2:
@@ -342,7 +351,7 @@ Vertex between(const Vertex &a, const Vertex &b, float t);
 inline uint8_t outcode(const Point &at)
 {
     const float reach = GUARD * at.w;
-    if (std::fabs(at.x) <= reach && std::fabs(at.y) <= reach && std::fabs(at.z) <= at.w)
+    if (std::fabs(at.x) <= reach && std::fabs(at.y) <= reach && at.z >= 0 && at.z <= at.w)
         return 0;
     uint8_t outside = 0;
     for (int plane = 0; plane < CUTS; plane++)
@@ -353,7 +362,7 @@ inline uint8_t outcode(const Point &at)
 // A bit for each side of the view that the point lies beyond
 inline int sidesBeyond(const Point &p)
 {
-    return (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < -p.w) << 4 |
+    return (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < 0) << 4 |
            (p.z > p.w) << 5;
 }
 

@@ -167,7 +167,7 @@ struct Window {
     bool depthCue = false;
     int cue[8] = {0, 0, 0, 255, 255, 255, 0, Z_FAR}; // as lRGBrange takes them
     float zoomX = 1, zoomY = 1;
-    float displace = 0;
+    float displace = 0, sink = 0;
 
     std::map<int, std::shared_ptr<const Material>> materials;
     std::map<int, Light> lights;

@@ -130,4 +130,12 @@ void displacepolygon(float offset)
         window->displace = offset;
 }
 
+void sinkpolygon(float steps)
+{
+    if (recorded<sinkpolygon>(__func__, steps))
+        return;
+    if (const Restyled window; window)
+        window->sink = steps;
+}
+
 } // namespace gl

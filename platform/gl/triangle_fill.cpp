@@ -90,8 +90,10 @@ class Filler
         const double dzx = ((b.z - a.z) * y2 - (c.z - a.z) * y1) * over;
         const double dzy = ((c.z - a.z) * x1 - (b.z - a.z) * x2) * over;
         depth = {a.z, dzx, dzy};
-        if (to.displace != 0)
-            depth.at += to.displace * (std::fabs(dzx) + std::fabs(dzy) + 2);
+        const double slope = std::fabs(dzx) + std::fabs(dzy);
+        if (to.sink != 0)
+            sink(slope);
+        behind = static_cast<int32_t>(std::clamp(to.displace * (slope + 2 * FINE_Z), 0.0, double(FARTHEST)));
 
         shares = Four{float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
         simple = to.simple();
@@ -124,6 +126,14 @@ class Filler
   private:
     static constexpr int PART = 128;
 
+    // Each step is a little more than what is rounded: corners to 1/256 pixel, and a perspective's distances from the eye
+    void sink(double slope)
+    {
+        const double nearness = to.isPerspective ? 1 - to.sink * 0x1p-21 : 1;
+        depth = {FARTHEST - (FARTHEST - depth.at) * nearness, depth.dx * nearness, depth.dy * nearness};
+        depth.at += to.sink * (slope / 128 + 2);
+    }
+
     // Once a pixel is seen: half of a scene's triangles lie behind others.
     void findColours()
     {
@@ -151,7 +161,7 @@ class Filler
         const double dx = x + 0.5 - a.x / 256.0, dy = y + 0.5 - a.y / 256.0;
         const double z0 = to.depth ? depth.value(dx, dy) : 0;
         const auto zAt = [&](int i) {
-            return static_cast<int32_t>(std::clamp(z0 + depth.dx * i, 0.0, double(Z_FAR)));
+            return static_cast<int32_t>(std::clamp(z0 + depth.dx * i, 0.0, double(FARTHEST)));
         };
         if (simple) {
             const size_t at = static_cast<size_t>(y) * to.stride + x;
@@ -168,7 +178,7 @@ class Filler
             for (int i = first; i < count; i++) {
                 const int32_t z = zAt(i);
                 if (z <= there[i]) {
-                    there[i] = z;
+                    there[i] = std::min(z, FARTHEST - behind) + behind;
                     pixels[i] = colour.at(i);
                 }
             }
@@ -181,7 +191,7 @@ class Filler
         int32_t z[PART];
         uint32_t row[PART];
         for (int i = first; i < count; i++) {
-            z[i] = to.depth ? zAt(i) : 0;
+            z[i] = to.depth ? std::min(zAt(i), FARTHEST - behind) + behind : 0;
             row[i] = colour.at(i);
         }
         if (first < count)
@@ -319,6 +329,7 @@ class Filler
     const Corner &a, &b, &c;
     double area;
     Plane<double> depth;
+    int32_t behind; // its own depth lies the one that it leaves
     Plane<Four> colours, inverses;
     Four shares; // of the corners' differences in a step to the right and in one up
     bool even, simple, hasColours = false;

@@ -26,6 +26,8 @@ int presentTarget(Window &window)
             to.fogColour = window.fogColour;
         }
         to.displace = window.displace * static_cast<float>(window.grain()); // as slopes count by the pixel
+        to.sink = window.sink;
+        to.isPerspective = frameOf(window).approach != 0;
         targets.push_back(std::move(to));
         window.stale = false;
     }

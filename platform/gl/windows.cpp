@@ -61,7 +61,7 @@ static void resize(Window &window, int width, int height)
         moved(planes.front, 0u, 1, detail);
         moved(planes.back, 0u, 1, detail);
     }
-    moved(window.depth, static_cast<int32_t>(Z_FAR), 1, window.detail);
+    moved(window.depth, FARTHEST, 1, window.detail);
     moved(window.stencilled, uint8_t{0}, 1, window.detail);
     moved(window.accumulated, 0.0f, 4, window.detail);
     window.width = width;

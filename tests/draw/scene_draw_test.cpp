@@ -151,6 +151,48 @@ TEST_F(SceneDraw, ShowsWhatIsInFrontAndNotHidden)
     EXPECT_EQ(NOTHING, at(-1, 0));
 }
 
+// As renders show labels and road markings: in instances, too, and while they are selected. Turned, so that depths are rounded
+TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
+{
+    __VN_Model *label = square("label", reds), *wall = square("wall", greens, -1),
+               *instance = place(VN_modelAllocate("instance"), nullptr, 1);
+    VN_modelCreateParent(nodeOf(wall), nodeOf(label), 0);
+    std::erase(models, label);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(instance, wall);
+    props.icons = 1;
+
+    const auto expectEverywhere = [&](uint32_t colour, float distance) {
+        draw();
+        for (const float middle : {-1.0f, 1.0f})
+            for (float x = -0.1f; x < 0.15f; x += 0.1f)
+                for (float y = -0.1f; y < 0.15f; y += 0.1f)
+                    ASSERT_EQ(colour, at(middle + x, y)) << distance << " " << middle;
+    };
+    for (const float distance : {0.0f, 5.0f, 500.0f}) { // 0: without a perspective
+        if (distance > 0) {
+            camera.mode = VN_CAMERA_PERSPECTIVE;
+            camera.position = {0, 0, distance};
+            camera.fov = 2 * std::atan(2 / distance);
+        }
+        for (const VN_Vector turn : {VN_Vector{0.3f, 0.5f, 0.2f}, {1, -0.4f, 0}, {-0.7f, 0.9f, 1}}) {
+            wall->vrot = instance->vrot = turn;
+            label->scal = {0.8f, 0.8f, 1};
+            for (const auto &[behind, colour] : {std::pair(0.0f, RED), {0.1f, GREEN}}) {
+                label->trans = {0, 0, -behind};
+                for (__VN_Model *root : {wall, instance})
+                    VN_modelUpdateSonState(nullptr, root, 1);
+                for (const auto selected : {VN_SELECTED_NOT, VN_SELECTED_NODE}) {
+                    nodeOf(label)->selected = selected;
+                    expectEverywhere(colour, distance);
+                }
+            }
+        }
+    }
+    label->mtrl = nullptr;
+    label->nbMtrl = 0;
+}
+
 // The master stands inside itself too: that one isn't drawn, for it would never end.
 TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
 {

@@ -1,5 +1,7 @@
 #include <math.h>
 
+#include <map>
+
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/updlist.h"
@@ -156,6 +158,27 @@ TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
                    {random(0, 3), random(0, 3), random(0, 3)}, {i % 2 ? -1.0f : 1.0f, 1, 1});
         SCOPED_TRACE(i);
         expectAsShaded();
+    }
+}
+
+// Pictures leave out the last point of each polyline.
+TEST_F(HiddenLines, HaveNoGapsWhereTheyMeet)
+{
+    addSphere("ball", newColour(), {-1.5f, 0, 0}, 1, 40);
+    addBox("box", {1.5f, 0, 0}, {0.8f, 0.7f, 0.6f}, {0.4f, 0.6f, 0.1f});
+    for (const bool allEdges : {false, true}) {
+        std::map<std::pair<long, long>, std::pair<int, int>> points; // how often they are drawn, and left out
+        draw(allEdges).eachPolyline([&](const VN_Fcoor2D *polyline, int count) {
+            for (int i = 0; i < count; ++i) {
+                auto &[drawn, left] = points[{lround(polyline[i].x * 1e4), lround(polyline[i].y * 1e4)}];
+                ++(i < count - 1 ? drawn : left);
+            }
+        });
+        int gaps = 0;
+        for (const auto &[place, times] : points)
+            gaps += times.first == 0 && times.second > 1;
+        EXPECT_EQ(0, gaps) << allEdges;
+        EXPECT_GT(points.size(), 30u);
     }
 }
 
