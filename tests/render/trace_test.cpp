@@ -214,6 +214,21 @@ TEST(SurfacesThatCross, AreMetAlikeInWhateverOrder)
     EXPECT_GT(std::ranges::count(models, 1), 0);
 }
 
+// Places there are rounded more: so a wall would throw its shadow on the label in its plane.
+TEST(RaysFarFromTheOrigin, LeaveTheSurfaceThatTheyBeginOn)
+{
+    Frame frame;
+    frame.triangle({-9, -9, -5}, {9, -9, -5}, {0, 9, -5}, frame.material(VN_SHADING_CONSTANT));
+    frame.prepare();
+    for (const float far : {0.0f, 5000.0f}) {
+        VN_database.camera.position = {far, 0, far};
+        VN_Ray ray = rayFrom({0, 0, -5.0003f}, {0.3f, 0.2f, 1});
+        ray.t = 1e30f;
+        EXPECT_EQ(far == 0, vn_trace(&ray, nullptr)) << far;
+    }
+    VN_database.camera.position = {};
+}
+
 // As they leave glass whose normals are broken
 TEST(RaysWithoutNumbers, MeetNothing)
 {

@@ -2,6 +2,7 @@
 
 #include <math.h>
 
+#include "core/matter/render/framestate.h"
 #include "core/system/lane_vectors.h"
 #include "core/system/vector_operators.h"
 
@@ -79,11 +80,13 @@ class vn_FinePlane
     {
     }
 
-    // Whether a point lies on it, as far as digits tell that were rounded so far from the eye
+    // Whether a point lies on it, as far as digits tell that were rounded so far from the eye, and before by the distance from the
+    // scene's origin
     VN_LANES_INLINE bool holds(const VN_Dvector &point, double squareDistance) const
     {
+        const VN_Dvector eye = toDouble(VN_database.camera.position);
         const double height = dot(normal, corner - point);
-        return height * height <= dot(normal, normal) * squareDistance * 0x1p-43;
+        return height * height <= dot(normal, normal) * fmax(squareDistance, dot(eye, eye)) * 0x1p-43;
     }
 
     VN_LANES_INLINE double distance(const VN_Dvector &origin, const VN_Dvector &direction) const
