@@ -77,17 +77,20 @@ static __VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN
         if (std::ranges::count(instances, model))
             return nullptr;
         instances.push_back(model);
-        if (__VN_Model *lender = lenderOf(VN_modelMasterFromInstance(model), kind, instances))
+        __VN_Model *master = VN_modelMasterFromInstance(model), *lender = lenderOf(master, kind, instances);
+        if (lender || has(model, MATERIALS) || (kind != MATERIALS && lenderOf(master, MATERIALS, instances)))
             return lender;
     }
     return lenderOf(model->father, kind, std::move(instances));
 }
 
-// From what it hangs on, if that has any; an instance shows those of its master before
+// From what it hangs on. Instances look as their master, and do so only where neither has a material
 static bool inherits(__VN_Model *model, Worn kind)
 {
-    return !has(model, kind) &&
-           !(model->role == VN_ALGO_INSTANCE && lenderOf(VN_modelMasterFromInstance(model), kind));
+    if (has(model, kind) || model->role != VN_ALGO_INSTANCE)
+        return !has(model, kind);
+    __VN_Model *master = VN_modelMasterFromInstance(model);
+    return !has(model, MATERIALS) && !lenderOf(master, MATERIALS) && !lenderOf(master, kind);
 }
 
 static std::vector<__VN_Elem *> instancesOf(const __VN_Model *master)
@@ -157,7 +160,16 @@ static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
 
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
 {
-    for (const Worn kind : {MATERIALS, PICTURES, SOLID})
+    constexpr Worn kinds[] = {MATERIALS, PICTURES, SOLID};
+    const auto isShown = [=](Worn kind) { // not by a group whose parts all have their own
+        bool isAny = !model->son || model->nbdef > 0 || model->role == VN_ALGO_INSTANCE;
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            isAny |= inherits(son, kind);
+        return isAny && lenderOf(father, kind);
+    };
+    if (std::ranges::none_of(kinds, isShown))
+        return;
+    for (const Worn kind : kinds)
         if (const __VN_Model *lender = inherits(model, kind) ? lenderOf(father, kind) : nullptr;
             lender && lender != lenderOf(model, kind))
             copies ? wearCopies(model, lender, kind, true) : wearAs(model, lender, kind);

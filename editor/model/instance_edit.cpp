@@ -317,7 +317,7 @@ void VN_expandInstance(int all)
     }
     std::vector<__VN_GrafNode *> made;
     std::vector<__VN_Model *> masters;
-    std::string leftBehind;
+    std::string leftBehind, covered;
     vn_MasterMotion motion;
     const bool isRead = motion.read(instances);
     for (__VN_Model *instance : instances) {
@@ -325,10 +325,17 @@ void VN_expandInstance(int all)
             break;
         __VN_Model *master = VN_modelMasterFromInstance(instance);
         const std::string follower = followerOf(instance, instances);
+        const vn_Look former = vn_looksOf(instance)[0];
         if (__VN_GrafNode *node = expand(instance, all, motion)) {
             made.push_back(node);
             masters.push_back(master);
             leftBehind = leftBehind.empty() ? follower : leftBehind;
+            const vn_Look now = vn_looksOf(vn_grafnodeModel(node))[0];
+            const __VN_Model *owner = now.painted ? now.painted : now.filled;
+            const bool showedThem = !master->son && (former.painted || former.filled); // parts never did
+            if (owner && owner != now.shown && !showedThem)
+                covered = "\"" + std::string(now.shown->name) + "\" now shows the textures of \"" +
+                          owner->name + "\".";
         }
     }
     vn_selectMade(made);
@@ -342,6 +349,8 @@ void VN_expandInstance(int all)
     tellWhatStands(masters);
     if (!leftBehind.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" no longer follows the instance.", leftBehind.c_str());
+    if (!covered.empty()) // instances don't
+        vn_printMessage(VN_SEVERITY_WARNING, "%s", covered.c_str());
 }
 
 // Another master

@@ -196,7 +196,7 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
     for (__VN_Model *model : models) {
         __VN_Model *child = VN_modelRoot(model);
         if (VN_modelRoot(father) == child) {
-            refuse("These objects are already in the same hierarchy");
+            refuse("These objects are already in the same hierarchy. \"Cut\" takes one out of it.");
             continue;
         }
         if (!vn_modelMayJoin(father, child))
@@ -337,7 +337,7 @@ void VN_cutSelected()
             refuse(reason);
             break;
         }
-        vn_keepInherited(model, father, false);
+        vn_keepInherited(model, father, true);
         cut.push_back(model);
     }
     if (opened)

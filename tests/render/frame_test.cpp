@@ -726,7 +726,7 @@ TEST_F(RenderedFrame, LendsMaterialsToModelsWithout)
 
 TEST_F(RenderedFrame, GivesInstancesTheLooksOfTheirMaster)
 {
-    // The master has its colour from its father, and the instance hangs on something green.
+    // The master has its colour from its father, and the instance hangs on something green under a picture.
     __VN_Model *green = newModel("green"), *instance = newModel("instance", green), *red = newModel("red");
     __VN_Model *master =
         addSurface("master", nullptr, {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}}, {{0, 1, 2}}, red);
@@ -738,11 +738,17 @@ TEST_F(RenderedFrame, GivesInstancesTheLooksOfTheirMaster)
     instance->trans = {2, 0, 0};
     VN_modelUpdateSonState(green, instance, 0);
     VN_instSetRelation(instance, master);
+    writePicture("print", 8, 8);
+    __VN_LclMap *print = newTexture("print");
+    print->ambient = 0;
+    VN_updTxt2dEffects(print);
+    vn_textureLink(&green->txt, &green->gTxt, &green->nbTxt, print);
 
     const VN_Picture &frame = render();
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 34, 34));
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 34 + 15, 34));
     EXPECT_EQ(0, master->nbMtrl + instance->nbMtrl) << "only for the render";
+    green->txt = green->gTxt = nullptr;
 }
 
 TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)

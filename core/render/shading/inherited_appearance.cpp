@@ -88,9 +88,11 @@ class Lending
         if (!served.insert(model).second)
             return;
         __VN_Model *ofScene = vn_sceneModel(model);
-        if (ofScene->role == VN_ALGO_INSTANCE)
+        const bool isInstance = ofScene->role == VN_ALGO_INSTANCE;
+        if (isInstance)
             borrow(VN_modelMasterFromInstance(ofScene), model);
-        borrow(fatherOf(model, ofScene), model);
+        if (!isInstance || !hasMaterials(model))
+            borrow(fatherOf(model, ofScene), model);
     }
 
     void serveAll(__VN_Model *first)

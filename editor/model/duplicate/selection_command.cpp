@@ -3,10 +3,13 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <map>
 #include <string>
 #include <vector>
 
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/construction/model_mesh.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -192,44 +195,50 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
     return sources;
 }
 
-// What moves or bends a model and stays behind when it is copied; symmetries tie two, and are told of both. Null: nothing
-static const char *whatIsLeft(__VN_GrafNode *node)
+// What moves, bends or hides a model and stays behind when it is copied; symmetries tie two, and are told of both
+static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     const auto isFormula = [](const __VN_Elem *, const VN_ARelation &rel, int) {
         return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
     };
-    return vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1) ? "constraints"
-           : elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS], isFormula)
-               ? "formulas"
-           : model->waves ? "waves"
-                          : nullptr;
+    const auto hides = [](const fcurve *curve) {
+        return curve->type == VN_FCV_NODE_VISIBLE || curve->type == VN_FCV_BRANCH_VISIBLE;
+    };
+    std::vector<const char *> left;
+    if (vn_isConstrained(node) || VN_symmetryGetElem(model, nullptr, nullptr, 0, 1))
+        left.push_back("constraints");
+    if (elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS], isFormula))
+        left.push_back("formulas");
+    if (model->waves)
+        left.push_back("waves");
+    if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
+        left.push_back("visibility keys"); // of all its keys: who copies none misses none
+    return left;
 }
 
 // Of the nodes and all below them
 static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
-    const __VN_Model *first = nullptr;
-    const char *what = nullptr;
-    int others = -1;
+    std::map<std::string, std::vector<const char *>> names; // of those that lack it
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
         for (int left = state == VN_SELECTED_HEAD ? source->nbSub : 0; node && left >= 0;
-             --left, node = node->next) {
-            const char *behind = vn_grafnodeModel(node) ? whatIsLeft(node) : nullptr;
-            if (!behind)
-                continue;
-            if (++others == 0) {
-                first = vn_grafnodeModel(node);
-                what = behind;
-            }
-        }
+             --left, node = node->next)
+            if (const __VN_Model *model = vn_grafnodeModel(node))
+                for (const char *what : whatIsLeft(node))
+                    names[what].push_back(model->name);
     }
-    if (!first)
-        return;
-    const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
-    vn_printMessage(VN_SEVERITY_WARNING, "Not copied: the %s of \"%s\"%s.", what, first->name, more.c_str());
+
+    std::string told;
+    for (const auto &[what, lacking] : names) {
+        told += (told.empty() ? "the " : ", the ") + what + " of \"" + lacking[0] + "\"";
+        if (lacking.size() > 1)
+            told += " and " + std::to_string(lacking.size() - 1) + " more";
+    }
+    if (!told.empty())
+        vn_printMessage(VN_SEVERITY_WARNING, "Not copied: %s.", told.c_str());
 }
 
 void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)

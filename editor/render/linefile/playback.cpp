@@ -114,8 +114,10 @@ class LinePlayer
         if (!(aspect > 0 && isfinite(aspect)))
             return refuse("The line file bounds nothing!\n");
 
-        VN_setPlaybox(options.start, options.start, options.end, options.step);
-        VN_playboxUpdate();
+        if (!isOneFile()) { // one has no frames: the scene's stay
+            VN_setPlaybox(options.start, options.start, options.end, options.step);
+            VN_playboxUpdate();
+        }
         placeWindow();
         gl::foreground();
         if (!options.hasBorder)
@@ -184,6 +186,12 @@ class LinePlayer
 
     // ---- Frames
 
+    void showFrame(int frame) const
+    {
+        if (!isOneFile())
+            VN_fsliderDraw(frame);
+    }
+
     void draw(const vn_LineDrawing &lines) const
     {
         const float *const background = options.background, *const line = options.line;
@@ -231,7 +239,7 @@ class LinePlayer
             if (!vn_linRead(fileOf(frame).c_str(), &lines))
                 return;
             draw(lines);
-            VN_fsliderDraw(frame);
+            showFrame(frame);
             saves = saves && save(frame);
             gl::swapbuffers();
             if (isOneFile())
@@ -327,7 +335,7 @@ class LinePlayer
         draw(frames[size_t(index)]);
         showTitle(index, direction);
         gl::swapbuffers();
-        VN_fsliderDraw(options.start + index * options.step);
+        showFrame(options.start + index * options.step);
     }
 
     // The right button plays on, the left one back, the middle one halts; two at once or Escape end it.

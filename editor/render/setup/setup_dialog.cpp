@@ -159,6 +159,15 @@ void Setup::showPlace()
                     from == inside.npos ? "" : inside.substr(from, inside.find('/', from) - from).c_str());
 }
 
+// Drawn pictures show the view that the user has marked, whatever camera the scene has.
+static void tellView()
+{
+    __VN_Grafport *view = nullptr;
+    VN_windowGetHilite(&view);
+    if (view && view->name && vn_showsScene(view))
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Pictures of this kind show the view \"%s\".", view->name);
+}
+
 // Lines are files of their own kind; drawn pictures have one format.
 void Setup::showKind()
 {
@@ -184,6 +193,8 @@ void Setup::showKind()
     VN_setPopMenuSel(dialog, KIND, 1, kind);
     showGroups();
     showPlace();
+    if (!isRendered)
+        tellView();
 }
 
 // typed: the item that the user changed. The height follows the camera's picture; fields have as many lines each.

@@ -27,6 +27,7 @@
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/users.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
@@ -317,6 +318,30 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
         EXPECT_EQ(instance->nbMtrl, isBare);
         EXPECT_EQ(father->mtrl[0] == material, !isBare) << "with the picture turned";
     }
+}
+
+// Who colours one of them afterwards colours no other, and not what they hung on.
+TEST_F(OwnLooks, OfPartsThatAreCutAreTheirOwn)
+{
+    __VN_Model *chest = box("chest"), *lid = box("lid", chest), *lock = box("lock", chest),
+               *tools = newModel("tools", chest), *saw = box("saw", tools);
+    VN_graflistAddData(list, chest, VN_GRAF_MODEL, 0);
+    VN_materialAssociate(chest, materials[PLANAR], 1, 0, 0);
+    VN_materialAssociate(saw, materials.back(), 1, 0, 0);
+    const size_t before = list->byData.size();
+    select({lid, lock, tools});
+    vn_historyBeginCommand("cut");
+    VN_cutSelected();
+    vn_historyEndCommand();
+    ASSERT_EQ(lid->nbMtrl * lock->nbMtrl, 1);
+    std::set<const void *> all;
+    for (const __VN_Model *each : {chest, lid, lock})
+        all.insert({each->mtrl[0], each->mtrl[0]->texture2D});
+    EXPECT_EQ(all.size(), 6u);
+    EXPECT_EQ(tools->nbMtrl, 0) << "none of its parts would show it";
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(lid->nbMtrl, 0);
+    EXPECT_EQ(list->byData.size(), before);
 }
 
 TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
@@ -894,6 +919,25 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
             }
             for (const auto &other : cases)
                 EXPECT_TRUE(isThere || told.find(other.told) == told.npos) << told;
+        }
+}
+
+// An instance looks as its master, but whatever else hangs on a model shows the textures over all of that.
+TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
+{
+    for (const bool isGroup : {false, true})
+        for (const bool isCovered : {false, true}) {
+            __VN_Model *hat = isGroup ? newModel("hat") : box("hat"),
+                       *brim = isGroup ? box("brim", hat) : hat, *head = shown(box("head")),
+                       *instance = instanceOf(shown(hat));
+            VN_materialAssociate(brim, materials.back(), 1, 0, 0);
+            VN_materialAssociate(head, materials.back(), 1, 0, 0);
+            if (isCovered)
+                vn_modelWear(head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, false)});
+            vn_modelJoinInPlace(nodeOf(head), nodeOf(instance));
+            select({instance});
+            const std::string told = toldBy("expand", [] { VN_expandInstance(0); });
+            EXPECT_EQ(told.find("shows the textures of \"head") != told.npos, isCovered) << told;
         }
 }
 

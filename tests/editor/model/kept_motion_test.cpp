@@ -330,6 +330,25 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
     }
 }
 
+TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
+{
+    __VN_Model *bird = show("bird", nullptr, {5, 0, 0}), *head = show("head", nullptr, {}),
+               *hat = show("hat", head, {0, 1, 0}), *cap = show("cap", head, {0, 1, 0});
+    VN_itemSetConstraint(head, VN_GRAF_MODEL, bird, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
+    for (__VN_Model *each : {hat, cap})
+        animate(each, VN_FCV_NODE_VISIBLE, {{0, 0}, {1, 1}});
+    const std::pair<int, const char *> cases[] = {
+        {0, "Not copied: the constraints of \"head\"."},
+        {1, "Not copied: the constraints of \"head\", the visibility keys of \"cap\" and 1 more."}};
+    for (const auto &[copiesKeys, lacks] : cases) {
+        VN_glbDuplic.transfoAnim = copiesKeys;
+        select(head);
+        testing::internal::CaptureStderr();
+        vn_duplicateSelection(0, 0);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), lacks + std::string("\n"));
+    }
+}
+
 // Keys of a child count from its father.
 TEST_F(KeptMotion, ACopyWithTheKeysOfAChildMovesAsThat)
 {

@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <tuple>
+#include <utility>
 
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
 #include "core/matter/matter_start.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/view.h"
+#include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "dialogs/anti_aliasing.h"
@@ -17,6 +22,7 @@
 #include "dialogs/sub_region.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
+#include "editor/ui/canvas.h"
 #include "tests/editor/dialog_user.h"
 
 using namespace dialogs;
@@ -171,6 +177,35 @@ TEST_F(RenderSetup, BlurBeginsAtAMovementByOnePixel)
     EXPECT_EQ(1, control.rwminmov);
     run({{{BLUR}}, {User::typed(motion_blur::MOVEMENT, "1.5"), {motion_blur::OK}}, {{OK}}});
     EXPECT_EQ(1.5f, control.rwminmov);
+}
+
+// The marked one, if it shows the scene; others go by the camera.
+TEST_F(RenderSetup, DrawnKindsNameTheirView)
+{
+    char name[] = "Top";
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+    view.name = name;
+    view.camera = &camera;
+    view.hilite = 1;
+    const VN_Canvas screen = std::exchange(VN_template, {});
+    VN_template.nbViews = 1;
+    VN_template.views = &view;
+    control.output = VN_RENDER_BUILT_IN;
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    const std::tuple<int, int, bool> cases[] = {{VN_RENDER_HIDDEN2, VN_VIEW_TOP, true},
+                                                {VN_RENDER_HIDDEN2, VN_VIEW_SCHEMATIC, false},
+                                                {VN_RENDER_BUILT_IN, VN_VIEW_TOP, false}};
+    for (const auto &[kind, type, isNamed] : cases) {
+        camera.viewType = type;
+        const size_t logged = vn_statusOfRun().size();
+        run({{{KIND, kind}, {CANCEL}}});
+        EXPECT_EQ(vn_statusOfRun().find("\"Top\"", logged) != std::string::npos, isNamed);
+    }
+    vn_statusCloseFile();
+    VN_statusDeleteFile();
+    VN_template = screen;
 }
 
 // Depth cue and ghosts are smoothed by the hardware, which has a switch of its own.
