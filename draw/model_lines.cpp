@@ -16,13 +16,12 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
-#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/bare_model.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/instance.h"
-#include "core/model/placement_matrix.h"
-#include "core/model/scaling.h"
+#include "core/model/transform.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
@@ -35,26 +34,14 @@
 
 // ---- Places ----
 
-// Where an instance shows a part of its master. Sizes are handed down axis by axis there, as below every model, and nothing
-// shears: so no single matrix takes the whole master to the instance.
-struct Place {
-    VN_Vector scaling;
-    vn_PlacementMatrix turn, matrix;
-};
-
-static Place placeBelow(const Place &father, const __VN_Model *son)
+// Where an instance shows a part of its master: as a model stands below that father. Sizes are handed down axis by axis, and nothing
+// shears, so no single matrix takes the whole master to the instance.
+static __VN_Model placeBelow(__VN_Model &father, const __VN_Model *son)
 {
+    __VN_Model place = vn_bareModel(*son);
+    VN_modelUpdateSonState(&father, &place, 0);
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) // which does shear
-        return {{}, {}, vn_PlacementMatrix(son->lmat) * father.matrix};
-
-    const vn_PlacementMatrix turn(son->mrot);
-    Place place = {vn_scaleTimes(father.scaling, son->scal),
-                   vn_effectorTurnsByItself(son->father, son) ? turn : turn * father.turn,
-                   {}};
-    place.matrix.setRow(0, place.scaling.x * place.turn.row(0));
-    place.matrix.setRow(1, place.scaling.y * place.turn.row(1));
-    place.matrix.setRow(2, place.scaling.z * place.turn.row(2));
-    place.matrix.setCentre(father.matrix.apply(son->trans));
+        VN_matrixMultiply(son->lmat, father.gmat, place.gmat);
     return place;
 }
 
@@ -114,11 +101,11 @@ class Dressed
 // A scene may hold an instance inside its own master. The masters on the way down end that.
 static std::vector<const __VN_Model *> mastersOnTheWay;
 
-static void drawMaster(const __VN_Model *instance, __VN_Model *master, const Place &place,
+static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Model &place,
                        const std::function<void(__VN_Model *)> &draw);
 
 // With all below it. deformer: the place of what deforms its geometry, its own if nothing does
-static void drawPart(__VN_Model *part, const Place &place, const Place &deformer, vn_InstanceSight sight,
+static void drawPart(__VN_Model *part, __VN_Model &place, const __VN_Model &deformer, vn_InstanceSight sight,
                      const std::function<void(__VN_Model *)> &draw)
 {
     if (sight.shows(part, vn_isDisplayed(part))) {
@@ -126,15 +113,15 @@ static void drawPart(__VN_Model *part, const Place &place, const Place &deformer
         if (master)
             drawMaster(part, master, place, draw);
         else
-            drawAt((standsWithDeformer(part) ? deformer : place).matrix.m, part, draw);
+            drawAt((standsWithDeformer(part) ? deformer : place).gmat, part, draw);
     }
     for (__VN_Model *son = part->son; son; son = son->brother) {
-        const Place below = placeBelow(place, son);
+        __VN_Model below = placeBelow(place, son);
         drawPart(son, below, son->latdep == son ? below : deformer, sight, draw);
     }
 }
 
-static void drawMaster(const __VN_Model *instance, __VN_Model *master, const Place &place,
+static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Model &place,
                        const std::function<void(__VN_Model *)> &draw)
 {
     if (std::ranges::count(mastersOnTheWay, master))
@@ -149,10 +136,10 @@ static void drawMaster(const __VN_Model *instance, __VN_Model *master, const Pla
 void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
 {
     if (model->role == VN_ALGO_INSTANCE)
-        if (__VN_Model *master = VN_modelMasterFromInstance(model))
-            return drawMaster(model, master,
-                              {model->gscl, vn_PlacementMatrix(model->grot), vn_PlacementMatrix(model->gmat)},
-                              draw);
+        if (__VN_Model *master = VN_modelMasterFromInstance(model)) {
+            __VN_Model place = vn_bareModel(*model);
+            return drawMaster(model, master, place, draw);
+        }
     drawAt((standsWithDeformer(model) ? model->latdep : model)->gmat, model, draw);
 }
 

@@ -12,9 +12,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/anim/element_anim.h"
 #include "core/database/relation_types.h"
-#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/cluster/cluster_points.h"
@@ -205,26 +203,16 @@ static void mirrorInstance(__VN_Model *instance)
 {
     constexpr vn_MirrorLine same, otherWay = {-1, 0}, halfRound = {1, 180};
     const int axis = axisOfImage(instance);
-    std::array<vn_MirrorLine, 3> size = {}, turn = {};
+    std::vector<vn_MirrorLine> size(3), turn(3);
     size[size_t(std::max(axis, 0))] = otherWay;
     if (axis == 1)
         turn = {halfRound, same, same};
     else if (axis == 0)
         turn = {otherWay, halfRound, same};
 
-    constexpr float degrees = float(180 / M_PI);
-    for (size_t i = 0; i < 3; ++i) {
-        (&instance->scal.x)[i] *= size[i].factor;
-        float &angle = (&instance->vrot.x)[i];
-        angle = angle * turn[i].factor + turn[i].offset / degrees;
-    }
     __VN_Elem *elem = VN_edGetElemFromModel(instance, nullptr);
-    for (const auto &[attribute, lines] :
-         {std::pair(VN_ATTR_MODEL_SCALING, size), {VN_ATTR_MODEL_ROTATION, turn}}) {
-        std::array<fcurve *, 3> curves;
-        VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO, attribute);
-        vn_changeKeys(curves, lines);
-    }
+    vn_MirroredValues{VN_ATTR_MODEL_SCALING, &instance->scal.x, size}.mirror(elem);
+    vn_MirroredValues{VN_ATTR_MODEL_ROTATION, &instance->vrot.x, turn, float(180 / M_PI)}.mirror(elem);
     vn_modelUpdateBranch(instance->father, instance);
 }
 

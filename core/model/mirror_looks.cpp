@@ -30,17 +30,8 @@
 
 // A projection is mirrored with the model. Its axes can't be, so what runs along Z, or round the model, runs the other way.
 
-namespace
-{
-// What becomes of a number of a texture, or of three, and of their keys
-struct Change {
-    int attribute;
-    float *values;
-    std::vector<vn_MirrorLine> lines;
-    float unit = 1; // of keys
-};
+using Change = vn_MirroredValues;
 using Changes = std::vector<Change>;
-} // namespace
 
 static constexpr vn_MirrorLine AS_IT_IS = {}, OTHER_WAY = {-1, 0}, FROM_OTHER_END = {-1, 1};
 
@@ -89,26 +80,12 @@ static Changes changesOf(__VN_Texture3D *solid)
     return {{VN_ATTR_TEXTURE3D_SCALING, &solid->scale.x, {AS_IT_IS, AS_IT_IS, OTHER_WAY}}};
 }
 
-static std::array<fcurve *, 3> curvesOf(__VN_Elem *texture, int attribute)
-{
-    std::array<fcurve *, 3> curves = {};
-    int group = 0;
-    VN_reldictGetRelChapGrp(&VN_RD, attribute, &group);
-    VN_getFcvTriplet(texture, &curves[0], &curves[1], &curves[2], group, attribute);
-    return curves;
-}
-
-static float mirrored(const Change &change, size_t i)
-{
-    return change.values[i] * change.lines[i].factor + change.lines[i].offset / change.unit;
-}
-
 static bool acts(const Changes &changes, __VN_Elem *texture)
 {
     return std::ranges::any_of(changes, [=](const Change &change) {
-        const std::array<fcurve *, 3> curves = curvesOf(texture, change.attribute);
+        const std::array<fcurve *, 3> curves = change.curvesOf(texture);
         for (size_t i = 0; i < change.lines.size(); ++i)
-            if (change.values[i] != mirrored(change, i) || (curves[i] && change.lines[i] != AS_IT_IS))
+            if (change.values[i] != change.imageOf(i) || (curves[i] && change.lines[i] != AS_IT_IS))
                 return true;
         return false;
     });
@@ -119,9 +96,7 @@ static void carryOut(const Changes &changes, __VN_Elem *texture)
     for (const Change &change : changes) {
         if (vn_isDrivenByFormula(texture, change.attribute, change.attribute)) // it takes back what is set
             displayStatusWarning("Some textures will look different: formulas drive them.");
-        for (size_t i = 0; i < change.lines.size(); ++i)
-            change.values[i] = mirrored(change, i);
-        vn_changeKeys(curvesOf(texture, change.attribute), change.lines);
+        change.mirror(texture);
     }
 }
 
@@ -203,11 +178,10 @@ class MirroredLooks
     // Also by parts that need another image of it
     bool isWornByOthers(__VN_Material *material, VN_ModelType kind) const
     {
-        return std::ranges::any_of(vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr),
-                                                          VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS),
-                                   [&](__VN_Model *wearer) {
-                                       return !parts.contains(wearer) || kindFor(material, wearer) != kind;
-                                   });
+        return std::ranges::any_of(
+            vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr), VN_REL_MODEL_MATERIAL,
+                                   VN_CHAP_MODELS),
+            [&](__VN_Model *wearer) { return !parts.contains(wearer) || kindFor(material, wearer) != kind; });
     }
 
     __VN_Material *imageOf(__VN_Material *material, __VN_Model *wearer)

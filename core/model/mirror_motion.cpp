@@ -68,7 +68,7 @@ static Curves curvesOf(const __VN_Model *model, int relation, VN_Vector own)
     return curves;
 }
 
-void vn_changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_MirrorLine> lines)
+static void changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_MirrorLine> lines)
 {
     for (size_t i = 0; i < lines.size(); ++i) {
         fcurve *fcv = curves[i];
@@ -87,7 +87,23 @@ void vn_changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_Mir
 
 static void change(const Curves &curves, const Lines &lines)
 {
-    vn_changeKeys(curves.axes, lines);
+    changeKeys(curves.axes, lines);
+}
+
+std::array<fcurve *, 3> vn_MirroredValues::curvesOf(__VN_Elem *elem) const
+{
+    std::array<fcurve *, 3> curves = {};
+    int group = 0;
+    VN_reldictGetRelChapGrp(&VN_RD, attribute, &group);
+    VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], group, attribute);
+    return curves;
+}
+
+void vn_MirroredValues::mirror(__VN_Elem *elem) const
+{
+    for (size_t i = 0; i < lines.size(); ++i)
+        values[i] = imageOf(i);
+    changeKeys(curvesOf(elem), lines);
 }
 
 // A key for each frame, for numbers that depend on each other

@@ -2,7 +2,9 @@
 
 #include <array>
 #include <span>
+#include <vector>
 
+struct __VN_Elem;
 struct __VN_Model;
 struct fcurve;
 struct VN_Plane;
@@ -14,8 +16,18 @@ struct vn_MirrorLine {
 
     bool operator==(const vn_MirrorLine &) const = default;
 };
-void vn_changeKeys(const std::array<fcurve *, 3> &curves,
-                   std::span<const vn_MirrorLine> lines); // null: no curve
+
+// Such a number of an element, or three
+struct vn_MirroredValues {
+    int attribute;
+    float *values;
+    std::vector<vn_MirrorLine> lines;
+    float unit = 1; // of keys
+
+    float imageOf(size_t i) const { return values[i] * lines[i].factor + lines[i].offset / unit; }
+    std::array<fcurve *, 3> curvesOf(__VN_Elem *elem) const; // null: none
+    void mirror(__VN_Elem *elem) const;                      // with their keys
+};
 
 // The keys that the image of one model got from its original go behind the plane; plane null: its
 // father is mirrored, too

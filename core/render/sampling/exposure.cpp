@@ -167,7 +167,7 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
     const vn_Moment &moment = VN_database.moment;
     const int sampling = VN_ren.sampling, first = line * sampling, reach = 2 * sampling - 2;
     const int apart = moment.step / sampling, place = moment.column % sampling;
-    Pixel *const pixels = rowOf(line) - area.left;
+    Pixel *const pixels = &this->pixels[placeOf(area.left, line)] - area.left;
     const char *const isWanted = wanted.rowOf(line) - wanted.left;
 
     int row = std::max((first - moment.row + moment.step - 1) / moment.step, grid.low);
@@ -226,13 +226,13 @@ bool vn_Exposure::goOnWhereItVaries(float way)
     Blocks varying(area);
     for (int line = area.low; line <= area.high(); ++line)
         for (int column = area.left; column <= area.right(); ++column) {
-            const Pixel &pixel = rowOf(line)[column - area.left];
+            const size_t place = placeOf(column, line);
+            const Pixel &pixel = pixels[place];
             if (pixel.most - pixel.least <= leastVariety)
                 continue;
             varying.set(column, column, line, line);
             // What is fast may have been elsewhere whenever somebody looked for movement.
-            if (!still.empty() &&
-                changeOf(pixel.sum / allWeights(), still[size_t(&pixel - pixels.data())]) > leastVariety / 2)
+            if (!still.empty() && changeOf(pixel.sum / allWeights(), still[place]) > leastVariety / 2)
                 moving.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
         }
 
@@ -284,15 +284,14 @@ void vn_Exposure::beginPicture()
 
 vn_Exposure::Colour vn_Exposure::colourOf(int column, int line) const
 {
-    const Pixel &pixel = pixels[size_t(line - area.low) * area.width + size_t(column - area.left)];
-    return pixel.sum / weightAt(column, line);
+    return pixels[placeOf(column, line)].sum / weightAt(column, line);
 }
 
 // With the narrow blur that vn_FocusBlur has left. What spreads over others brings its depth along
 vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) const
 {
-    const Pixel &own = pixels[size_t(line - area.low) * area.width + size_t(column - area.left)];
-    const float radius = own.blur / weightAt(column, line) * float(apart), r2 = radius * radius + 0.25f;
+    const float radius = pixels[placeOf(column, line)].blur / weightAt(column, line) * float(apart),
+                r2 = radius * radius + 0.25f;
     const int reach = int(sqrtf(r2));
     Colour sum = {};
     float all = 0;
@@ -303,7 +302,7 @@ vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) co
             sum += weight * colourOf(x, y);
             all += weight;
             if (weight > 0)
-                z = std::max(z, pixels[size_t(y - area.low) * area.width + size_t(x - area.left)].z);
+                z = std::max(z, pixels[placeOf(x, y)].z);
         }
     return sum / all;
 }
@@ -355,8 +354,7 @@ vn_Exposure::Changes vn_Exposure::changesAround(int column, int line) const
     Changes changes = {0, 0};
     for (int y = std::max(line - 1, area.low); y <= std::min(line + 1, area.high()); ++y)
         for (int x = std::max(column - 1, area.left); x <= std::min(column + 1, area.right()); ++x) {
-            const float change =
-                changeOf(colourOf(x, y), still[size_t(y - area.low) * area.width + size_t(x - area.left)]);
+            const float change = changeOf(colourOf(x, y), still[placeOf(x, y)]);
             changes.largest = std::max(changes.largest, change);
             changes.count += change >= leastChange;
         }
@@ -367,9 +365,8 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
 {
     const VN_FrameState &frame = VN_database;
     const bool isSpread = frame.camera.dofType != VN_DOF_NONE;
-    const size_t row = size_t(line - area.low) * area.width;
     for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples) {
-        const size_t place = row + size_t(column - area.left);
+        const size_t place = placeOf(column, line);
         Colour sharp;
         memcpy(&sharp, &samples->r, sizeof sharp);
         const Colour before = still.empty() ? sharp : still[place];

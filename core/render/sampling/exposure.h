@@ -90,9 +90,12 @@ class vn_Exposure
     Colour colourOf(int column, int line) const;
     Colour softColourOf(int column, int line, float &z) const;
     Changes changesAround(int column, int line) const;
-    bool isAllWanted() const;                // of the sharp picture
-    bool isSure(int column, int line) const; // whatever the sharp picture shows there
-    Pixel *rowOf(int line) { return &pixels[size_t(line - area.low) * area.width]; }
+    bool isAllWanted() const;                  // of the sharp picture
+    bool isSure(int column, int line) const;   // whatever the sharp picture shows there
+    size_t placeOf(int column, int line) const // in `pixels` and `still`
+    {
+        return size_t(line - area.low) * area.width + size_t(column - area.left);
+    }
 
     const vn_PictureArea area;
     std::vector<Pixel, VN_LargeAllocator<Pixel>> pixels;
