@@ -65,7 +65,6 @@ struct vn_BoxMeeting {
     float place[4][4];      // of the obstacle's box in that of the part
     int32_t touches;
     VN_Vector point; // axes of the body
-    float depth;
 };
 
 // Where a body touches an obstacle. The next step finds it anew; what a test doesn't write stays from the one before

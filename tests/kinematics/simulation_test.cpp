@@ -190,27 +190,96 @@ TEST_F(Simulation, AHitGoesThroughARowOfBalls)
         EXPECT_GT(row[3]->gtrs.x, 30) << apart;
 }
 
-// None holds back the one in front of it.
+// Friction turns both until they roll, which takes two sevenths of the speed each time, and no more.
+TEST_F(Simulation, ABallThatIsHitRollsOnInPlaceOfTheOther)
+{
+    __VN_Model *ground = floor(), *hits = ball("hits", 3, {-20, 3, 0}), *isHit = ball("is hit", 3, {0, 3, 0});
+    for (__VN_Model *each : {hits, isHit}) {
+        each->phyProps->elast = 0.9f;
+        stopBy(each, ground, VN_OBSTACLE_PLANE);
+        stopBy(each, each == hits ? isHit : hits, VN_OBSTACLE_SPHERE);
+    }
+    approach(hits, VN_FCV_MODEL_TRANSLATION_X, -20, 150);
+
+    simulate(20);
+    const auto placesAt = [=](int frame) {
+        at(frame);
+        return std::pair(hits->gtrs.x, isHit->gtrs.x);
+    };
+    const auto before = placesAt(11), after = placesAt(12);
+    const float speed = (after.second - before.second) * 30;
+    EXPECT_GT(speed, 55);
+    EXPECT_LT((after.first - before.first) * 30, speed / 3);
+}
+
+// None holds back the one in front of it, however gently they begin.
 TEST_F(Simulation, BallsInARowRollDownASlope)
 {
-    const float slope = 0.35f;
-    const VN_Vector along = {cosf(slope), -sinf(slope), 0}, up = {sinf(slope), cosf(slope), 0};
-    __VN_Model *ground = floor(-slope);
-    std::vector<__VN_Model *> row;
-    for (int i = 0; i < 3; ++i) {
-        row.push_back(ball("ball", 2, along * (3.99f * float(i)) + up * 2));
-        stopBy(row.back(), ground, VN_OBSTACLE_PLANE);
-    }
-    for (__VN_Model *each : row)
-        for (__VN_Model *other : row)
-            if (other != each)
-                stopBy(each, other, VN_OBSTACLE_SPHERE);
+    for (const float slope : {0.35f, 0.02f}) {
+        const VN_Vector along = {cosf(slope), -sinf(slope), 0}, up = {sinf(slope), cosf(slope), 0};
+        __VN_Model *ground = floor(-slope);
+        std::vector<__VN_Model *> row;
+        for (int i = 0; i < 3; ++i) {
+            row.push_back(ball("ball", 2, along * (3.99f * float(i)) + up * 2));
+            stopBy(row.back(), ground, VN_OBSTACLE_PLANE);
+        }
+        for (__VN_Model *each : row)
+            for (__VN_Model *other : row)
+                if (other != each)
+                    stopBy(each, other, VN_OBSTACLE_SPHERE);
 
-    simulate(40);
-    at(0);
-    const float from = row[0]->gtrs.x;
-    at(40);
-    EXPECT_GT(row[0]->gtrs.x - from, 5);
+        simulate(40);
+        at(0);
+        const float from = row[0]->gtrs.x;
+        at(40);
+        const float time = 40 / 30.0f, alone = 5 / 7.0f * gravity * sinf(slope) * time * time / 2;
+        EXPECT_GT(row[0]->gtrs.x - from, 0.7f * alone) << slope;
+        for (__VN_Model *each : row)
+            each->chnVars->freeze = 1;
+    }
+}
+
+// They resist turning about their length by next to nothing.
+TEST_F(Simulation, ThinWiresFallIntoAHeap)
+{
+    __VN_Model *ground = floor();
+    for (const float thick : {0.1f, 0.003f}) {
+        std::vector<__VN_Model *> wires;
+        for (int i = 0; i < 10; ++i) {
+            const float s = float(i);
+            wires.push_back(cube("wire", {8, thick, thick}, {2 * sinf(2 * s), 1 + 2 * s, 2 * cosf(3 * s)}));
+            wires[i]->vrot = {0, 0.5f * s, 0.3f * s};
+            VN_modelUpdateSonState(nullptr, body(wires[i]), 0);
+        }
+        for (__VN_Model *wire : wires) {
+            stopBy(wire, ground, VN_OBSTACLE_PLANE);
+            for (__VN_Model *other : wires)
+                if (other != wire)
+                    stopBy(wire, other, VN_OBSTACLE_BOX);
+        }
+
+        simulate(60);
+        at(60);
+        for (__VN_Model *wire : wires) {
+            EXPECT_LT(length(wire->gtrs), 30) << thick;
+            wire->chnVars->freeze = 1;
+        }
+    }
+}
+
+// One of them lies far from its origin.
+TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
+{
+    __VN_Model *ground = floor();
+    const VN_Vector half = {0.02f, 0.02f, 0.02f};
+    for (const VN_Vector &middle : {VN_Vector{}, VN_Vector{0.2f, 0, 0}}) {
+        __VN_Model *box =
+            body(solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {0, 0.03f, 0}));
+        stopBy(box, ground, VN_OBSTACLE_PLANE);
+        simulate(60);
+        at(60);
+        EXPECT_NEAR(0.02f, vn_pointOutOf(box, middle).y, 0.001f) << middle.x;
+    }
 }
 
 // They touch by a hair, with their sides, though the middle of neither lies beside the other's side.
@@ -423,6 +492,41 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
         EXPECT_TRUE(near({0.1f * float(i % 2), 1 + 2 * float(i), 0}, boxes[i]->gtrs, 0.05f)) << i;
 }
 
+// The ground bears both.
+TEST_F(Simulation, AHeavyBoxThatFallsOnALightOneStandsOnIt)
+{
+    __VN_Model *ground = floor(), *light = body(cube("light", {4, 4, 4}, {0, 2, 0})),
+               *heavy = body(cube("heavy", {4, 4, 4}, {0, 10, 0}));
+    heavy->phyProps->density = 20 * light->phyProps->density;
+    for (__VN_Model *each : {light, heavy}) {
+        stopBy(each, ground, VN_OBSTACLE_PLANE);
+        stopBy(each, each == light ? heavy : light, VN_OBSTACLE_BOX);
+    }
+
+    simulate(90);
+    for (int frame = 0; frame <= 90; ++frame) {
+        at(frame);
+        EXPECT_TRUE(near({0, 2, 0}, light->gtrs, 0.1f)) << frame;
+    }
+    EXPECT_TRUE(near({0, 6, 0}, heavy->gtrs, 0.05f));
+}
+
+// It touches the ground with its foot alone, though the sphere round the plate on it reaches into the ground.
+TEST_F(Simulation, ATableWithOneFootIsLiftedOutOfTheGround)
+{
+    __VN_Model *ground = cube("ground", {60, 4, 60}, {0, -2, 0}),
+               *foot = cube("foot", {3, 3, 3}, {0, 1.2f, 0}),
+               *plate = cube("plate", {8, 0.5f, 8}, {0, 1.75f, 0}, foot);
+    plate->phyProps = VN_dynamatterAllocate();
+    stopBy(body(foot), ground, VN_OBSTACLE_BOX);
+
+    simulate(60);
+    for (const int frame : {40, 50, 60}) {
+        at(frame);
+        EXPECT_TRUE(near({0, 1.5f, 0}, foot->gtrs, 0.03f)) << frame;
+    }
+}
+
 // Each brick lies on two others, and is held by both together.
 TEST_F(Simulation, AWallOfBricksStandsStill)
 {
@@ -448,19 +552,31 @@ TEST_F(Simulation, AWallOfBricksStandsStill)
         EXPECT_TRUE(near(places[i], bricks[i]->gtrs, 0.05f)) << i;
 }
 
-// A ball knocks over the first one near its top, and each the next.
+// A ball knocks over the first one near its top, and each the next. In metres they turn as easily as in centimetres.
 TEST_F(Simulation, DominoesFallInARow)
 {
     __VN_Model *ground = floor();
-    for (const float friction : {0.9f, 0.3f}) {
+    const struct {
+        float friction, gap, unit;
+        float upright; // at the most: close ones lean on each other
+    } cases[] = {{0.9f, 3, 1, 0.5f},
+                 {0.3f, 3, 1, 0.5f},
+                 {0.9f, 2, 1, 0.8f},
+                 {0.9f, 2, 0.01f, 0.8f},
+                 {0.9f, 4, 0.01f, 0.5f}};
+    for (const auto &[friction, gap, unit, upright] : cases) {
+        SCOPED_TRACE(testing::Message() << "friction " << friction << ", gap " << gap << ", unit " << unit);
         std::vector<__VN_Model *> slabs;
         for (int i = 0; i < 6; ++i) {
-            slabs.push_back(body(cube("slab", {1, 8, 4}, {4 * float(i), 4, 0})));
+            const VN_Vector size = {1, 8, 4}, place = {(1 + gap) * float(i), 4, 0};
+            slabs.push_back(body(cube("slab", size * unit, place * unit)));
             slabs.back()->phyProps->mu_s = friction;
             slabs.back()->phyProps->mu_k = friction / 3;
         }
-        __VN_Model *hit = ball("ball", 1, {-6, 7, 0});
-        approach(hit, VN_FCV_MODEL_TRANSLATION_X, -2.5f, 60);
+        const VN_Vector pull = {1, -gravity * unit, 1};
+        VN_modelSetScaling(VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0), &pull, VN_SELECT_BRANCH, 0);
+        __VN_Model *hit = ball("ball", unit, VN_Vector{-6, 7, 0} * unit);
+        approach(hit, VN_FCV_MODEL_TRANSLATION_X, -2.5f * unit, 60 * unit);
         std::vector<__VN_Model *> all = slabs;
         all.push_back(hit);
         for (__VN_Model *each : all) {
@@ -473,8 +589,8 @@ TEST_F(Simulation, DominoesFallInARow)
         simulate(40);
         at(40);
         for (size_t i = 0; i < slabs.size(); ++i) {
-            EXPECT_LT(slabs[i]->grot[1][1], 0.5f) << "slab " << i << " stands, with friction " << friction;
-            EXPECT_LT(slabs[i]->gtrs.y, 4) << "slab " << i << " leapt, with friction " << friction;
+            EXPECT_LT(slabs[i]->grot[1][1], upright) << "slab " << i << " stands";
+            EXPECT_LT(slabs[i]->gtrs.y, 4 * unit) << "slab " << i << " leapt";
         }
         for (__VN_Model *each : all)
             each->chnVars->freeze = 1;
@@ -1089,6 +1205,37 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     at(0);
     EXPECT_TRUE(near(higher, box->gtrs));
     EXPECT_NEAR(20 - gravity / 2 / 9, heightAt(10), 3);
+}
+
+// The keys of the simulation go, and that one stays alone.
+TEST_F(Simulation, WhoKeysALaterFrameByHandKeepsTheStart)
+{
+    const VN_Vector start = {0, 20, 0};
+    __VN_Model *box = body(cube("box", {1, 1, 1}, start));
+    box->vrot.y = 0.5f;
+    VN_modelUpdateSonState(nullptr, box, 0);
+    simulate(30);
+    at(20);
+    VN_frameCurrent = 25;
+    VN_savekeyModel(box, VN_FCV_MODEL_ROTATION_Y, 90, 0);
+    const VN_Vector aside = {8, box->gtrs.y, 0};
+    VN_modelSetTranslation(box, &aside, VN_SELECT_NODE, 0);
+    for (int axis = 0; axis < 3; ++axis)
+        VN_savekeyModel(box, VN_FCV_MODEL_TRANSLATION_X + axis, (&aside.x)[axis], 0);
+
+    for (int run = 0; run < 2; ++run) {
+        vn_simulateSegmentLaunch(1);
+        at(0);
+        EXPECT_TRUE(near(start, box->gtrs)) << run;
+        EXPECT_NEAR(0.5f, box->vrot.y, 1e-4f) << run;
+        at(10);
+        EXPECT_NEAR(20 - gravity / 2 / 9, box->gtrs.y, 0.5f) << run;
+    }
+    VN_dynaSimulationDispose(box, 1);
+    at(0);
+    EXPECT_TRUE(near(start, box->gtrs)) << "cleared";
+    at(20);
+    EXPECT_TRUE(near(aside, box->gtrs)) << "the key of the user";
 }
 
 TEST_F(Simulation, RunsThoughTheViewsEvaluateNoNewFrames)

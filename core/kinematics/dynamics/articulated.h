@@ -61,7 +61,7 @@ struct vn_Chain {
     VN_Dvector heldBy = {0, 0, 0};        // its acceleration then
     bool locked[3] = {};                  // axes of the first body that don't turn by themselves
     bool touches = false;                 // anything, in this step
-    bool stands = false, rolls = false;   // on what isn't a body, in this step
+    bool rolls = false;                   // on what isn't a body, in this step
     bool wasHeld = false, wasHit = false; // in this frame: it rested on an obstacle; it met one
     bool wasFree = false;                 // and it touched nothing for a while
     bool wasAmong = false;                // and it touched several obstacles at once, a body among them

@@ -123,7 +123,15 @@ int vn_dynaDetectModelCollision(__VN_Model *chain, __VN_Model *shape, __VN_Model
 {
     int touches = 0;
     do {
-        touches |= detectOne(chain, shape, body, obstacle, testMode, chainContactKind, record);
+        float frame[4][4];
+        VN_matrixCopy(record->frame, frame);
+        const float depth = record->depth;
+        if (detectOne(chain, shape, body, obstacle, testMode, chainContactKind, record)) {
+            touches = 1;
+        } else { // its sphere may touch, though
+            VN_matrixCopy(frame, record->frame);
+            record->depth = depth;
+        }
         if (!recurse)
             break;
         if (shape->son)

@@ -31,23 +31,23 @@ struct Meeting {
 };
 } // namespace
 
-// Two that are simulated both give way, by what each weighs there, so that they keep their momentum. What leans on the other
-// pushes it, but what only trembles on top of it rests. False: the body does nothing, since the other one rests on it and
-// holds itself
+// Two that are simulated both give way, by what each weighs there, so that they keep their momentum. But what still stands below
+// the body after it was hit is held by something, and holds the body like the ground: a heavy one would sink into a light one.
+// False: the body does nothing, since the other one rests on it and holds itself
 static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN_Model *partner,
                         VN_Vector point, bool stays, float slow, VN_Vector pull)
 {
     const VN_Vector met = axes.worldToContact(vn_motionOf(partner, point).v),
                     ride = axes.worldToContact(vn_rideOf(partner, point).v);
     const float weight = axes.up(pull).y; // against the other one, if it is below 0
-    const bool isBeside = fabsf(weight) < 0.7f * length(pull);
-    const VN_Vector its = !stays || isBeside || length(met - ride) > slow ? met : ride;
+    const bool isBeside = fabsf(weight) < 0.7f * length(pull),
+               stands = stays && !isBeside && length(met - ride) <= slow; // though it may tremble
+    const VN_Vector its = stands ? ride : met;
     meeting.speed -= its;
     meeting.driven -= its;
-    const bool isFast = length(meeting.speed) > slow;
-    if (!isFast && !isBeside && weight > 0)
+    if (!isBeside && weight > 0 && length(meeting.speed) <= slow)
         return false;
-    if (!stays || isBeside || isFast) { // what drives the other one isn't known: both go by their speeds
+    if (!stands || weight > 0) { // what drives the other one isn't known: both go by their speeds
         meeting.yielding += yieldingOf(axes, partner, point);
         meeting.driven = meeting.speed;
     }

@@ -130,22 +130,23 @@ static int placeBetween(const Operand &from, const Operand &to, float place[4][4
 }
 
 // Two boxes, by the axes that could separate them: those of their faces, and those across an edge of each. Where they are least
-// inside each other lies the way out of b. False: they are apart. What only grazes the other is beside it, too: such slivers are
-// no work for a boolean
-static bool findWayOut(const Operand &a, const Operand &b, VN_Vector *out)
+// inside each other lies the way out of b, as long as the depth. False: they are apart. What only grazes the other is beside it,
+// too: such slivers are no work for a boolean
+static bool findWayOut(const Operand &a, const Operand &b, VN_Vector *out, float *depth)
 {
     const auto rowOf = [](const Operand &box, int row) {
         return VN_Vector{box.place[row][0], box.place[row][1], box.place[row][2]};
     };
     const VN_Vector way = rowOf(a, 3) - rowOf(b, 3);
-    float least = INFINITY;
+    *depth = INFINITY;
     const auto separates = [&](VN_Vector axis, float share) {
         float reach = 0;
         for (int row = 0; row < 3; ++row)
             reach += fabsf(dot(rowOf(a, row), axis)) + fabsf(dot(rowOf(b, row), axis));
-        const float apart = dot(way, axis), size = length(axis), depth = (0.5f * reach - fabsf(apart)) / size;
-        if (depth < least * share) {
-            least = depth;
+        const float apart = dot(way, axis), size = length(axis),
+                    common = (0.5f * reach - fabsf(apart)) / size;
+        if (common < *depth * share) {
+            *depth = common;
             *out = axis * ((apart < 0 ? -1 : 1) / size);
         }
         return fabsf(apart) > 0.5f * reach * 0.9999f;
@@ -299,25 +300,19 @@ static void faceSurface(const VN_Mesh &common, const float place[4][4], const __
 
 // Two boxes touch at the mean of these corners.
 static int meetAslant(const Operand &own, const Operand &other, __VN_Model *part, __VN_Model *body,
-                      __VN_Model *obstacle, int addPoint, VN_SurfOfContact *record)
+                      int addPoint, VN_SurfOfContact *record)
 {
     const std::vector<VN_Vector> corners = cornersWithin(other, own);
     if (corners.empty() || !addPoint)
         return !corners.empty();
-    float lowest = INFINITY, highest = -INFINITY;
     VN_Vector sum = {};
-    for (const VN_Vector &corner : corners) {
-        const float height = vn_turned<4>(record->frame, toObstacle(corner, own.place, obstacle)).y;
-        lowest = fminf(lowest, height);
-        highest = fmaxf(highest, height);
+    for (const VN_Vector &corner : corners)
         sum += corner;
-    }
     sum *= 1 / float(corners.size());
     VN_vectorMultiplyMatrix(&sum, own.place, &sum, 1);
     vn_BoxMeeting &cut = record->lastCut;
     cut.touches = 1;
     cut.point = vn_pointInto(body, sum);
-    cut.depth = record->depth = highest - lowest;
     vn_dynaContactAddPoint(cut.point, part->phyProps ? part : body, record);
     return 1;
 }
@@ -340,19 +335,18 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     if (areBoxes) {
         float place[4][4];
         VN_Vector out = {};
-        if (!findWayOut(own, other, &out) || !placeBetween(other, own, place))
+        if (!findWayOut(own, other, &out, &record->depth) || !placeBetween(other, own, place))
             return 0;
         vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
         if (cut.part == part && isSamePlace(place, cut.place)) {
             if (cut.touches && addPoint)
                 vn_dynaContactAddPoint(cut.point, part->phyProps ? part : body, record);
-            record->depth = cut.depth;
             return cut.touches;
         }
-        cut = {part, {}, 0, {}, 0};
+        cut = {part, {}, 0, {}};
         VN_matrixCopy(place, cut.place);
         if (standAslant(own, other))
-            return meetAslant(own, other, part, body, obstacle, addPoint, record);
+            return meetAslant(own, other, part, body, addPoint, record);
     }
 
     // Always what the obstacle holds of the body's surface, in the axes of the first
@@ -374,7 +368,8 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     const std::vector<float> heights =
         heightsOf(*common, first.place, obstacle, onPlane ? nullptr : record->frame);
     const auto [lowest, highest] = std::minmax_element(heights.begin(), heights.end());
-    record->depth = onPlane ? -*lowest : *highest - *lowest;
+    if (!areBoxes)
+        record->depth = onPlane ? -*lowest : *highest - *lowest;
 
     // On a surface the deepest points count. A box or a sphere is no surface to stand on: there it is their mean.
     if (onPlane || kind == VN_OBSTACLE_GEOMETRY) {
@@ -390,7 +385,6 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     if (areBoxes && record->nbPoints > 0) {
         cut.touches = 1;
         cut.point = record->points[record->nbPoints - 1];
-        cut.depth = record->depth;
     }
     return 1;
 }

@@ -61,31 +61,20 @@ static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Mo
     return stable;
 }
 
-static constexpr float still = 1; // units a second
-
-// Who comes against another body hits it, also when they touched before: a support would swallow the hit, and those behind never
-// move off. v: its speed
-static bool comesAgainst(const __VN_Model *chain, const __VN_DynaConstrInfo &entry, VN_Vector v)
+// Another body holds only what goes along with it. Who comes against it hits it, also when they touched before: a support would
+// swallow the hit, and those behind never move off. struck: what hits have changed of the body's speed in this step
+static bool movesAgainst(const __VN_Model *chain, const __VN_Model *body, const __VN_DynaConstrInfo &entry,
+                         VN_Vector force, VN_Vector struck = {})
 {
-    if (!entry.partner || !entry.partner->kineInfo)
+    if (!entry.partner || entry.surfContact->nbPoints == 0)
         return false;
-    const vn_ContactAxes axes(chain, &entry);
-    return axes.up(v).y - axes.worldToContact(entry.partner->kineInfo->v).y < -still;
-}
-
-// Another body that moves holds nothing, though none that others rest on stands quite still. What animation moves carries
-// what is on it.
-static bool isMoving(const __VN_DynaConstrInfo &entry)
-{
-    const __VN_Model *partner = entry.partner;
-    if (!partner || !partner->kineInfo)
-        return false;
-    const vn_GroundMotion ride = vn_rideOf(partner, partner->gtrs);
-    for (const VN_Vector &v :
-         {partner->kineInfo->v - ride.v, partner->kineInfo->w - vn_directionInto(partner, ride.w)})
-        if (length(v) > still)
-            return true;
-    return false;
+    const VN_Vector point = entry.surfContact->points[0];
+    VN_Vector speed;
+    vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
+    const VN_Vector own = vn_directionOutOf(vn_axesOfChain(chain), speed + struck),
+                    its = vn_motionOf(entry.partner, vn_bodyToWorld(chain, body, point)).v;
+    // None that others rest on stands quite still: its weight moves it a little in each step.
+    return length(own - its) > 2 * length(force) / vn_massOf(body) * chain->chnVars->deltat;
 }
 
 static bool standsOn(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo &entry, VN_Vector force)
@@ -106,7 +95,7 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
 {
     VN_SurfOfContact &record = *entry.surfContact;
     const Groups groups(chain, body, record);
-    const bool isHit = isMoving(entry) || comesAgainst(chain, entry, body->kineInfo->v);
+    const bool isHit = movesAgainst(chain, body, entry, force);
     for (int i = 0; i < record.nbPoints; ++i) {
         __VN_Model *part = record.pointModels[i];
         switch (vn_contactKindOf(vn_matterOf(part, body), chain)) {
@@ -131,11 +120,6 @@ static void comeNoNearer(vn_HeldMotion &motion)
         motion.v.y = 0;
         motion.setSpeed(motion.v);
     }
-}
-
-static bool turns(const __VN_DynaConstrInfo &entry)
-{
-    return !entry.partner && length(vn_motionOf(entry.model, {}).w) > 0.0001f;
 }
 
 // The shortest way down to what animation moves. Bodies that only hold on to each other forget it, as their ways grow
@@ -166,7 +150,7 @@ void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector fo
         const int before = entry.prevContactState;
         const VN_ContactState state =
             before > VN_CONTACT_NONE ? supportOf(chain, body, entry, force) : VN_CONTACT_COLLISION;
-        if (state >= VN_CONTACT_ROLLING && (before == VN_CONTACT_COLLISION || turns(entry))) {
+        if (state >= VN_CONTACT_ROLLING && before == VN_CONTACT_COLLISION) {
             vn_dynaEnterSupport(chain, body, &entry);
         } else if (state >= VN_CONTACT_ROLLING) {
             const vn_ContactAxes axes(chain, &entry);
@@ -210,13 +194,21 @@ static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector tor
     return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
 }
 
+// How the point that stands on the ground moves along it, in the axes of the contact
+static VN_Vector slipOf(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry)
+{
+    const vn_HeldMotion motion(axes, body, entry);
+    const VN_Vector lever = entry.surfContact->points[0] - vn_centreOfMass(body);
+    const VN_Vector speed = motion.v + cross(motion.w, axes.up(vn_bodyToChain(body, lever)));
+    return {speed.x, 0, speed.z};
+}
+
 // What stands on its sphere is held at one point: as long as it is pressed on hard enough, friction stops that point, so that it
 // rolls; else it glides and is braked. force, torque: on the body, without its support
 static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo &entry, VN_Vector force,
                    VN_Vector torque, float step)
 {
     const vn_ContactAxes axes(chain, &entry);
-    const vn_HeldMotion motion(axes, body, entry);
     const VN_Vector point = entry.surfContact->points[0],
                     lever = vn_bodyToChain(body, point - vn_centreOfMass(body));
     const auto changeOf = [&](VN_Vector force, VN_Vector torque) { // of the point's speed, in the step
@@ -229,7 +221,7 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
                 spin = axes.up(vn_bodyToChain(body, entry.moment)).y;
     entry.force = axes.down({0, press, 0});
     entry.moment = vn_chainToBody(body, axes.down({0, spin, 0}));
-    VN_Vector slip = motion.v + cross(motion.w, axes.up(lever)) + changeOf(force, torque);
+    VN_Vector slip = slipOf(axes, body, entry) + changeOf(force, torque);
     slip.y = 0;
 
     const VN_Vector way = axes.down(slip);
@@ -237,7 +229,9 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
                 yielding = dot(slip, changeOf(way, cross(point, vn_chainToBody(body, way))));
     if (!(yielding > 0 && press > 0))
         return;
-    const VN_Vector friction = way * -fminf(speed * speed / yielding, body->phyProps->mu_s * press / speed);
+    const __VN_DynaMatterInfo &matter = *body->phyProps;
+    const float stop = speed * speed / yielding, most = press / speed;
+    const VN_Vector friction = way * -(stop <= matter.mu_s * most ? stop : fminf(stop, matter.mu_k * most));
     entry.force += friction;
     entry.moment += cross(point - entry.point, vn_chainToBody(body, friction));
 }
@@ -268,20 +262,20 @@ static void takeHit(const __VN_Model *chain, const __VN_Model *body, __VN_DynaCo
 }
 
 // One obstacle after the other: what the first has done is no work for the next, or two together would throw the body back
-// twice.
+// twice. What stands still comes last: it bears what other bodies have done, or they would press this one into the ground.
 void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const VN_Vector *force,
                           const VN_Vector *torque)
 {
     VN_Vector answered = {}, turned = {};
     VN_Vector struck = {}; // by hits alone: weight drives nobody against another body
     const VN_Vector pull = loadOf(body, *force, {}, step).v;
-    vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {
+    const auto answer = [&](__VN_DynaConstrInfo &entry) {
         entry.force = entry.point = entry.moment = {};
         if (!entry.active)
             return;
         const VN_Vector left = *force + answered, leftTorque = *torque + turned;
         if (entry.contactState >= VN_CONTACT_ROLLING &&
-            comesAgainst(chain, entry, body->kineInfo->v + loadOf(body, struck, {}, step).v))
+            movesAgainst(chain, body, entry, *force, loadOf(body, struck, {}, step).v))
             entry.contactState = VN_CONTACT_COLLISION;
         switch (entry.contactState) {
         case VN_CONTACT_COLLISION: {
@@ -293,6 +287,9 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
             break;
         }
         case VN_CONTACT_ROLLING:
+            // What slips is braked by friction, and by nothing besides.
+            if (length(slipOf(vn_ContactAxes(chain, &entry), body, entry)) > 2 * length(pull))
+                vn_firstStepOfDynamicFrame = 0;
             vn_dynaEvaluateSphereSupport(chain, body, body->jntVars, &entry, &left, torque);
             rollOn(chain, body, entry, left, leftTorque, step);
             break;
@@ -312,5 +309,10 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
         if (entry.contactState < VN_CONTACT_ROLLING)
             struck += entry.force;
         turned += cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
-    });
+    };
+    for (const bool isBody : {true, false})
+        vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {
+            if ((entry.partner != nullptr) == isBody)
+                answer(entry);
+        });
 }

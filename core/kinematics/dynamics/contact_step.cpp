@@ -78,7 +78,7 @@ static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
 
 void vn_meetObstacles(vn_Chain &chain, double step)
 {
-    chain.touches = chain.stands = chain.rolls = false;
+    chain.touches = chain.rolls = false;
     if (!chain.vars->collisionActive)
         return;
 
@@ -111,7 +111,6 @@ void vn_meetObstacles(vn_Chain &chain, double step)
             if (entry.contactState != VN_CONTACT_NONE) {
                 ++touched;
                 touchesBody |= entry.partner != nullptr;
-                chain.stands |= !entry.partner;
                 chain.rolls |= !entry.partner && entry.contactState == VN_CONTACT_ROLLING;
             }
             const VN_Vector moment = cross(entry.point, vn_chainToBody(model, entry.force)) + entry.moment;

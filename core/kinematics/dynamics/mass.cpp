@@ -63,13 +63,6 @@ static double volumeOf(const Box &box)
 // ---- Tensors of inertia: a body turns like what it touches with, its box or a ball. With its box's, a ball would lose more than
 // half of its speed before it rolls.
 
-// Of density 1. A smaller one would spin out of all bounds at the least touch.
-static double smallestInertia()
-{
-    static const double ofCube = pow(SMALLEST_VOLUME, 5.0 / 3) / 6;
-    return ofCube;
-}
-
 // From the integrals of the products of the coordinates
 static vn_Matrix3 inertiaOf(const vn_Matrix3 &products)
 {
@@ -97,9 +90,11 @@ static vn_Matrix3 inertiaOfBox(const Box &flat, VN_Dvector about)
     products.y.y = square(min.y, max.y);
     products.z.z = square(min.z, max.z);
 
-    vn_Matrix3 inertia = inertiaOf(products);
+    vn_Matrix3 inertia =
+        inertiaOf(products) * std::max(1.0, SMALLEST_VOLUME / volume); // smaller things weigh as much as that
+    const double most = std::max({inertia.x.x, inertia.y.y, inertia.z.z});
     for (double *value : {&inertia.x.x, &inertia.y.y, &inertia.z.z})
-        *value = std::max(*value, smallestInertia());
+        *value = std::max(*value, 0.003 * most); // a needle would whirl about itself at the least touch
     return inertia;
 }
 
@@ -328,7 +323,7 @@ static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part,
 
     const double radius = vn_BoundingSphere(part).radius;
     const VN_Vector centre = vn_pointInto(first, vn_pointOutOf(part, matter.cdm));
-    return vn_diagonal(std::max(0.4 * matter.volume * radius * radius, smallestInertia()) * density) +
+    return vn_diagonal(0.4 * matter.mass * radius * radius) +
            inertiaAt(matter.mass, toDouble(centre) - about);
 }
 

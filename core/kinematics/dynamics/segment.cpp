@@ -377,22 +377,24 @@ static void bringBackOwnKeys(__VN_Model *chain, const KeptFrames &frames)
     }
 }
 
+static bool differ(float a, float b)
+{
+    return std::fabs(a - b) > 1e-5f * std::max(1.0f, std::fabs(b));
+}
+
 // A model that nothing else animates stands where the simulation found it, unless the user has moved it since, in a frame
-// before it. Where the curve has put it is no such place: the scene may still show a later frame.
-static void standAtStart(__VN_Model *model, const fcurve &curve)
+// before it. Where the curve has put it is no such place: the scene may still show a later frame. The value, as keys hold it
+static float standAtStart(__VN_Model *model, const fcurve &curve)
 {
     const VN_Fcvkey &first = curve.keys[0];
-    if (vn_fkeyType(first) != VN_KEY_RAW)
-        return;
     const bool isPlace =
         curve.type >= VN_FCV_MODEL_TRANSLATION_X && curve.type < VN_FCV_MODEL_TRANSLATION_X + 3;
     const float unit = isPlace ? 1 : float(M_PI / 180);
     float &value = isPlace ? (&model->trans.x)[curve.type - VN_FCV_MODEL_TRANSLATION_X]
                            : (&model->vrot.x)[curve.type - VN_FCV_MODEL_ROTATION_X];
-    const float shown = curve.lastValue * unit;
-    const bool isMoved = std::fabs(value - shown) > 1e-5f * std::max(1.0f, std::fabs(shown));
-    if (!isMoved || VN_frameCurrent > VN_secToFrame(first.time))
+    if (!differ(value, curve.lastValue * unit) || VN_frameCurrent > VN_secToFrame(first.time))
         value = first.value * unit;
+    return value / unit;
 }
 
 // remove(curve, model) for each curve that a simulation has written
@@ -441,8 +443,13 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
     }
 
     eachSimulatedCurve(chain, [](fcurve *curve, __VN_Model *model) {
-        standAtStart(model, *curve);
+        const VN_Fcvkey first = curve->keys[0];
+        const bool isStart = vn_fkeyType(first) == VN_KEY_RAW;
+        const float value = isStart ? standAtStart(model, *curve) : 0;
         VN_fcurveRemoveRawKeys(curve);
+        // What the user has keyed in a later frame would hold from the first one on.
+        if (isStart && curve->nbKeys > 0 && differ(value, curve->keys[0].value))
+            VN_fcurveAddKeyAfter(curve, VN_fkeyCreate(first.time, value, 0, 0, curve->interp), 0, 0, 1);
     });
     vn_eachBody(chain, [](__VN_Model *body) { VN_modelKineStateSetDefault(body->kineInfo); });
     bringBackOwnKeys(chain, {});

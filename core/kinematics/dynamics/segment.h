@@ -32,8 +32,8 @@ void vn_dynaRunningFlagsClear(); // after a run
 int VN_simulatedValuesGet(__VN_Model *model, int frame);
 
 // Takes the raw keys away; the transitions stay. The chain is back where the simulation found it, or where the user has put it
-// since: he does so in a frame before it. restore 1: the scene goes to the first frame of the chain's animation, and the chain
-// is kinematic again
+// since: he does so in a frame before it. Where keys of his stay in later frames, that place gets one, too. restore 1: the scene
+// goes to the first frame of the chain's animation, and the chain is kinematic again
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore);
 void vn_dynaSimulationTrim(__VN_Model *chain); // only those that lie in none of its segments any more
 void vn_dynaTransitionsClear(__VN_Model *chain);

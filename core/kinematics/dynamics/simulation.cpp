@@ -311,8 +311,8 @@ void Frame::stride(int done, int steps, int all)
 }
 
 // Bodies that lean on several others are hit by them in turns, and would creep or tremble for good. Who gets no farther in a frame
-// than a small part of a fall stays where he was, at rest. One that touches a single thing may be about to fall off it. A ball
-// on the ground may begin to roll; and who stands there and has a real speed was hit just now.
+// than a small part of a fall stays where he was, at rest. One that touches a single thing may be about to fall off it, a ball on
+// the ground may begin to roll, and who has a real speed was hit just now.
 void Frame::holdStill()
 {
     const auto hangs = [](const vn_Chain *chain) { return chain->held || chain->bodies.size() > 1; };
@@ -322,7 +322,7 @@ void Frame::holdStill()
             continue;
         for (const vn_ActedBody *acted : island.bodies) {
             const vn_Chain &chain = *acted->chain;
-            if (chain.rolls || !chain.wasAmong || !chain.wasHit || chain.wasFree)
+            if (chain.rolls || !chain.wasAmong || chain.wasFree)
                 continue;
             const size_t i = size_t(acted - bodies.data());
             vn_Body &body = acted->body();
@@ -332,7 +332,7 @@ void Frame::holdStill()
             const auto wayOf = [&](VN_Dvector point) {
                 return length(body.place + body.turn * point - start.place - start.turn * point);
             };
-            if (chain.stands && ahead >= 8 * little)
+            if (ahead >= 8 * little)
                 continue;
             if (std::max({wayOf({reach[i], 0, 0}), wayOf({0, reach[i], 0}), wayOf({0, 0, reach[i]})}) <
                 little) {
