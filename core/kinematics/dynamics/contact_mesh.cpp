@@ -298,23 +298,55 @@ static void faceSurface(const VN_Mesh &common, const float place[4][4], const __
         vn_dynaFaceContact(VN_matrixDeterminant3(place) < 0 ? area : -area, record);
 }
 
-// Two boxes touch at the mean of these corners.
-static int meetAslant(const Operand &own, const Operand &other, __VN_Model *part, __VN_Model *body,
-                      int addPoint, VN_SurfOfContact *record)
+static std::vector<VN_Vector> verticesOf(const OwnedMesh &mesh)
 {
-    const std::vector<VN_Vector> corners = cornersWithin(other, own);
-    if (corners.empty() || !addPoint)
-        return !corners.empty();
+    std::vector<VN_Vector> places;
+    for (int i = 0; mesh && i < mesh->nbVertices; ++i)
+        places.push_back(mesh->vertices[i].position);
+    return places;
+}
+
+static VN_Vector meanOf(const std::vector<VN_Vector> &places)
+{
     VN_Vector sum = {};
-    for (const VN_Vector &corner : corners)
-        sum += corner;
-    sum *= 1 / float(corners.size());
-    VN_vectorMultiplyMatrix(&sum, own.place, &sum, 1);
-    vn_BoxMeeting &cut = record->lastCut;
-    cut.touches = 1;
-    cut.point = vn_pointInto(body, sum);
-    vn_dynaContactAddPoint(cut.point, part->phyProps ? part : body, record);
-    return 1;
+    for (const VN_Vector &place : places)
+        sum += place;
+    return sum * float(1.0 / double(places.size()));
+}
+
+// Of what the first holds of the surface of the other, in its axes
+static std::vector<VN_Vector> commonCorners(const Operand &own, const Operand &other)
+{
+    if (standAslant(own, other))
+        return cornersWithin(other, own);
+    return verticesOf(intersect(own, other, VN_BOOLEAN_FIRST_ONLY));
+}
+
+// They touch at the mean of these corners, which stays where both go the same way.
+static int meetBoxes(const Operand &own, const Operand &other, __VN_Model *part, __VN_Model *body,
+                     const __VN_Model *obstacle, int addPoint, VN_SurfOfContact *record)
+{
+    float place[4][4];
+    VN_Vector out = {};
+    if (!findWayOut(own, other, &out, &record->depth) || !placeBetween(other, own, place))
+        return 0;
+    vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
+
+    vn_BoxMeeting &last = record->lastCut;
+    if (last.part != part || !isSamePlace(place, last.place)) {
+        last = {part, {}, 0, {}};
+        VN_matrixCopy(place, last.place);
+        const std::vector<VN_Vector> corners = commonCorners(own, other);
+        if (!corners.empty()) {
+            VN_Vector mean = meanOf(corners);
+            VN_vectorMultiplyMatrix(&mean, own.place, &mean, 1);
+            last.touches = 1;
+            last.point = vn_pointInto(body, mean);
+        }
+    }
+    if (last.touches && addPoint)
+        vn_dynaContactAddPoint(last.point, part->phyProps ? part : body, record);
+    return last.touches;
 }
 
 int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Model *obstacle, int contactKind,
@@ -330,24 +362,8 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
                           : kind == VN_OBSTACLE_BOX   ? boxOf(obstacle)
                                                       : surface(obstacle);
 
-    vn_BoxMeeting &cut = record->lastCut;
-    const bool areBoxes = own.mesh == unitBox.get() && other.mesh == unitBox.get();
-    if (areBoxes) {
-        float place[4][4];
-        VN_Vector out = {};
-        if (!findWayOut(own, other, &out, &record->depth) || !placeBetween(other, own, place))
-            return 0;
-        vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
-        if (cut.part == part && isSamePlace(place, cut.place)) {
-            if (cut.touches && addPoint)
-                vn_dynaContactAddPoint(cut.point, part->phyProps ? part : body, record);
-            return cut.touches;
-        }
-        cut = {part, {}, 0, {}};
-        VN_matrixCopy(place, cut.place);
-        if (standAslant(own, other))
-            return meetAslant(own, other, part, body, addPoint, record);
-    }
+    if (own.mesh == unitBox.get() && other.mesh == unitBox.get())
+        return meetBoxes(own, other, part, body, obstacle, addPoint, record);
 
     // Always what the obstacle holds of the body's surface, in the axes of the first
     const bool onPlane = kind == VN_OBSTACLE_PLANE;
@@ -368,8 +384,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     const std::vector<float> heights =
         heightsOf(*common, first.place, obstacle, onPlane ? nullptr : record->frame);
     const auto [lowest, highest] = std::minmax_element(heights.begin(), heights.end());
-    if (!areBoxes)
-        record->depth = onPlane ? -*lowest : *highest - *lowest;
+    record->depth = onPlane ? -*lowest : *highest - *lowest;
 
     // On a surface the deepest points count. A box or a sphere is no surface to stand on: there it is their mean.
     if (onPlane || kind == VN_OBSTACLE_GEOMETRY) {
@@ -378,13 +393,6 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
                 add(common->vertices[i].position);
         return 1;
     }
-    VN_Vector sum = {};
-    for (int i = 0; i < common->nbVertices; ++i)
-        sum += common->vertices[i].position;
-    add(sum * float(1.0 / common->nbVertices));
-    if (areBoxes && record->nbPoints > 0) {
-        cut.touches = 1;
-        cut.point = record->points[record->nbPoints - 1];
-    }
+    add(meanOf(verticesOf(common)));
     return 1;
 }
