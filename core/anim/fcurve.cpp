@@ -78,6 +78,7 @@ void VN_fcurveDispose(fcurve **slot)
     if (VN_cusValNumCallback > 0 && fcv->changed && changeCounter(fcv) > 0)
         --changeCounter(fcv);
     VN_fcurveDispose(&fcv->aux);
+    free(fcv->displaced);
     free(fcv->keys);
     free(fcv);
     *slot = nullptr;

@@ -43,6 +43,10 @@ struct fcurve {
     float minValue, maxValue;      // widen with new keys; VN_fcvMinMaxValue makes them exact
     int32_t held;                  // readers take lastValue while the time stays lastTime
     int32_t changed;               // 1 while it is counted in VN_fcurveDirty or VN_cusFcurveDirty
+
+    // The user's keys in whose place simulated ones stand
+    VN_Fcvkey *displaced; // owned (file)
+    int32_t nbDisplaced;
 };
 
 // A key lies by value in its curve: its address is good until a key enters or leaves. A free one comes from
@@ -136,7 +140,8 @@ int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int se
 
 // slot from 0, must exist; frees the key
 void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe, int setTime);
-int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count); // copies for its own; 0 no memory
+int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count);      // copies for its own; 0 no memory
+int vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count); // appends copies; 0 no memory
 
 VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number);      // FROM 1; in place; null none, and says so
 VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv);              // in place; null without keys

@@ -164,7 +164,6 @@ void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target,
     target->simExist = own.simExist;
     target->transList = own.transList;
     target->transLast = own.transLast;
-    target->ownKeys = own.ownKeys;
     if (resetSim) {
         target->freeze = target->simExist = 0;
         vn_dynaTransitionsFree(target);
@@ -178,13 +177,4 @@ void vn_dynaTransitionsFree(__VN_DynaChnVars *chain)
         free(transition);
     }
     chain->transLast = nullptr;
-    vn_dynaOwnKeysFree(chain);
-}
-
-void vn_dynaOwnKeysFree(__VN_DynaChnVars *chain)
-{
-    while (VN_DisplacedKey *key = chain->ownKeys) {
-        chain->ownKeys = key->next;
-        free(key);
-    }
 }

@@ -8,7 +8,6 @@
 enum VN_SelectState : int32_t;
 struct __VN_DynaConstrInfo;
 struct __VN_Model;
-struct VN_DisplacedKey;
 struct VN_SimSegInfo;
 struct VN_Vector;
 
@@ -101,7 +100,6 @@ struct __VN_DynaChnVars {
     int32_t wasHeld;      // in the last simulated frame: bit 0 the place, 1 to 3 the turns about X, Y and Z
     VN_SimSegInfo *transList;             // owned list
     VN_SimSegInfo *transLast;             // its end; clear both together
-    VN_DisplacedKey *ownKeys;             // owned list: the user's keys in whose place simulated ones stand
     VN_Vector gravity;                    // chain axes
     VN_Vector friction;                   // = 1, 1, 1; factors of the joints' friction
     int32_t posLock;                      // #: the allocator's argument; 1: the first body hangs where it is
@@ -151,8 +149,7 @@ void VN_dynachnvarSetDefault(__VN_DynaChnVars *chain, int posLock);
 // resetSim 1: target is then without simulation; 0: it keeps its own
 void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target, int resetSim);
 int vn_dynachnExist();                                // 0 while the process has never had such a record
-void vn_dynaTransitionsFree(__VN_DynaChnVars *chain); // its lists
-void vn_dynaOwnKeysFree(__VN_DynaChnVars *chain);     // of them that of the user's keys
+void vn_dynaTransitionsFree(__VN_DynaChnVars *chain); // its list
 
 // Those that a joint or a dynamic model needs to be a body, where they are missing. 0 no memory
 int vn_dynaGiveBodyRecords(__VN_Model *model);

@@ -1171,6 +1171,33 @@ TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
     EXPECT_EQ(std::string::npos, relations(elemOf(box)).find("800 "));
 }
 
+TEST_F(Simulation, ClearingBringsThemBackToCopiesAndAfterALoad)
+{
+    __VN_Model *box = body(cube("box", {1, 1, 1}, {})), *copy = body(cube("copy", {1, 1, 1}, {}));
+    constexpr int attributes[] = {VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_ROTATION};
+    for (const int attribute : attributes)
+        for (int axis = 0; axis < 3; ++axis)
+            animate(box, VN_relGetFcvType(attribute) + axis, 7); // in frame 30
+    simulate(40);
+    for (const int attribute : attributes)
+        VN_tripleFcurveCopy(elemOf(box), elemOf(copy), elemOf(copy)->index, attribute);
+
+    nameScene("thrown");
+    ASSERT_EQ(1, save(db));
+    takeModels();
+    clearScene();
+    ASSERT_EQ(1, load(db, "thrown.1-0"));
+    vn_eachChain([&](__VN_GrafNode *, __VN_Model *loaded) {
+        VN_dynaSimulationDispose(loaded, 1);
+        for (const int attribute : attributes)
+            for (int axis = 0; axis < 3; ++axis) {
+                fcurve *curve = VN_fcurveCheckAdd(elemOf(loaded), VN_relGetFcvType(attribute) + axis);
+                EXPECT_EQ(2, curve->nbKeys) << loaded->name;
+                EXPECT_FLOAT_EQ(7, vn_fcurveLastKey(curve)->value) << loaded->name;
+            }
+    });
+}
+
 // The user keys an end, which takes the place of that which the first run gave it, and moves what is to fall.
 TEST_F(Simulation, ASecondRunBeginsAnew)
 {

@@ -3,11 +3,18 @@
 #include <algorithm>
 #include <math.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 #include <utility>
 #include <vector>
 
 #include "core/editor_calls.h"
+
+static void exchangeDisplaced(fcurve &a, fcurve &b)
+{
+    std::swap(a.displaced, b.displaced);
+    std::swap(a.nbDisplaced, b.nbDisplaced);
+}
 
 void VN_fcurveTransfer(const fcurve *from, fcurve *to)
 {
@@ -17,15 +24,23 @@ void VN_fcurveTransfer(const fcurve *from, fcurve *to)
         copy.keys = nullptr;
         copy.changed = to->changed;
         copy.aux = nullptr;
+        copy.displaced = nullptr;
+        copy.nbDisplaced = 0;
         if (!vn_fcurveSetKeys(&copy, from->keys, from->nbKeys))
             return;
-        if (to->aux == from) // a snapshot that is put back stays
+        if (to->aux == from) { // a snapshot that is put back stays, and has no displaced keys
             std::swap(copy.aux, to->aux);
+            exchangeDisplaced(copy, *to);
+        } else if (!vn_fcurveAddDisplaced(&copy, from->displaced, from->nbDisplaced)) {
+            free(copy.keys);
+            return;
+        }
 
         std::swap(*to, copy);
         for (int i = 0; i < to->nbKeys; ++i)
             to->keys[i].owner = to;
         free(copy.keys);
+        free(copy.displaced);
         VN_fcurveDispose(&copy.aux);
         vn_fcurveSetChanged(to);
     }
@@ -66,6 +81,7 @@ void VN_fcvSwapWithAux(fcurve *fcv)
     std::swap(*fcv, *aux);
     fcv->aux = aux;
     aux->aux = nullptr;
+    exchangeDisplaced(*fcv, *aux);
     for (fcurve *curve : {fcv, aux})
         for (int i = 0; i < curve->nbKeys; ++i)
             curve->keys[i].owner = curve;

@@ -156,6 +156,21 @@ int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count)
     return 1;
 }
 
+int vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count)
+{
+    if (count <= 0)
+        return 1;
+    const size_t room = size_t(fcv->nbDisplaced) + size_t(count);
+    auto *displaced = static_cast<VN_Fcvkey *>(VN_realloc(fcv->displaced, room * sizeof(VN_Fcvkey)));
+    if (!displaced)
+        return 0;
+
+    std::copy_n(keys, count, displaced + fcv->nbDisplaced);
+    fcv->displaced = displaced;
+    fcv->nbDisplaced = int32_t(room);
+    return 1;
+}
+
 // --- finding
 
 VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number)

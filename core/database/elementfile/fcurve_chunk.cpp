@@ -102,21 +102,33 @@ int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version)
         out.write<int16_t>(value);
     };
 
+    const auto writeCount = [&](int32_t count) {
+        if (double(version) > 2.62) {
+            out.write<uint16_t>(8);
+            out.write<int32_t>(count);
+        } else {
+            word(2, int16_t(count));
+        }
+    };
+    const auto writeKeys = [&](const VN_Fcvkey *keys, int32_t count) {
+        out.write<uint16_t>(7);
+        for (int i = 0; i < count; ++i)
+            vn_fkeyBinaryWrite(out, &keys[i]);
+    };
+
     word(1, int16_t(curve->type));
-    if (double(version) > 2.62) {
-        out.write<uint16_t>(8);
-        out.write<int32_t>(curve->nbKeys);
-    } else {
-        word(2, int16_t(curve->nbKeys));
+    // Readers that know one list of keys only keep the last one.
+    if (curve->nbDisplaced > 0) {
+        writeCount(curve->nbDisplaced);
+        writeKeys(curve->displaced, curve->nbDisplaced);
     }
+    writeCount(curve->nbKeys);
     word(3, curve->preExtrap);
     word(4, curve->postExtrap);
     word(5, curve->flags);
     word(6, curve->interp);
 
-    out.write<uint16_t>(7);
-    for (int i = 0; i < curve->nbKeys; ++i)
-        vn_fkeyBinaryWrite(out, &curve->keys[i]);
+    writeKeys(curve->keys, curve->nbKeys);
     out.write<uint16_t>(0);
     return 1;
 }
@@ -172,6 +184,7 @@ int VN_fcurveBinaryRead(FILE *file, fcurve **slot, void *owner)
             in.read(&curve->interp);
             break;
         case 7:
+            vn_fcurveAddDisplaced(curve, curve->keys, curve->nbKeys); // of two lists the first
             readKeys(in, curve, count);
             break;
         case 8:

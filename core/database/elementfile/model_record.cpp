@@ -29,7 +29,6 @@
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
-#include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -101,8 +100,7 @@ static void writeEnvelope(RecordWriter &out, __VN_Model *model)
         writeObject(out, held->model);
 }
 
-// What the user sets of a chain: all from `friction` on, and whether runs leave it out. What is derived stays. His keys that
-// simulated ones displaced go along.
+// What the user sets of a chain: all from `friction` on, and whether runs leave it out. What is derived stays.
 constexpr size_t firstSetting = offsetof(__VN_DynaChnVars, friction),
                  endOfSettings = offsetof(__VN_DynaChnVars, geomUpdate) + sizeof(int32_t);
 
@@ -118,11 +116,6 @@ static void writeChainSettings(RecordWriter &out, __VN_Model *model)
         return;
     out.write<int32_t>(model->chnVars->freeze);
     out.write(settingsOf(model->chnVars), endOfSettings - firstSetting);
-    for (const VN_DisplacedKey *kept = model->chnVars->ownKeys; kept; kept = kept->next) {
-        writeObject(out, kept->model);
-        out.write<int32_t>(kept->fcvType);
-        vn_fkeyBinaryWrite(out, &kept->key);
-    }
 }
 
 // Both kinds of tags. Effects write theirs anew with each save.
@@ -278,22 +271,6 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
         return;
     model->chnVars->freeze = in.next<int32_t>();
     in.read(settingsOf(model->chnVars), endOfSettings - firstSetting);
-
-    struct Kept {
-        __VN_Model *model;
-        int type;
-        VN_Fcvkey key;
-    };
-    std::vector<Kept> displaced;
-    while (const uint64_t address = in.next<uint64_t>()) {
-        Kept &kept = displaced.emplace_back();
-        kept.model = reinterpret_cast<__VN_Model *>(uintptr_t(address)); // it may have gone
-        kept.type = in.next<int32_t>();
-        vn_fkeyBinaryRead(in, &kept.key);
-    }
-    vn_dynaOwnKeysFree(model->chnVars);
-    for (auto kept = displaced.rbegin(); kept != displaced.rend(); ++kept) // each goes before the others
-        vn_dynaKeepOwnKey(model, kept->model, kept->type, kept->key);
 }
 
 // The goal of a chain is part of its motion.

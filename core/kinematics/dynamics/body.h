@@ -124,11 +124,3 @@ VN_Vector vn_turnBetween(const float from[3][3], const float to[4][4]);
 // Between the world and the translation of a model in its father, by the second
 VN_Vector vn_speedInFather(const __VN_Model *model, VN_Vector world);
 VN_Vector vn_speedOutOfFather(const __VN_Model *model, VN_Vector speed);
-
-// A key of the user's that had to make room
-struct VN_DisplacedKey {
-    __VN_Model *model; // link; maybe gone
-    int32_t fcvType;
-    VN_Fcvkey key;
-    VN_DisplacedKey *next;
-};

@@ -26,12 +26,11 @@
 
 // ---- Keys
 
-static void addRawKey(__VN_Model *chain, __VN_Model *model, fcurve *curve, float time, float value,
-                      float speed, float acceleration)
+static void addRawKey(fcurve *curve, float time, float value, float speed, float acceleration)
 {
     if (const VN_Fcvkey *present = curve->nbKeys ? VN_fcvGetKeyFrame(curve, time) : nullptr;
         present && vn_fkeyType(*present) != VN_KEY_RAW)
-        vn_dynaKeepOwnKey(chain, model, curve->type, *present);
+        vn_fcurveAddDisplaced(curve, present, 1);
 
     VN_Fcvkey *key =
         VN_fkeyCreate(time, value, 0, VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER, VN_INTERP_LINEAR);
@@ -48,13 +47,13 @@ static void addRawKey(__VN_Model *chain, __VN_Model *model, fcurve *curve, float
     VN_fcurveAddKeyAfter(curve, key, std::max(int(last - curve->keys) - 1, 0), 0, 1);
 }
 
-static void keyVector(__VN_Model *chain, __VN_Model *model, int firstType, float time, VN_Vector value,
-                      VN_Vector speed, VN_Vector acceleration, const bool left[3])
+static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector value, VN_Vector speed,
+                      VN_Vector acceleration, const bool left[3])
 {
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     for (int i = 0; elem && i < 3; ++i)
         if (fcurve *curve = left[i] ? nullptr : VN_fcurveCheckAdd(elem, firstType + i))
-            addRawKey(chain, model, curve, time, (&value.x)[i], (&speed.x)[i], (&acceleration.x)[i]);
+            addRawKey(curve, time, (&value.x)[i], (&speed.x)[i], (&acceleration.x)[i]);
 }
 
 static void keyPlace(__VN_Model *chain, float time)
@@ -69,7 +68,7 @@ static void keyPlace(__VN_Model *chain, float time)
 
     static constexpr bool all[3] = {};
     const __VN_KineInfo &state = *vn_firstBody(chain)->kineInfo;
-    keyVector(chain, chain, VN_FCV_MODEL_TRANSLATION_X, time, chain->trans, vn_speedInFather(chain, state.v),
+    keyVector(chain, VN_FCV_MODEL_TRANSLATION_X, time, chain->trans, vn_speedInFather(chain, state.v),
               vn_speedInFather(chain, state.a), all);
 }
 
@@ -88,8 +87,8 @@ static void keyState(__VN_Model *chain, float time)
     vn_eachBody(chain, [&](__VN_Model *body) {
         const int turns = body->jntVars->parentJnt ? 0 : held;
         const bool locked[3] = {(turns & 2) != 0, (turns & 4) != 0, (turns & 8) != 0};
-        keyVector(chain, body, VN_FCV_MODEL_ROTATION_X, time, body->vrot * float(180 / M_PI),
-                  body->kineInfo->w, body->kineInfo->dw, locked);
+        keyVector(body, VN_FCV_MODEL_ROTATION_X, time, body->vrot * float(180 / M_PI), body->kineInfo->w,
+                  body->kineInfo->dw, locked);
     });
     chain->chnVars->simExist = 1;
 }

@@ -332,14 +332,6 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame)
     return any;
 }
 
-void vn_dynaKeepOwnKey(__VN_Model *chain, __VN_Model *model, int fcvType, const VN_Fcvkey &key)
-{
-    if (auto *kept = static_cast<VN_DisplacedKey *>(VN_malloc(sizeof(VN_DisplacedKey)))) {
-        *kept = {model, fcvType, key, chain->chnVars->ownKeys};
-        chain->chnVars->ownKeys = kept;
-    }
-}
-
 namespace
 {
 // The frames in which a chain keeps what a simulation left
@@ -358,23 +350,15 @@ struct KeptFrames {
 };
 } // namespace
 
-// Those of models that the chain has lost meanwhile are dropped.
-static void bringBackOwnKeys(__VN_Model *chain, const KeptFrames &frames)
+// The user's keys outside these frames return to the curve.
+static void bringBackDisplaced(fcurve *curve, const KeptFrames &frames)
 {
-    VN_DisplacedKey **next = &chain->chnVars->ownKeys;
-    while (VN_DisplacedKey *kept = *next) {
-        if (frames.has(kept->key.time)) {
-            next = &kept->next;
-            continue;
-        }
-        *next = kept->next;
-        bool present = kept->model == chain;
-        vn_eachBody(chain, [&](const __VN_Model *body) { present |= kept->model == body; });
-        __VN_Elem *elem = present ? VN_edGetElemFromModel(kept->model, nullptr) : nullptr;
-        if (fcurve *curve = elem ? VN_fcurveCheckAdd(elem, kept->fcvType) : nullptr)
-            VN_fcurveAddKeyAfter(curve, VN_fkeyCopy(&kept->key), 0, 0, 1);
-        free(kept);
-    }
+    VN_Fcvkey *end = curve->displaced + curve->nbDisplaced;
+    VN_Fcvkey *back = std::stable_partition(curve->displaced, end,
+                                            [&](const VN_Fcvkey &key) { return frames.has(key.time); });
+    for (const VN_Fcvkey *key = back; key != end; ++key)
+        VN_fcurveAddKeyAfter(curve, VN_fkeyCopy(key), 0, 0, 1);
+    curve->nbDisplaced = int32_t(back - curve->displaced);
 }
 
 static bool differ(float a, float b)
@@ -397,9 +381,10 @@ static float standAtStart(__VN_Model *model, const fcurve &curve)
     return value / unit;
 }
 
-// remove(curve, model) for each curve that a simulation has written
+// remove(curve, model) for each curve that a simulation has written. frames: those that stay simulated, where the user's
+// keys stay displaced
 template <class Remove>
-static void eachSimulatedCurve(__VN_Model *chain, Remove remove)
+static void eachSimulatedCurve(__VN_Model *chain, const KeptFrames &frames, Remove remove)
 {
     const auto ofModel = [&](__VN_Model *model, int attribute) {
         for (fcurve *curve : curvesOf(model, attribute)) {
@@ -407,6 +392,7 @@ static void eachSimulatedCurve(__VN_Model *chain, Remove remove)
                 continue;
             remove(curve, model);
             VN_fcurveDefaultSlope(curve);
+            bringBackDisplaced(curve, frames);
             if (curve->nbKeys == 0)
                 vn_edFcvRemoveCurve(model, VN_cid.id[VN_CHAP_MODELS], curve);
         }
@@ -419,14 +405,13 @@ static void eachSimulatedCurve(__VN_Model *chain, Remove remove)
 void vn_dynaSimulationTrim(__VN_Model *chain)
 {
     const KeptFrames segments = {vn_dynaTransitionCurve(chain)};
-    eachSimulatedCurve(chain, [&](fcurve *curve, __VN_Model *) {
+    eachSimulatedCurve(chain, segments, [&](fcurve *curve, __VN_Model *) {
         const auto isOutside = [&](const VN_Fcvkey &key) {
             return vn_fkeyType(key) == VN_KEY_RAW && !segments.has(key.time);
         };
         VN_Fcvkey *end = std::remove_if(curve->keys, curve->keys + curve->nbKeys, isOutside);
         curve->nbKeys = int(end - curve->keys);
     });
-    bringBackOwnKeys(chain, segments);
 }
 
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
@@ -442,7 +427,7 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         VN_dynaAlgoTypeSet(chain, 0);
     }
 
-    eachSimulatedCurve(chain, [](fcurve *curve, __VN_Model *model) {
+    eachSimulatedCurve(chain, {}, [](fcurve *curve, __VN_Model *model) {
         const VN_Fcvkey first = curve->keys[0];
         const bool isStart = vn_fkeyType(first) == VN_KEY_RAW;
         const float value = isStart ? standAtStart(model, *curve) : 0;
@@ -452,7 +437,6 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
             VN_fcurveAddKeyAfter(curve, VN_fkeyCreate(first.time, value, 0, 0, curve->interp), 0, 0, 1);
     });
     vn_eachBody(chain, [](__VN_Model *body) { VN_modelKineStateSetDefault(body->kineInfo); });
-    bringBackOwnKeys(chain, {});
     vn_modelUpdateBranch(chain->father, chain);
     chain->chnVars->transKey = chain->chnVars->simExist = chain->chnVars->freeze = 0;
 }

@@ -40,9 +40,6 @@ void vn_dynaTransitionsClear(__VN_Model *chain);
 void VN_dynaTransitionCrvDispose(
     __VN_Model *chain); // and the relation that keeps its settings: it is none any more
 
-// Before a raw key takes the place of one that the user made on the model's curve of that type: it comes back when the
-// simulation is cleared, as long as the scene stays loaded
-void vn_dynaKeepOwnKey(__VN_Model *chain, __VN_Model *model, int fcvType, const VN_Fcvkey &key);
 void VN_dynaSimulationCheckExistence(__VN_Model *chain); // sets simExist
 
 // The list of transitions in the chain's record
