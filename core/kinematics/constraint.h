@@ -199,6 +199,14 @@ struct vn_PositionLimit {
 };
 void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int count, int mode);
 void vn_rotlimConstraint(__VN_Model *model, int mode);
+
+// For other constraints, which turn a model with limits. Everything is in the world.
+VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction); // the nearest one where it may look
+bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4]);    // as near as it may; false: no limits
+
+// Before VN_modelSetGlobalRotation: of the angles that make the turn, the model gets those that suit its limits.
+void vn_rotlimExpect(__VN_Model *model, VN_Vector angles);
+
 int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode); // 1 moved
 
 // 1 placed

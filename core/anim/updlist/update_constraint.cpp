@@ -1,8 +1,6 @@
 // Constrained models take their place from the items at the other end of their constraints.
 
-#include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -12,7 +10,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -21,7 +18,6 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
-#include "core/kinematics/constraint/limit.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
@@ -35,7 +31,6 @@
 #include "core/system/vector_operators.h"
 
 static constexpr float SHORTEST_DIRECTION = 0.0001f;
-static constexpr float HALF_TURN = std::numbers::pi_v<float>;
 static constexpr int LENGTHS_IN_KNOTS = 3; // `uniformity` from which knots depend on the points
 
 // A constrained model takes its children along, and its points.
@@ -60,44 +55,11 @@ static void moveTo(__VN_Model *model, const VN_Vector &position)
         VN_modelSetGlobalTranslation(model, &position, BRANCH, 0);
 }
 
-static const VN_RelRotLimData *limitOf(__VN_Model *model)
-{
-    const VN_ARelation *rel = vn_constraintOf(model, VN_REL_ROTATION_LIMIT);
-    return rel ? static_cast<const VN_RelRotLimData *>(rel->data) : nullptr;
-}
-
-// On both sides, less than a whole turn apart
-static bool isHeldBetween(const VN_RelRotLimData &limit, int axis)
-{
-    return limit.minActive[axis] && limit.maxActive[axis] &&
-           limit.maxLimitRad[axis] - limit.minLimitRad[axis] < 2 * HALF_TURN;
-}
-
-static float middleOf(const VN_RelRotLimData &limit, int axis)
-{
-    return 0.5f * (limit.minLimitRad[axis] + limit.maxLimitRad[axis]);
-}
-
-// Several triples of angles make the same turn. Limits hold single angles: they get those nearest to their middle, whichever
-// frame was shown before.
-static void startBetweenLimits(__VN_Model *model)
-{
-    const VN_RelRotLimData *limit = limitOf(model);
-    if (!limit)
-        return;
-
-    float angles[3] = {};
-    for (int axis = 0; axis < 3; ++axis)
-        if (isHeldBetween(*limit, axis))
-            angles[axis] = middleOf(*limit, axis);
-        else if (limit->minActive[axis] || limit->maxActive[axis])
-            return; // only the former frame tells how far round it is
-    model->vrot = {angles[0], angles[1], angles[2]};
-}
-
 static void turnTo(__VN_Model *model, const float rotation[4][4])
 {
-    startBetweenLimits(model);
+    if (vn_rotlimTurn(model, rotation))
+        return;
+
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(rotation, &angles);
     VN_modelSetGlobalRotation(model, &angles, BRANCH, 0);
@@ -249,46 +211,9 @@ static VN_Vector upVectorOf(const VN_UpdNode *node, const __VN_Model *model)
     return vector;
 }
 
-// Who can turn about Y only so far looks that far round, at the same height, after what is beside him. The limits by
-// themselves would leave him a way there that tips him over. While it passes behind him, he turns to the other side.
-static VN_Vector withinLimits(__VN_Model *model, const VN_Vector &direction)
-{
-    const VN_RelRotLimData *limit = limitOf(model);
-    if (!limit || !isHeldBetween(*limit, 1))
-        return direction;
-
-    VN_Vector way = direction;
-    float back[4][4];
-    if (model->father) {
-        VN_matrixTranspose(model->father->grot, back);
-        VN_vectorMultiplyMatrix(&way, back, &way, 1);
-    }
-    const float flat = std::hypot(way.x, way.z);
-    if (flat < SHORTEST_DIRECTION)
-        return direction;
-
-    // Headings are seen from the middle between the limits.
-    const float middle = middleOf(*limit, 1);
-    const float heading = std::remainder(std::atan2(-way.z, way.x) - middle, 2 * HALF_TURN);
-    // A little beyond the limit, so that it counts as reached
-    const float angle = heading > 0.0f ? limit->maxLimitRad[1] + 0.001f : limit->minLimitRad[1] - 0.001f;
-    const float ahead = std::asin(std::clamp(std::sin(angle) * length(way) / flat, -1.0f, 1.0f));
-    const float farthest =
-        std::remainder((std::cos(angle) < 0.0f ? HALF_TURN - ahead : ahead) - middle, 2 * HALF_TURN);
-    if (std::fabs(heading) <= std::fabs(farthest))
-        return direction;
-
-    const float behind = std::min(HALF_TURN / 6, HALF_TURN - std::fabs(farthest));
-    const float turned = middle + farthest * std::min((HALF_TURN - std::fabs(heading)) / behind, 1.0f);
-    way = {flat * std::cos(turned), way.y, -flat * std::sin(turned)};
-    if (model->father)
-        VN_vectorMultiplyMatrix(&way, model->father->grot, &way, 1);
-    return way;
-}
-
 static void aim(const VN_UpdNode *node, __VN_Model *model, const VN_Vector &towards)
 {
-    const VN_Vector up = upVectorOf(node, model), direction = withinLimits(model, towards);
+    const VN_Vector up = upVectorOf(node, model), direction = vn_rotlimDirection(model, towards);
     float turn[4][4], roll[4][4];
     if (!VN_matrixAlignAxes(&direction, &up, turn))
         return;
@@ -423,7 +348,7 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
         if (isJointOrEffector(model))
             model->vrot = rotation;
         else
-            startBetweenLimits(model);
+            vn_rotlimExpect(model, rotation);
         VN_modelSetGlobalRotation(model, &rotation, BRANCH, 0);
     } else if (node->relation == VN_REL_POSITION_LIMIT) {
         limitPosition(node, model, time, mode);

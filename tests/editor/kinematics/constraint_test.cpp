@@ -377,9 +377,10 @@ TEST_F(Constraints, HeadsWithLimitsLookAlikeWhicheverFrameWasShownBefore)
                  {-70, 70, {-5, 0, -5}, {x, 0, -z}, VN_LIMIT_EXCEEDED},
                  {-70, 70, {-5, 0, 5}, {x, 0, z}, VN_LIMIT_EXCEEDED},
                  {-70, 70, {-5, 0, 0}, {1, 0, 0}, VN_LIMIT_FREE}, // halfway from one side to the other
-                 {-70, 70, {-2, 3, -3.4641f}, {0, 0.6f, -0.8f}, VN_LIMIT_FREE}, // on a wall
-                 {90, 270, {-5, 0, 5}, {-half, 0, half}, VN_LIMIT_FREE}};       // looking backwards
-    for (const int i : {0, 1, 2, 3, 4, 5, 2, 1, 0, 5, 3, 2, 4, 0}) {
+                 {-70, 70, {-2, 3, -3.4641f}, {0, 0.6f, -0.8f}, VN_LIMIT_FREE},          // on a wall
+                 {90, 270, {-5, 0, 5}, {-half, 0, half}, VN_LIMIT_FREE},                 // looking backwards
+                 {-110, -50, {-1, -3, 3.873f}, {-0.2f, -0.6f, 0.7746f}, VN_LIMIT_FREE}}; // down, past -90
+    for (const int i : {0, 1, 2, 3, 4, 5, 6, 2, 1, 0, 5, 3, 6, 2, 4, 0}) {
         limit->minLimit[1] = cases[i].low;
         limit->maxLimit[1] = cases[i].high;
         vn_rotlimUpdateRadians(limit);
@@ -388,6 +389,55 @@ TEST_F(Constraints, HeadsWithLimitsLookAlikeWhicheverFrameWasShownBefore)
         EXPECT_TRUE(near(cases[i].ahead, axis(head, 0))) << i;
         EXPECT_GT(axis(head, 1).y, 0.7f) << i;
         EXPECT_EQ(cases[i].state, told->limitReached) << i;
+    }
+}
+
+// The limits are the lamp's angles at two places of a boat, which passes far below the lamp.
+TEST_F(Constraints, LampsFollowTheirTargetBetweenLimitsTakenFromTheirAngles)
+{
+    __VN_Model *lamp = show("lamp"), *free = show("free"), *boat = show("boat");
+    constrain(lamp, VN_REL_DIRECTION_CONSTRAINT, boat);
+    constrain(free, VN_REL_DIRECTION_CONSTRAINT, boat);
+    constrain(lamp, VN_REL_ROTATION_LIMIT);
+    auto *limit = dataOf<VN_RelRotLimData>(lamp, VN_REL_ROTATION_LIMIT);
+    const auto sail = [&](float x) {
+        place(boat, {x, -5, 7.5f});
+        at(0);
+    };
+    for (const int upper : {0, 1}) {
+        sail(upper ? 1 : 8);
+        vn_rotlimFromCurrent(limit, free, upper);
+    }
+    vn_rotlimSortMinMax(limit);
+
+    for (const float x : {2.0f, 7.0f, 4.0f}) {
+        sail(x);
+        EXPECT_TRUE(near(axis(free, 0), axis(lamp, 0))) << x;
+        EXPECT_TRUE(near(axis(free, 1), axis(lamp, 1))) << x;
+    }
+    for (const float x : {-20.0f, 40.0f}) { // beyond
+        sail(x);
+        const VN_Vector ahead = axis(lamp, 0);
+        sail(x < 0 ? 1 : 8);
+        EXPECT_TRUE(near(axis(free, 0), ahead, 0.2f)) << x;
+    }
+}
+
+TEST_F(Constraints, HeadsTurnFreelyWhileTheirLimitsAreSwitchedOff)
+{
+    __VN_Model *head = show("head"), *thief = show("thief");
+    place(thief, {0, 0, -5});
+    constrain(head, VN_REL_DIRECTION_CONSTRAINT, thief);
+    constrain(head, VN_REL_ROTATION_LIMIT);
+    auto *limit = dataOf<VN_RelRotLimData>(head, VN_REL_ROTATION_LIMIT);
+    limit->minActive[1] = limit->maxActive[1] = 1;
+    limit->minLimit[1] = limit->maxLimit[1] = 0;
+    vn_rotlimUpdateRadians(limit);
+    vn_relationActiveRangeSetKey(relationOf(head, VN_REL_ROTATION_LIMIT), elemOf(head),
+                                 chapter(VN_CHAP_MODELS), 1, 2, 0);
+    for (const auto &[time, ahead] : {std::pair{0.5f, VN_xAxis}, {1.5f, -VN_zAxis}, {2.5f, VN_xAxis}}) {
+        at(time);
+        EXPECT_TRUE(near(ahead, axis(head, 0))) << time;
     }
 }
 

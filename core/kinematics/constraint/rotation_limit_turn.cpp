@@ -1,0 +1,193 @@
+// Models with limits turn as near to a wanted turn as their limits let them, whichever frame was shown before.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/limit.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+
+static constexpr float HALF_TURN = std::numbers::pi_v<float>;
+static constexpr float BEYOND = 0.001f; // how far models go past a limit, so that it counts as reached
+
+namespace
+{
+// The angles that the limits of an axis allow. Whole turns make no difference.
+struct Range {
+    float middle = 0.0f, half = HALF_TURN;
+
+    // With a limit on one side alone, the range ends at the next odd half turn: 180 degrees, 540 and so on.
+    Range(const VN_RelRotLimData &limit, int axis)
+    {
+        if (!limit.minActive[axis] && !limit.maxActive[axis])
+            return;
+
+        float low = limit.minLimitRad[axis], high = limit.maxLimitRad[axis];
+        if (!limit.minActive[axis])
+            low = high - HALF_TURN - std::remainder(high, 2 * HALF_TURN);
+        if (!limit.maxActive[axis])
+            high = low + HALF_TURN - std::remainder(low, 2 * HALF_TURN);
+        middle = 0.5f * (low + high);
+        half = 0.5f * std::max(high - low, 0.0f) + BEYOND;
+    }
+
+    bool isWholeTurn() const { return half >= HALF_TURN; }
+    float fromMiddle(float angle) const { return std::remainder(angle - middle, 2 * HALF_TURN); }
+    bool has(float angle) const { return std::fabs(fromMiddle(angle)) <= half; }
+    float nearest(float angle) const { return middle + std::clamp(fromMiddle(angle), -half, half); }
+};
+} // namespace
+
+// Null: the model has no limits, or they are switched off.
+static const VN_RelRotLimData *limitOf(__VN_Model *model)
+{
+    const VN_ARelation *rel = vn_constraintOf(model, VN_REL_ROTATION_LIMIT);
+    if (!rel || !rel->active)
+        return nullptr;
+
+    fcurve *activation = VN_edGetFcvFromRelation(rel);
+    if (activation && VN_fcurveIntegerValue(activation, vn_evaluatedTime(), 0, 1) < 1)
+        return nullptr;
+    return static_cast<const VN_RelRotLimData *>(rel->data);
+}
+
+void vn_rotlimExpect(__VN_Model *model, VN_Vector angles)
+{
+    const VN_RelRotLimData *limit = limitOf(model);
+    if (!limit)
+        return;
+
+    // With a limit on one side alone, only the wanted angle tells how many whole turns the model has made.
+    const auto start = [limit](int axis, float angle) {
+        return limit->minActive[axis] == limit->maxActive[axis] ? Range(*limit, axis).middle : angle;
+    };
+    model->vrot = {start(0, angles.x), start(1, angles.y), start(2, angles.z)};
+}
+
+// How far round a model may look after a target with this heading. Headings are seen from the middle of the range.
+// distance: the target's, as a multiple of its horizontal distance.
+static float allowedHeading(const Range &y, float heading, float distance)
+{
+    // For a target above or below the model, Y reaches its limit only farther round.
+    const float angle = y.middle + std::copysign(y.half, heading);
+    const float ahead = std::asin(std::clamp(std::sin(angle) * distance, -1.0f, 1.0f));
+    const float reached = std::fabs(y.fromMiddle(std::cos(angle) < 0.0f ? HALF_TURN - ahead : ahead));
+    const float farthest = std::max(reached, y.half);
+    if (std::fabs(heading) <= farthest)
+        return heading;
+
+    // While the target passes behind the model, the model turns to the other side.
+    const float behind = std::min(HALF_TURN / 6, HALF_TURN - farthest);
+    return std::copysign(farthest, heading) * std::min((HALF_TURN - std::fabs(heading)) / behind, 1.0f);
+}
+
+// Limits of Y don't keep a head from looking backwards: it could tip over instead. So where the model may stay upright,
+// with X and Z at 0, the limits of Y also hold for its heading.
+VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction)
+{
+    const VN_RelRotLimData *limit = limitOf(model);
+    if (!limit)
+        return direction;
+    const Range x(*limit, 0), y(*limit, 1), z(*limit, 2);
+    if (y.isWholeTurn() || !x.has(0.0f) || !z.has(0.0f))
+        return direction;
+
+    VN_Vector own = direction;
+    float back[4][4];
+    if (model->father) {
+        VN_matrixTranspose(model->father->grot, back);
+        VN_vectorMultiplyMatrix(&own, back, &own, 1);
+    }
+    const float flat = std::hypot(own.x, own.z);
+    if (flat < 0.0001f)
+        return direction;
+
+    // A direction whose angles lie within all limits stays.
+    if (!z.isWholeTurn()) {
+        const float aboutY = std::atan2(-own.z, std::hypot(own.x, own.y)), aboutZ = std::atan2(own.y, own.x);
+        if ((y.has(aboutY) && z.has(aboutZ)) || (y.has(HALF_TURN - aboutY) && z.has(aboutZ + HALF_TURN)))
+            return direction;
+    }
+
+    const float heading = y.fromMiddle(std::atan2(-own.z, own.x));
+    const float allowed = allowedHeading(y, heading, length(own) / flat);
+    if (allowed == heading)
+        return direction;
+
+    own = {flat * std::cos(y.middle + allowed), own.y, -flat * std::sin(y.middle + allowed)};
+    if (model->father)
+        VN_vectorMultiplyMatrix(&own, model->father->grot, &own, 1);
+    return own;
+}
+
+// The cosines between the axes of two turns, added up: 3 for equal ones
+static float likeness(const VN_Vector &angles, const float rotation[4][4])
+{
+    float turn[4][4], sum = 0.0f;
+    VN_matrixXyzRotation(&angles, turn);
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            sum += turn[row][column] * rotation[row][column];
+    return sum;
+}
+
+// Goes on from angles within the limits: one angle after the other gets its best value, given the other two.
+static float approach(const Range (&ranges)[3], const float rotation[4][4], VN_Vector *angles)
+{
+    float *const all[3] = {&angles->x, &angles->y, &angles->z};
+    for (int pass = 0; pass < 5; ++pass) // three are enough for all but a few
+        for (int axis = 2; axis >= 0; --axis) {
+            // The likeness is a sine curve of each angle: three of its values tell where it is highest.
+            float values[3];
+            for (int i = 0; i < 3; ++i) {
+                *all[axis] = 0.5f * HALF_TURN * float(i);
+                values[i] = likeness(*angles, rotation);
+            }
+            const float mean = 0.5f * (values[0] + values[2]);
+            *all[axis] = ranges[axis].nearest(std::atan2(values[1] - mean, values[0] - mean));
+        }
+    return likeness(*angles, rotation);
+}
+
+bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4])
+{
+    const VN_RelRotLimData *limit = limitOf(model);
+    if (!limit)
+        return false;
+
+    float own[4][4], back[4][4];
+    VN_matrixCopy(rotation, own);
+    if (model->father) {
+        VN_matrixTranspose(model->father->grot, back);
+        VN_matrixMultiplySub3(own, back, own);
+    }
+
+    // Two triples of angles make the same turn, and often only one of them lies within the limits.
+    const Range ranges[3] = {{*limit, 0}, {*limit, 1}, {*limit, 2}};
+    VN_Vector one = {ranges[0].middle, ranges[1].middle, ranges[2].middle}, best = VN_origin;
+    VN_matrixExtractXyzRotation(own, &one);
+    float most = -INFINITY;
+    for (const VN_Vector &free : {one, VN_Vector{one.x + HALF_TURN, HALF_TURN - one.y, one.z + HALF_TURN}}) {
+        VN_Vector angles = {ranges[0].nearest(free.x), ranges[1].nearest(free.y), ranges[2].nearest(free.z)};
+        if (ranges[0].has(free.x) && ranges[1].has(free.y) && ranges[2].has(free.z)) {
+            best = angles;
+            break;
+        }
+        const float like = approach(ranges, own, &angles);
+        if (like > most + 0.0001f) {
+            most = like;
+            best = angles;
+        }
+    }
+    VN_modelSetRotation(model, &best, VN_SELECT_BRANCH, 0);
+    return true;
+}
