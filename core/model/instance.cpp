@@ -108,6 +108,13 @@ static void shareMaster(__VN_Model *source, __VN_Model *copy)
 
     VN_instSetRelation(copy, master);
     copy->role = VN_ALGO_INSTANCE;
+
+    // The copy was no instance yet when it got its line colour.
+    VN_GrafList *list = vn_currentGrafList();
+    const __VN_GrafNode *from = VN_findGlData(list, source, VN_GRAF_MODEL);
+    __VN_GrafNode *to = VN_findGlData(list, copy, VN_GRAF_MODEL);
+    if (from && to)
+        to->colour = from->colour;
 }
 
 void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings)

@@ -9,6 +9,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
+#include "core/system/vector_operators.h"
 #include "draw/icons.h"
 #include "platform/gl/gl.h"
 
@@ -33,15 +34,26 @@ static void drawStrip(std::initializer_list<VN_Vector> points)
 
 // ---- Centres of mass
 
-static void drawCentre(const __VN_Model *model, const VN_Vector &centre)
+// Half the mark's length along each axis: no more than the body's, or marks would hide scenes in metres.
+static VN_Vector markSize(__VN_Model *model)
+{
+    const bool isDynamic = model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL;
+    const float usual = isDynamic ? 1.5f : 0.5f;
+    VN_modelComputeBounding(model);
+    const VN_Vector body = vn_scaleTimes(model->bmax - model->bmin, model->gscl) * 0.5f;
+    if (body.x == 0 && body.y == 0 && body.z == 0) // without geometry
+        return {usual, usual, usual};
+    return {std::min(fabsf(body.x), usual), std::min(fabsf(body.y), usual), std::min(fabsf(body.z), usual)};
+}
+
+static void drawCentre(__VN_Model *model, const VN_Vector &centre)
 {
     const Pushed pushed;
     gl::translate(model->gtrs.x, model->gtrs.y, model->gtrs.z);
     gl::multmatrix(model->grot);
     gl::translate(centre.x, centre.y, centre.z);
-    const bool isDynamic = model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL;
-    const float size = isDynamic ? 1.5f : 0.5f;
-    gl::scale(size, size, size);
+    const VN_Vector size = markSize(model);
+    gl::scale(size.x, size.y, size.z);
     VN_drawNullObj(0);
     const VN_Vector min = {-0.1f, -0.1f, -0.1f}, max = {0.1f, 0.1f, 0.1f};
     VN_drawBox(&min, &max);

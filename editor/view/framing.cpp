@@ -128,7 +128,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     VN_camMat(camera, place);
     VN_matrixInverse(place, toCamera);
     const VN_Fcoor2D half = halfAngles(*camera);
-    float back = -INFINITY;
+    float back = -INFINITY, front = -INFINITY;
     eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
         if (isCamera(node) || node->type == VN_GRAF_FCURVE)
             return;
@@ -136,6 +136,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
             VN_Vector seen;
             VN_vectorMultiplyMatrix(&point, toCamera, &seen, 1);
             back = std::max(back, std::max(std::fabs(seen.x) / half.x, std::fabs(seen.y) / half.y) + seen.z);
+            front = std::max(front, seen.z);
         });
     });
     if (!std::isfinite(back)) { // nothing to see
@@ -147,6 +148,9 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     camera->position = row(place, 3) + row(place, 2) * back;
     camera->position = camera->interest + (camera->position - camera->interest) * someRoom;
     camera->interest = camera->position - direction * dot(camera->position - camera->interest, direction);
+    const float room = dot(camera->position - row(place, 3), row(place, 2)) - front;
+    if (room > 0) // so what is small isn't cut off
+        camera->nearPlane = std::min(camera->nearPlane, room / 2);
     camera->pictureFit = 0;
     camera->zoom = 1;
     camera->pan[0] = camera->pan[1] = 0;

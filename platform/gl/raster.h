@@ -49,6 +49,7 @@ struct Target {
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
     float displace = 0, sink = 0;
+    Sunk *sunk = nullptr; // null: polygons don't sink
     bool isPerspective = false;
 
     bool blends() const { return rgb && (blendSource != BF_ONE || blendDestination != BF_ZERO); }

@@ -115,6 +115,14 @@ struct StencilTest {
     int ref = 0, function = 7, mask = 0, fail = 0, zFail = 0, pass = 0;
 };
 
+// The polygon last seen on a pixel, of those that sink (sinkpolygon). Two of these are compared by their depths before they sank:
+// steep ones sink deeper, and would let show what lies behind them, along their edges
+struct Sunk {
+    int32_t left = -1; // the pixel's depth after it; another one means that something else was drawn there
+    int32_t depth = 0; // its own, before it sank
+    float sink = 0;
+};
+
 struct Waiting;
 class Extent;
 
@@ -135,6 +143,7 @@ struct Window {
     int buffers = BCKBUFFER;
     bool readFront = false;
     std::vector<int32_t> depth; // made when first needed
+    std::vector<Sunk> sunk;     // by pixel, likewise
     std::vector<uint8_t> stencilled;
     std::vector<float> accumulated; // four for each pixel
 

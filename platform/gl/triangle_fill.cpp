@@ -90,9 +90,7 @@ class Filler
         const double dzx = ((b.z - a.z) * y2 - (c.z - a.z) * y1) * over;
         const double dzy = ((c.z - a.z) * x1 - (b.z - a.z) * x2) * over;
         depth = {a.z, dzx, dzy};
-        const double slope = std::fabs(dzx) + std::fabs(dzy);
-        if (to.sink != 0)
-            sink(slope);
+        slope = std::fabs(dzx) + std::fabs(dzy);
         behind = static_cast<int32_t>(std::clamp(to.displace * (slope + 2 * FINE_Z), 0.0, double(FARTHEST)));
 
         shares = Four{float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
@@ -126,12 +124,25 @@ class Filler
   private:
     static constexpr int PART = 128;
 
-    // Each step is a little more than what is rounded: corners to 1/256 pixel, and a perspective's distances from the eye
-    void sink(double slope)
+    // The depth of one step that a surface sinks, a little more than what is rounded: corners to 1/256 pixel, and distances
+    double stepAt(int32_t z) const
     {
-        const double nearness = to.isPerspective ? 1 - to.sink * 0x1p-21 : 1;
-        depth = {FARTHEST - (FARTHEST - depth.at) * nearness, depth.dx * nearness, depth.dy * nearness};
-        depth.at += to.sink * (slope / 128 + 2);
+        const double away = to.isPerspective ? FARTHEST - z : z;
+        return slope / 128 + 2 + away * 0x1p-21;
+    }
+
+    // So lines lie on it, and not in it.
+    int32_t sunk(int32_t z) const
+    {
+        return static_cast<int32_t>(std::min(z + to.sink * stepAt(z), double(FARTHEST)));
+    }
+
+    // In one place the surface that sinks least is seen, else the nearer one.
+    bool isSeen(int32_t z, double step, int32_t there, const Sunk &other) const
+    {
+        if (other.left != there || there == FARTHEST) // something else was drawn since, or all was cleared
+            return sunk(z) <= there;
+        return z - other.depth <= (other.sink - to.sink) * step;
     }
 
     // Once a pixel is seen: half of a scene's triangles lie behind others.
@@ -163,11 +174,19 @@ class Filler
         const auto zAt = [&](int i) {
             return static_cast<int32_t>(std::clamp(z0 + depth.dx * i, 0.0, double(FARTHEST)));
         };
+        const size_t at = static_cast<size_t>(y) * to.stride + x;
+        int32_t *there = to.depth ? to.depth + at : nullptr;
+        Sunk *others = to.sunk ? to.sunk + at : nullptr;
+        const double step = others ? stepAt(zAt(first)) : 0;
+        const auto isSeenAt = [&](int i, int32_t z) {
+            return others ? isSeen(z, step, there[i], others[i]) : z <= there[i];
+        };
+        const auto depthLeft = [&](int32_t z) {
+            return std::min(others ? sunk(z) : z, FARTHEST - behind) + behind;
+        };
         if (simple) {
-            const size_t at = static_cast<size_t>(y) * to.stride + x;
-            int32_t *there = to.depth + at;
             uint32_t *pixels = to.pixels[0] + at;
-            while (first < count && zAt(first) > there[first])
+            while (first < count && !isSeenAt(first, zAt(first)))
                 first++;
             if (first >= count)
                 return;
@@ -177,8 +196,10 @@ class Filler
             const Colours colour(*this, dx, dy);
             for (int i = first; i < count; i++) {
                 const int32_t z = zAt(i);
-                if (z <= there[i]) {
-                    there[i] = std::min(z, FARTHEST - behind) + behind;
+                if (isSeenAt(i, z)) {
+                    there[i] = depthLeft(z);
+                    if (others)
+                        others[i] = {there[i], z, to.sink};
                     pixels[i] = colour.at(i);
                 }
             }
@@ -191,7 +212,13 @@ class Filler
         int32_t z[PART];
         uint32_t row[PART];
         for (int i = first; i < count; i++) {
-            z[i] = to.depth ? std::min(zAt(i), FARTHEST - behind) + behind : 0;
+            z[i] = to.depth ? depthLeft(zAt(i)) : 0;
+            if (others && isSeenAt(i, zAt(i))) {
+                z[i] = std::min(z[i], there[i]); // or the usual test would refuse it
+                others[i] = {z[i], zAt(i), to.sink};
+            } else if (others) {
+                z[i] = FARTHEST + 1; // which it does refuse
+            }
             row[i] = colour.at(i);
         }
         if (first < count)
@@ -329,6 +356,7 @@ class Filler
     const Corner &a, &b, &c;
     double area;
     Plane<double> depth;
+    double slope;   // of its depth, for one pixel
     int32_t behind; // its own depth lies the one that it leaves
     Plane<Four> colours, inverses;
     Four shares; // of the corners' differences in a step to the right and in one up

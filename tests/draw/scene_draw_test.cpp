@@ -12,6 +12,7 @@
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -191,6 +192,45 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
     }
     label->mtrl = nullptr;
     label->nbMtrl = 0;
+}
+
+// Not even where a pixel's centre lies just inside the edge
+TEST_F(SceneDraw, SteepWallsHideWhatIsBehindThemUpToTheirEdge)
+{
+    __VN_Model *back = square("back", greens), *side = square("side", reds);
+    const float angle = 1.4f;
+    side->vrot = {0, angle, 0};
+    for (const float distance : {0.0f, 500.0f}) { // 0: without a perspective
+        if (distance > 0) {
+            camera.mode = VN_CAMERA_PERSPECTIVE;
+            camera.position = {0, 0, distance};
+            camera.fov = 2 * std::atan(2 / distance);
+        }
+        for (const float edge : {0.555f, 0.56f, 0.565f}) { // the pixel's centre lies at 0.55
+            back->trans = {edge - 1, 0, 0};
+            side->trans = {edge - std::cos(angle), 0, std::sin(angle)};
+            for (__VN_Model *wall : {back, side})
+                VN_modelUpdateSonState(nullptr, wall, 1);
+            draw();
+            EXPECT_EQ(RED, at(0.55f, 0)) << distance << " " << edge;
+        }
+    }
+}
+
+TEST_F(SceneDraw, MarksAtCentresOfMassAreNoLargerThanTheBody)
+{
+    __VN_DynaMatterInfo matter = {};
+    __VN_Model *body = square("body", reds);
+    body->phyProps = &matter;
+    body->scal = {0.05f, 0.05f, 0.05f};
+    VN_modelUpdateSonState(nullptr, body, 1);
+    camera.fov = 0.4f; // a hundred pixels a unit
+    props.icons = 1;
+    draw();
+    body->phyProps = nullptr;
+    EXPECT_NE(RED, at(0.3f, 0));
+    for (float y = -0.2f; y < 0.25f; y += 0.1f)
+        EXPECT_EQ(NOTHING, at(0.8f, y));
 }
 
 // The master stands inside itself too: that one isn't drawn, for it would never end.

@@ -16,6 +16,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
+#include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/model/view/pick.h"
 #include "core/render/hiddenline/shown_parts.h"
@@ -711,10 +712,13 @@ TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
     VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, 0);
     vn_textureLink(&bare->txt, &bare->gTxt, &bare->nbTxt, label);
     VN_edModelSetGTexture2D(bare, label);
-    const auto worn = [](__VN_Model *root) {
+    for (__VN_Model *instance : {red, bare})
+        VN_schemSetDefaultColor(nodeOf(instance));
+    const auto worn = [this](__VN_Model *root) {
         std::string text;
         for (__VN_Model *part = root; part; part = VN_modelNextSon(root, part)) {
-            text += part->role == VN_ALGO_INSTANCE ? " instance" : " model";
+            const bool isGreen = nodeOf(part)->colour != VN_grafnodeDefColor(); // its lines
+            text += part->role != VN_ALGO_INSTANCE ? " model" : isGreen ? " instance" : " white instance";
             for (int i = 0; i < part->nbMtrl; ++i)
                 text += part->mtrl[i]->diffuse.red == 1 ? " red" : " green";
             text += part->nbTxt ? " labelled" : "";

@@ -575,6 +575,8 @@ TEST_F(Refresh, FramesWhatIsSelected)
         const VN_Camera before = *view.camera;
         view.camera->interest = {300, -20, 5};
         view.camera->position = i == 3 ? VN_Vector{320, 10, 45} : VN_Vector{300, -20, 100};
+        if (i == 3)
+            view.camera->nearPlane = 1000; // as for something small
         gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
         gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
         VN_autozoom(nullptr, nullptr, 0, 0, 0);
@@ -582,6 +584,10 @@ TEST_F(Refresh, FramesWhatIsSelected)
         EXPECT_GE(std::min(shown.left, shown.bottom), 0);
         EXPECT_LE(std::max(shown.right, shown.top), 1);
         EXPECT_GT(std::max(shown.right - shown.left, shown.top - shown.bottom), 0.6f);
+        const VN_Vector toEye = view.camera->position - view.camera->interest;
+        for (const VN_Vector corner : {VN_Vector{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}})
+            EXPECT_GT(dot(view.camera->position - corner, toEye) / std::sqrt(dot(toEye, toEye)),
+                      view.camera->nearPlane);
         VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
     }
 }
