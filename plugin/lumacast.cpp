@@ -99,6 +99,7 @@ void Lumacast::copy(const DK_Tool *source)
     wantedPart = other.wantedPart;
     _previewMode = other._previewMode;
     _sceneSettings = other._sceneSettings;
+    _pivotIsChosen = other._pivotIsChosen;
     _fullStart = other._fullStart;
     _fullEnd = other._fullEnd;
 
@@ -137,6 +138,7 @@ void Lumacast::read(FILE *project)
     _textures.Read(project);
     readNumbers(project, *this);
     _sceneSettings.reset();
+    _pivotIsChosen = false;
     askForPart();
     loadScene();
 }
@@ -162,6 +164,9 @@ int Lumacast::set(const char *setting, const char *value)
             updateDuration();
             return 0;
         }
+        _pivotIsChosen |= strcmp(setting, "_animStretchPivot") == 0;
+        if (!_pivotIsChosen && former._animStretchPivot == former._animStretchStart)
+            _animStretchPivot = _animStretchStart;
         applyStretch();
     }
     if (strcmp(setting, "_subregionActive") == 0 || strncmp(setting, "_sfo", 4) == 0)

@@ -126,6 +126,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int runMentalRayTracer(int frame);
 
     std::optional<LumacastSettings> _sceneSettings; // as it gave them; none: a project has brought others
+    bool _pivotIsChosen = false;                    // else the pivot follows the first stretched frame
     int _fullStart = 0, _fullEnd = -1; // the frame range before it was stretched; the end first: not known
     WorkFolder _request;               // what the request under way writes
     std::string _depthsFile;           // that the last one has left

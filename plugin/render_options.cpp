@@ -149,6 +149,7 @@ int Lumacast::InitializeRenderOptions()
     _animStretchOffset = _animStretchRecordOffset = 0;
     _animStretchScale = _animStretchRecordScale = 1;
     _animStretchStart = _animStretchPivot = _frameStart;
+    _pivotIsChosen = false;
     ResetAnimation();
 
     return 1;

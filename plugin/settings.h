@@ -47,7 +47,8 @@ struct LumacastSettings {
     float _shutterSpeed = 1, _minMovement = 5, _MRshutterSpeed = 0.7f;
 
     // The scene's animation on the host's time: frames between start and end are scaled about the pivot, then all
-    // are moved. A scene begins at start and pivot, so that its first frame stays in place. The record tells what holds now.
+    // are moved. A scene begins at start and pivot, so that its first frame stays in place; a pivot that nobody sets follows
+    // the start. The record tells what holds now.
     int16_t _animStretchActive = 0;
     int _animStretchOffset = 0;
     float _animStretchScale = 1;

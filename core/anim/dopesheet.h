@@ -26,8 +26,13 @@ void VN_dopeSheetFree();       // no rows, no zone
 
 int VN_dopeIsElemActive(int chapter, int element); // 0 also while no zone is shown: test zoneShown first
 int VN_dopeIsRelActive(int relation);              // 0 also while no zone is shown
-void VN_dopeFcvTableSet(int value);                // every entry of VN_dopeFcvTable
-void VN_setDopFcvTableFromDopeMode();              // fills it and the flags of the attribute dictionary
+
+// The scene comes to the current frame outside of the zone, too, and views show it there. Objects that the user has moved
+// at this frame stay, though they have no key for it
+void vn_dopeCatchUp();
+
+void VN_dopeFcvTableSet(int value);   // every entry of VN_dopeFcvTable
+void VN_setDopFcvTableFromDopeMode(); // fills it and the flags of the attribute dictionary
 
 // While one lives the whole scene moves with time, wherever the zone is
 class vn_DopeZoneAside

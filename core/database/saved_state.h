@@ -41,6 +41,7 @@ struct vn_SavedState {
     vn_UnreadParts unread;
 
     std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
+    std::optional<float> wholeEvaluatedAt; // likewise, also outside of the dope sheet's zone
     vn_Rests rests;
     vn_ChangedValues changedValues; // by formulas that add to them
 };

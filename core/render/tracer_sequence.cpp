@@ -219,6 +219,7 @@ void VN_mentalPreview(int mode)
 {
     if (!VN_checkHighlightedWindow())
         return VN_pause(2);
+    vn_dopeCatchUp();
     RenderDictionary dictionary;
     const Cleared cleared(&VN_defaultControl.rndsbfrm);
     const VN_RenSwitches &own = VN_defaultControl.prv;

@@ -82,7 +82,8 @@ void VN_dopeSheetFrame(__VN_Grafport *view, int force)
     constexpr int LEAST = -30; // else few rows would be very high
     const float bottom = float(std::min(vn_dopeRows.back().bottom, LEAST)), margin = -0.05f * bottom;
     VN_Vector min = {otherFrames ? start - 1 : area.frames.x, bottom - margin, 0};
-    VN_Vector max = {otherFrames ? end + 1 : area.frames.y, margin, 0};
+    const float beyond = 1 + 0.04f * (end - start); // so that a box can hold the last frame
+    VN_Vector max = {otherFrames ? end + beyond : area.frames.y, margin, 0};
     VN_setCamView(view->camera, &min, &max, 1);
 
     // The view may have another shape than when it was last drawn.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/anim/dopesheet.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
@@ -136,6 +137,7 @@ void vn_frameRender(int allVisible, __VN_Dialog *dialog)
     if (VN_standaloneRenderer || !VN_procData->camera)
         return;
 
+    vn_dopeCatchUp();
     const int16_t partOfRenders = VN_defaultControl.rndsbfrm;
     VN_defaultControl.rndsbfrm = 0;
     VN_setRegisterInstMatArraysBool(1);

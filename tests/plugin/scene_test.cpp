@@ -508,6 +508,25 @@ TEST_F(ToolWithScene, SlowMotionBeginsWithTheFirstFrameOfEachScene)
     }
 }
 
+TEST_F(ToolWithScene, SlowMotionOfAPartBeginsWithItsFirstFrame)
+{
+    const struct {
+        std::vector<std::pair<const char *, const char *>> settings;
+        double shown; // at frame 20
+    } cases[] = {{{{"_animStretchStart", "20"}}, 20},
+                 {{{"_animStretchStart", "20"}, {"_animStretchPivot", "10"}}, 10},
+                 {{{"_animStretchPivot", "1"}, {"_animStretchStart", "20"}}, 1}};
+    for (const auto &[settings, shown] : cases) {
+        fake.control["PlayCtrlStartFrame"] = 1;
+        open();
+        tool->set("_animStretchActive", "1");
+        tool->set("_animStretchScale", "2");
+        for (const auto &[name, value] : settings)
+            tool->set(name, value);
+        EXPECT_EQ(sceneFrames(*tool, {20}), std::vector<double>{shown}) << settings.back().first;
+    }
+}
+
 TEST_F(ToolWithScene, SceneNamesLoseTheirSuffix)
 {
     for (const auto &[file, name] :

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/in_sequence.h"
@@ -190,8 +191,12 @@ void VN_updListUpdate(VN_UpdList *list, float time)
         VN_cusSceneUpdate(time);
     if (isOutermost)
         vn_noteSurfaces(list);
-    if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList)
-        vn_savedState(dict).evaluatedAt = time;
+    if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList) {
+        vn_SavedState &state = vn_savedState(dict);
+        state.evaluatedAt = time;
+        if (!VN_dopeSh.zoneShown || VN_dopeSh.aside > 0)
+            state.wholeEvaluatedAt = time;
+    }
 
     if (VN_glbAnim.highlightKey)
         VN_sceneKeySetColor(time, 1, 0);

@@ -2,7 +2,13 @@
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/dopesheet_rows.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/saved_state.h"
+#include "core/database/scenefile.h"
+#include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/hand_values.h"
 #include "core/model/history/state.h"
 
 using namespace history;
@@ -37,6 +43,22 @@ class DopeZone : public State
     bool isMoved = false;
 };
 } // namespace
+
+void vn_dopeCatchUp()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!VN_dopeSh.zoneShown || !dict || vn_isLoading())
+        return;
+
+    HandValues given;
+    if (vn_savedState(dict).wholeEvaluatedAt != VN_frameToSec(VN_frameCurrent))
+        given.keepThoseInDopeZone(); // the others were given at another frame
+    const vn_DopeZoneAside wholeScene;
+    HandValues::Held held(given);
+    VN_sceneRefresh();
+    if (held.releaseMoved())
+        VN_sceneRefresh();
+}
 
 void vn_historySaveDopeZone()
 {

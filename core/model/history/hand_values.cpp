@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/dopesheet.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
@@ -80,6 +81,12 @@ HandValues::HandValues() : frame(VN_frameCurrent)
             if (elem->data || kind == VN_CHAP_SCENES)
                 addThoseOf(elem, VN_cid.id[kind]);
     }
+}
+
+void HandValues::keepThoseInDopeZone()
+{
+    std::erase_if(values,
+                  [](const One &each) { return !VN_dopeIsElemActive(each.owner.chapter, each.owner.index); });
 }
 
 HandValues::Held::Held(const HandValues &values)

@@ -21,6 +21,8 @@ class HandValues
   public:
     HandValues(); // those of the current scene, and what constraints and formulas may have made of keyed ones
 
+    void keepThoseInDopeZone();
+
     // What the scene has now gives way to them, as long as this lives.
     class Held
     {

@@ -7,18 +7,16 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/kinematics/particle.h"
-#include "editor/model/commands.h"
-#include "editor/view/pick.h"
 
 __VN_Model *vn_particlePickModel()
 {
-    while (const VN_Event *event = vn_nextPick()) {
-        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
-        if (node && vn_graftypeIsModel(node->type)) {
+    constexpr int rightButton = 1;
+    VN_Event *event;
+    while (__VN_GrafNode *node = VN_pickGrafNode(&event, rightButton))
+        if (vn_graftypeIsModel(node->type)) {
             VN_flashObject(node, 5);
             return vn_grafnodeModel(node);
         }
-    }
     return nullptr;
 }
 

@@ -242,6 +242,10 @@ static void changeKind(__VN_Grafport *view, int entry)
     const bool hasDopeSheet = VN_windowCamActive(VN_VIEW_DOPESHEET);
     if (hasDopeSheet && !hadDopeSheet)
         VN_dopeFlagsSet(1, 1, 1, 1);
+    if (!hasDopeSheet) { // also when a loaded setup has replaced it
+        vn_dopeCatchUp();
+        VN_dopeSh.zoneShown = 0;
+    }
     if (wasDopeSheet && !hasDopeSheet)
         VN_dopeSheetFree();
 

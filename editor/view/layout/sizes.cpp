@@ -142,8 +142,10 @@ static void hide(__VN_Grafport *view)
     view->visible = 0;
     if (closedDisplays[placeOf(view)] != VN_DISPLAY_WIRE)
         view->displayType = VN_DISPLAY_WIRE; // until it is seen again
-    if (view->camera->viewType == VN_VIEW_DOPESHEET)
+    if (view->camera->viewType == VN_VIEW_DOPESHEET) {
+        vn_dopeCatchUp();
         VN_dopeSh.zoneShown = 0;
+    }
 }
 
 static void frameChanged(__VN_Grafport *view)

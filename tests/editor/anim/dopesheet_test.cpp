@@ -8,12 +8,16 @@
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "editor/dopesheet/draw.h"
+#include "editor/render/frame_render.h"
+#include "editor/ui/canvas.h"
+#include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
 
@@ -254,6 +258,35 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
     EXPECT_TRUE(VN_dopeIsElemActive(chapter(VN_CHAP_MODELS), elemOf(ball)->index));
     drag(5, 5, gl::RIGHTMOUSE);
     EXPECT_NEAR(x(box), 10, 1e-3) << "it has caught up";
+}
+
+// What was moved at this frame without a key stays: the ball, which is in the zone, and then the box.
+TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
+{
+    __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
+    update();
+    VN_sceneFrameUpdate(VN_frameCurrent = 0);
+    drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+    VN_sceneFrameUpdate(VN_frameCurrent = 5);
+    ball->trans.x = 7;
+    VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
+    vn_frameRender(1, nullptr);
+    EXPECT_NEAR(x(box), 5, 1e-3);
+    EXPECT_NEAR(x(ball), 7, 1e-3);
+
+    box->trans.x = 8;
+    vn_frameRender(1, nullptr);
+    EXPECT_NEAR(x(box), 8, 1e-3);
+    VN_sceneFrameUpdate(VN_frameCurrent = 10);
+    EXPECT_NEAR(x(box), 8, 1e-3) << "the zone still holds it back";
+
+    __VN_Grafport views[] = {view, view};
+    const VN_Canvas former = VN_template;
+    VN_template.views = views;
+    VN_template.nbViews = 2;
+    VN_windowZoomWin(&views[1]);
+    VN_template = former;
+    EXPECT_NEAR(x(box), 10, 1e-3) << "the dope sheet is covered";
 }
 
 TEST_F(DopeSheet, TakesLinkedKeysOfTheHierarchyAlong)

@@ -29,6 +29,7 @@
 #include "editor/kinematics/particle.h"
 #include "editor/matter/copy_picked.h"
 #include "editor/model/duplicate.h"
+#include "editor/ui/keymode.h"
 #include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
@@ -626,6 +627,15 @@ TEST_F(InstanceCommands, APickLeavesOtherCommandsToTheModule)
         EXPECT_EQ(1, std::exchange(VN_gotcha, 0)) << each.name;
         EXPECT_EQ(VN_EVENT_MENU, VN_activeEvent->type) << each.name;
     }
+}
+
+TEST_F(InstanceCommands, APickOfAParticleOutlastsKeys)
+{
+    __VN_Model *model = show("target");
+    Pointer mouse;
+    click(mouse, {nodeOf(model)});
+    vn_pushQE(VN_EVENT_FASTKEY, 0, VN_KEYMODE_REFRESH_SCENE, 0, 0, nullptr); // it comes first
+    EXPECT_EQ(vn_particlePickModel(), model);
 }
 
 TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
