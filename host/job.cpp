@@ -5,7 +5,9 @@
 #include <climits>
 #include <filesystem>
 #include <map>
+#include <numeric>
 #include <regex>
+#include <set>
 
 #include "host/pictures.h"
 
@@ -23,10 +25,12 @@ const char helpText[] =
         writes shots/teaser.0001.png to shots/teaser.0048.png
     lumahost /data/films teaser.1-0
         renders an older version of the scene: each save writes the next one
+    lumahost --set _motionBlurActive=1 --set _shutterSpeed=0.5 /data/films teaser
+        motion blur: the shutter opens at the frame, for half a frame; without _shutterSpeed for a whole one
 
   --frames 1-48       or one frame, or 1-48/2 for every other; else those that the scene gives
   --size 1280x720     else the size that the scene gives
-  --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none
+  --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none; else as the scene is set
   --lines KIND        draws lines in place of surfaces: outlines, edges (those in smooth surfaces too), or wire
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here. The number comes
                       last, or where #### stands: shots/teaser_####_left
@@ -36,6 +40,7 @@ const char helpText[] =
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
   --panel             opens a window with all settings and one with the picture, which follows them
+  --                  ends the options: a name behind it may begin with -
   --convert FROM TO   makes a picture file into one of another format, which its ending names: png, pic, tif, tga, sgi,
                       rla, rlb, pict, yuv, als, art, ima, sim, dgt or vertigo; or a model (obj, pol, mov) into a scene;
                       or the models of a scene, as they stand at the first of the --frames, into an obj
@@ -196,7 +201,54 @@ const std::map<std::string, bool Job::*> switches = {
     {"--convert", &Job::converts},
 };
 
+[[noreturn]] void refuseOption(const std::string &name)
+{
+    if (switches.contains(name))
+        refuse(name + " takes no value.");
+
+    std::set<std::string> names;
+    for (const auto &[option, use] : options)
+        names.insert(option);
+    for (const auto &[option, use] : switches)
+        names.insert(option);
+    std::string similar;
+    for (const std::string &other : names)
+        if (resemble(name, other))
+            similar += (similar.empty() ? ", but " : ", ") + other;
+    if (similar.empty())
+        refuse("There is no option " + name + ".");
+    throw Failure("There is no option " + name + similar + ".", true);
+}
+
 } // namespace
+
+bool resemble(const std::string &typed, const std::string &name)
+{
+    const auto lettersOf = [](const std::string &text) {
+        std::string letters;
+        for (const unsigned char c : text)
+            if (isalnum(c))
+                letters += static_cast<char>(tolower(c));
+        return letters;
+    };
+    const std::string a = lettersOf(typed), b = lettersOf(name);
+    if ((a.size() >= 3 && b.find(a) != std::string::npos) ||
+        (b.size() >= 3 && a.find(b) != std::string::npos))
+        return true;
+
+    std::vector<size_t> changes(b.size() +
+                                1); // that make the beginning of one that of the other: the edit distance
+    std::iota(changes.begin(), changes.end(), 0);
+    for (size_t i = 0; i < a.size(); i++) {
+        size_t before = std::exchange(changes[0], i + 1);
+        for (size_t k = 0; k < b.size(); k++) {
+            const size_t replaced = before + (a[i] != b[k]);
+            before = changes[k + 1];
+            changes[k + 1] = std::min({replaced, before + 1, changes[k] + 1});
+        }
+    }
+    return changes.back() <= std::min<size_t>(2, a.size() / 3);
+}
 
 void checkSize(int width, int height)
 {
@@ -211,20 +263,25 @@ Job readArguments(int count, char **arguments)
 {
     Job job;
     std::vector<std::string> names, given;
+    bool hasEnded = false; // the options, by --
     for (int i = 1; i < count; i++) {
         const std::string argument = arguments[i];
         const size_t sign = argument.find('=');
         const auto option = options.find(argument.substr(0, sign));
         const auto flag = switches.find(argument);
-        if (argument[0] != '-') {
+        if (hasEnded || argument[0] != '-') {
             names.push_back(argument);
+            continue;
+        }
+        if (argument == "--") {
+            hasEnded = true;
             continue;
         }
         given.push_back(argument.substr(0, sign));
         if (flag != switches.end())
             job.*flag->second = true;
         else if (option == options.end())
-            refuse("There is no option " + argument + ".");
+            refuseOption(argument.substr(0, sign));
         else if (sign != std::string::npos)
             take(job, option->first, option->second, argument.substr(sign + 1));
         else

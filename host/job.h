@@ -42,4 +42,7 @@ struct Failure : std::runtime_error {
 };
 
 Job readArguments(int count, char **arguments);
+// Whether a name that doesn't exist is likely to mean this one: "shadows" and "_shadwo" mean _shadow, "motionblur" all names
+// that have it in them.
+bool resemble(const std::string &typed, const std::string &name);
 void checkSize(int width, int height); // Failure: no picture is that large

@@ -8,7 +8,6 @@
 #include <filesystem>
 #include <memory>
 #include <new>
-#include <numeric>
 #include <sstream>
 #include <utility>
 #include <vector>
@@ -64,38 +63,10 @@ std::string settingOf(DK_Tool &tool, const std::string &name)
     return text.substr(start, size);
 }
 
-// Without its own value a setting is one that only projects have.
+// Projects also have lines that are no settings of the tool. These take no 1, which each setting does.
 static bool canBeSet(DK_Tool &tool, const std::string &name)
 {
-    return name.starts_with('_') && tool.set(name.c_str(), settingOf(tool, name).c_str());
-}
-
-// "shadows" and "_shadwo" stand for _shadow, "motionblur" for all that have it in their names.
-static bool resemble(const std::string &typed, const std::string &name)
-{
-    const auto lettersOf = [](const std::string &text) {
-        std::string letters;
-        for (const unsigned char c : text)
-            if (isalnum(c))
-                letters += static_cast<char>(tolower(c));
-        return letters;
-    };
-    const std::string a = lettersOf(typed), b = lettersOf(name);
-    if (a.size() >= 3 && b.find(a) != std::string::npos)
-        return true;
-
-    std::vector<size_t> changes(b.size() +
-                                1); // that make the beginning of one that of the other: the edit distance
-    std::iota(changes.begin(), changes.end(), 0);
-    for (size_t i = 0; i < a.size(); i++) {
-        size_t before = std::exchange(changes[0], i + 1);
-        for (size_t k = 0; k < b.size(); k++) {
-            const size_t replaced = before + (a[i] != b[k]);
-            before = changes[k + 1];
-            changes[k + 1] = std::min({replaced, before + 1, changes[k] + 1});
-        }
-    }
-    return changes.back() <= std::min<size_t>(2, a.size() / 3);
+    return name.starts_with('_') && tool.set(name.c_str(), "1");
 }
 
 static bool isNumber(const std::string &text, bool isWhole)
@@ -109,8 +80,10 @@ static bool isNumber(const std::string &text, bool isWhole)
 
 std::string whyRefused(DK_Tool &tool, const std::string &name, const std::string &value)
 {
+    std::string like = settingOf(tool, name);
     if (canBeSet(tool, name)) {
-        std::string like = settingOf(tool, name);
+        if (!tool.set(name.c_str(), "2"))
+            return name + " takes 0 or 1, not \"" + value + "\".";
         const bool isWhole = like.find('.') == std::string::npos;
         if (isNumber(value, isWhole))
             return name + " can't be " + value + ", which is out of its range.";

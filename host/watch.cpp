@@ -2,6 +2,7 @@
 
 #include <semaphore.h>
 #include <signal.h>
+#include <sys/ioctl.h>
 #include <time.h>
 #include <unistd.h>
 
@@ -19,15 +20,8 @@ using Clock = std::chrono::steady_clock;
 
 // Written by signal handlers and by the tool, read by the thread
 static sem_t news;
-static std::atomic<int> arrived = 0;                           // the last signal
-static std::atomic<float> part = 0;                            // of the frame that is made,
-static std::atomic<Clock::time_point> partTime = Clock::now(); // since then
-
-static void setPart(float done)
-{
-    part = done;
-    partTime = Clock::now();
-}
+static std::atomic<int> arrived = 0; // the last signal
+static std::atomic<float> part = 0;  // of the frame that is made
 
 static double secondsBetween(Clock::time_point from, Clock::time_point to)
 {
@@ -50,9 +44,18 @@ static bool isTerminal()
     return answer;
 }
 
+// The line may take several once the terminal is narrower.
 const char *Watch::clearLine()
 {
-    return isTerminal() ? "\r\033[K" : "";
+    return isTerminal() ? "\r\033[J" : "";
+}
+
+// A longer line would go on in the next one, and stay there.
+static std::string asWideAsTerminal(const std::string &line)
+{
+    winsize size = {};
+    const bool isKnown = ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 0;
+    return isKnown ? line.substr(0, size.ws_col - 1) : line;
 }
 
 // ---- Its thread
@@ -78,7 +81,7 @@ static void takeSignals()
 Watch::Watch()
 {
     sem_init(&news, 0, 0);
-    DK_Tool::progressShown = setPart;
+    DK_Tool::progressShown = [](float done) { part = done; };
     try {
         thread = std::thread(&Watch::work, this);
         takeSignals();
@@ -119,7 +122,8 @@ void Watch::showProgress()
     const std::lock_guard lock(line);
     if (!isTerminal() || silent)
         return;
-    printf("%s%s", clearLine(), progress().c_str());
+    // Back at its start, from where the line is found whatever becomes of the terminal's width
+    printf("%s%s\r", clearLine(), asWideAsTerminal(progress()).c_str());
     fflush(stdout);
 }
 
@@ -159,7 +163,7 @@ void Watch::endBySignal()
 void Watch::beginFrames(int from, int to, int by)
 {
     start = Clock::now();
-    setPart(0);
+    part = 0;
     step = by;
     frame = first = from;
     last = to;
@@ -167,7 +171,9 @@ void Watch::beginFrames(int from, int to, int by)
 
 void Watch::endFrame()
 {
-    setPart(0);
+    part = 0;
+    frameStart = Clock::now();
+    frameTakes = secondsBetween(start, frameStart) / (framesUntil(frame) + 1);
     if (frame < last)
         frame += step;
 }
@@ -177,7 +183,7 @@ void Watch::tellWritten(int picture)
     const int done = ++written, all = framesUntil(last) + 1;
     if (isTerminal())
         return;
-    printf("frame %d: %d of %d done, %s left\n", picture, done, all, timeLeft(done).c_str());
+    printf("frame %d: %d of %d done%s\n", picture, done, all, timeLeft().c_str());
     fflush(stdout);
 }
 
@@ -186,11 +192,14 @@ std::string Watch::timeSpent() const
     return inWords(secondsBetween(start, Clock::now()));
 }
 
-// As fast as so far. It was known when the last part was done, and time has passed since.
-std::string Watch::timeLeft(double done) const
+// Only whole frames tell how long others take: with motion blur, the parts of one take very different times.
+std::string Watch::timeLeft() const
 {
-    const double spent = secondsBetween(start, partTime), since = secondsBetween(partTime, Clock::now());
-    return inWords(std::max(spent / done * (framesUntil(last) + 1 - done) - since, 0.0));
+    if (frameTakes == 0)
+        return "";
+    const int all = framesUntil(last) + 1, done = std::max(framesUntil(frame), written.load());
+    const double each = frameTakes, since = secondsBetween(frameStart, Clock::now());
+    return ", " + inWords(std::max(each * (all - done) - std::min(since, each), 0.0)) + " left";
 }
 
 std::string Watch::progress() const
@@ -198,10 +207,10 @@ std::string Watch::progress() const
     if (last < first)
         return "loading the scene, " + timeSpent();
 
-    const int before = framesUntil(frame), all = framesUntil(last) + 1;
+    const int all = framesUntil(last) + 1;
     std::string text =
         "frame " + std::to_string(frame) + ": " + std::to_string(static_cast<int>(100 * part)) + " %";
     if (all > 1)
         text += ", " + std::to_string(written) + " of " + std::to_string(all) + " done";
-    return text + ", " + (before + part > 0.11 ? timeLeft(before + part) + " left" : timeSpent());
+    return text + (frameTakes > 0 ? timeLeft() : ", " + timeSpent() + " so far");
 }

@@ -37,12 +37,14 @@ class Watch
     void answerSignal();
     void showProgress();
     std::string progress() const;
-    std::string timeLeft(double done) const; // frames
+    std::string timeLeft() const; // ", 3 s left"; "" until the first frame has ended
 
     int framesUntil(int end) const { return (end - first) / step; }
 
     std::atomic<int> first = 0, last = -1, step = 1, frame = 0, written = 0;
     std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
+    std::atomic<Clock::time_point> frameStart = Clock::now();
+    std::atomic<double> frameTakes = 0; // seconds, the mean of those that have ended
     std::atomic<bool> stopped = false, ended = false;
     std::mutex line; // of the terminal: whoever has it may write there
     bool silent = false;

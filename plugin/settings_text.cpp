@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <type_traits>
 #include <variant>
 
 #include "plugin/settings.h"
@@ -211,7 +212,7 @@ void readNumbers(FILE *project, Settings &settings)
             change(settings, number, value);
 }
 
-// All of the text has to be the number, and to fit: 2.5 samples or 70000 of a short number would become others.
+// All of the text has to be the number, and to fit: 2.5 samples would become 2. Short numbers are switches.
 static bool changeByUser(Settings &settings, const Number &number, const std::string &value)
 {
     return std::visit(
@@ -220,6 +221,8 @@ static bool changeByUser(Settings &settings, const Number &number, const std::st
             const char *end = value.data() + value.size();
             const auto [rest, error] = std::from_chars(value.data(), end, read);
             if (error != std::errc() || rest != end || !std::isfinite(static_cast<double>(read)))
+                return false;
+            if (std::is_same_v<decltype(read), int16_t> && read != 0 && read != 1)
                 return false;
             settings.*field = read;
             return true;

@@ -12,6 +12,8 @@
 
 #include "core/anim/path.h"
 #include "core/anim/updlist.h"
+#include "core/database/relation_types.h"
+#include "core/kinematics/constraint.h"
 #include "editor/motion/paths.h"
 #include "samples/scene_maker.h"
 
@@ -108,11 +110,13 @@ static void addRace()
 static void addClimber()
 {
     __VN_Model *spiral = addSpiral();
-    follow(addBall("bead", vector(1, 1, 0.8), 0.2), VN_GRAF_MODEL, spiral, 1, lastFrame);
+    __VN_Model *bead = addBall("bead", vector(1, 1, 0.8), 0.2);
+    follow(bead, VN_GRAF_MODEL, spiral, 1, lastFrame);
+    vn_modelCurrentMaterial(bead)->shadingModel = VN_SHADING_CONSTANT; // it glows
     light *lamp = addLight("lamp", VN_LIGHT_POINT, {}, vector(0.9, 0.6, 0.25), false);
     lamp->start = 0.5f;
     lamp->end = 6;
-    follow(lamp, VN_GRAF_POINT, spiral, 1, lastFrame);
+    VN_itemSetConstraint(lamp, VN_GRAF_POINT, bead, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 }
 
 // A kite is put where it shall be at some frames: these places make its path.

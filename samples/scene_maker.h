@@ -32,7 +32,7 @@
 #include "sceneapi/database.h"
 #include "sceneapi/scene.h"
 
-// What programs use that make scenes: each function adds one thing to the current scene. Failures are thrown.
+// What programs use that make scenes: each function adds one thing to the current scene. Failures are thrown. Y points up.
 
 namespace fs = std::filesystem;
 
@@ -65,6 +65,8 @@ inline std::string writePicture(const fs::path &path, int side, Colour colour)
 
 // ---- Appearance
 
+// A surface glows by material->shadingModel = VN_SHADING_CONSTANT (core/matter/material.h): it shows its colour in the dark too.
+// Others are lit only by lights.
 inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shine, float reflect = 0)
 {
     __VN_Material *material = VN_materialAllocate();
@@ -161,6 +163,11 @@ inline void animate(__VN_Model *model, VN_FcurveType type, VN_Interpolation inte
 
 // ---- Lights and camera
 
+// A light hangs on a model by a constraint (core/kinematics/constraint.h, core/database/relation_types.h):
+//
+//     VN_itemSetConstraint(lamp, VN_GRAF_POINT, bulb, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+//
+// A bulb around it lets its light out by bulb->renderFlags &= ~4 (core/model/model.h): it casts no shadow then.
 inline light *addLight(const char *name, VN_LightType type, VN_Vector position, VN_Vector colour, bool shadow)
 {
     light *source = VN_lightAllocate(type);
@@ -219,6 +226,9 @@ inline void setFrames(int last)
     VN_defaultControl.rstrtfrm = 1;
     VN_defaultControl.rendfrm = int16_t(last);
 }
+
+// The scene keeps motion blur by VN_defaultControl.motnblur = 1 (core/matter/render/rencontrol.h). The shutter opens at the frame,
+// for VN_defaultControl.rwshtspd frames: 1, unless that is changed.
 
 inline void setSize(int width, int height)
 {

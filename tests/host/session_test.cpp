@@ -1,6 +1,7 @@
 // A session with the host program and a real scene: what it writes, and how it ends.
 
 #include <gtest/gtest.h>
+#include <pty.h>
 #include <signal.h>
 #include <string.h>
 #include <unistd.h>
@@ -247,9 +248,10 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         {"--set _animStretchRecordScale=2", 2, "follows from _animStretchActive"},
         {"--set _sfoLeft=0.5", 2, "only with _subregionActive=1"},
         {"--set _subregionActive=1 --set _sfoLeft=0.9 --set _sfoRight=0.1", 2, "Nothing of the frame lies"},
-        {"--set _shadow=1x", 2, "_shadow takes a whole number like 1, not \"1x\"."},
+        {"--set _shadow=1x", 2, "_shadow takes 0 or 1, not \"1x\"."},
         {"--antialias 2 --set _filterValue=2.5", 2, "_filterValue takes a whole number like 2, not \"2.5\"."},
-        {"--set _shadow=65536", 2, "_shadow can't be 65536, which is out of its range."},
+        {"--set _shadow=65536", 2, "_shadow takes 0 or 1, not \"65536\"."},
+        {"--set _cameraType=99999999999", 2, "_cameraType can't be 99999999999, which is out of its range."},
         {"--set _pixelRatio=0", 2, "_pixelRatio has to be more than 0"},
         {"--set _frameStart=3 --set _frameEnd=1", 2, "no frames from 3 to 1"},
         {"--input tiles=/dev/null", 1, "/dev/null has no format that is known"},
@@ -261,6 +263,38 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
         EXPECT_EQ(run.output.find("done"), std::string::npos) << run.output;
     }
+}
+
+// Else each change of the progress would begin another line.
+TEST_F(Session, ProgressFitsIntoANarrowTerminal)
+{
+    winsize size = {24, 20, 0, 0};
+    int terminal;
+    const pid_t host = forkpty(&terminal, nullptr, nullptr, &size);
+    if (host == 0) {
+        execl(built("lumahost").c_str(), "lumahost", "--frames", "1", "--size", "3000x2000", "--output",
+              "narrow", "db", "sample", nullptr);
+        _exit(127);
+    }
+    std::string output;
+    for (char c; read(terminal, &c, 1) == 1;)
+        output += c;
+    close(terminal);
+    int status = -1;
+    waitpid(host, &status, 0);
+    EXPECT_EQ(0, status) << output;
+
+    int shown = 0;
+    const std::string clear = "\r\033[J";
+    for (size_t start = output.find(clear); start != output.npos; start = output.find(clear, start)) {
+        start += clear.size();
+        const std::string line = output.substr(start, output.find_first_of("\r\n", start) - start);
+        if (line.starts_with("frame 1: ")) {
+            EXPECT_LT(line.size(), 20u) << line;
+            shown++;
+        }
+    }
+    EXPECT_GT(shown, 0) << output;
 }
 
 // The picture may be cut short, or lack what its licence doesn't allow.
