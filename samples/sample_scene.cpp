@@ -119,7 +119,11 @@ static void addBalls(const fs::path &pictures)
 static VN_Mesh *barWithStrings(double half, double above, bool last)
 {
     Faces faces;
-    addBox(faces, {}, vector(half, 0.04, 0.04));
+    addBox(faces, {}, vector(half, 0.05, 0.05));
+    // On its edge: an underside seen at a flat angle is thinner than a pixel, and breaks into dashes.
+    for (std::vector<VN_Vector> &face : faces)
+        for (VN_Vector &corner : face)
+            corner = vector(corner.x, (corner.y - corner.z) * M_SQRT1_2, (corner.y + corner.z) * M_SQRT1_2);
     addBox(faces, vector(0, above / 2, 0), vector(0.012, above / 2, 0.012));
     for (const int end : {-1, 1})
         if (end < 0 || last)
