@@ -12,8 +12,6 @@
 
 #include "core/anim/path.h"
 #include "core/anim/updlist.h"
-#include "core/database/relation_types.h"
-#include "core/kinematics/constraint.h"
 #include "editor/motion/paths.h"
 #include "samples/scene_maker.h"
 
@@ -116,7 +114,7 @@ static void addClimber()
     light *lamp = addLight("lamp", VN_LIGHT_POINT, {}, vector(0.9, 0.6, 0.25), false);
     lamp->start = 0.5f;
     lamp->end = 6;
-    VN_itemSetConstraint(lamp, VN_GRAF_POINT, bead, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    hangLight(lamp, bead);
 }
 
 // A kite is put where it shall be at some frames: these places make its path.

@@ -9,7 +9,9 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -163,11 +165,6 @@ inline void animate(__VN_Model *model, VN_FcurveType type, VN_Interpolation inte
 
 // ---- Lights and camera
 
-// A light hangs on a model by a constraint (core/kinematics/constraint.h, core/database/relation_types.h):
-//
-//     VN_itemSetConstraint(lamp, VN_GRAF_POINT, bulb, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-//
-// A bulb around it lets its light out by bulb->renderFlags &= ~4 (core/model/model.h): it casts no shadow then.
 inline light *addLight(const char *name, VN_LightType type, VN_Vector position, VN_Vector colour, bool shadow)
 {
     light *source = VN_lightAllocate(type);
@@ -178,6 +175,16 @@ inline light *addLight(const char *name, VN_LightType type, VN_Vector position, 
     source->umbra = 0.1f;
     VN_graflistAddData(vn_currentGrafList(), source, VN_lightGetGrafType(source), 0);
     return source;
+}
+
+// From now on the light is where the bulb is. The bulb lets it out: else all would lie in its shadow.
+inline void hangLight(light *source, __VN_Model *bulb)
+{
+    VN_itemSetConstraint(source, VN_lightGetGrafType(source), bulb, VN_GRAF_MODEL,
+                         VN_REL_POSITION_CONSTRAINT);
+    source->selective = 1;
+    source->include = 0; // it lights all but those that it holds
+    vn_lightChooseModel(source, bulb, 1);
 }
 
 inline void aim(VN_Vector from, VN_Vector at)
