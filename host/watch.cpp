@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <system_error>
 #include <utility>
@@ -44,18 +45,21 @@ static bool isTerminal()
     return answer;
 }
 
-// The line may take several once the terminal is narrower.
-const char *Watch::clearLine()
-{
-    return isTerminal() ? "\r\033[J" : "";
-}
-
-// A longer line would go on in the next one, and stay there.
-static std::string asWideAsTerminal(const std::string &line)
+// In characters. What can't tell it takes any line
+static int terminalWidth()
 {
     winsize size = {};
-    const bool isKnown = ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 0;
-    return isKnown ? line.substr(0, size.ws_col - 1) : line;
+    return ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 0 ? size.ws_col : INT_MAX;
+}
+
+const char *Watch::clearLine()
+{
+    if (!isTerminal())
+        return "";
+    // When a terminal gets narrower, it breaks the line into several.
+    static std::atomic<int> width = terminalWidth();
+    const int now = terminalWidth();
+    return now < width.exchange(now) ? "\r\033[J" : "\r\033[K";
 }
 
 // ---- Its thread
@@ -122,8 +126,9 @@ void Watch::showProgress()
     const std::lock_guard lock(line);
     if (!isTerminal() || silent)
         return;
-    // Back at its start, from where the line is found whatever becomes of the terminal's width
-    printf("%s%s\r", clearLine(), asWideAsTerminal(progress()).c_str());
+    // A longer line would go on in the next one, and stay there. The cursor waits at its start, which is found again
+    // whatever becomes of the terminal's width.
+    printf("%s%s\r", clearLine(), progress().substr(0, terminalWidth() - 1).c_str());
     fflush(stdout);
 }
 

@@ -285,7 +285,7 @@ TEST_F(Session, ProgressFitsIntoANarrowTerminal)
     EXPECT_EQ(0, status) << output;
 
     int shown = 0;
-    const std::string clear = "\r\033[J";
+    const std::string clear = "\r\033[K";
     for (size_t start = output.find(clear); start != output.npos; start = output.find(clear, start)) {
         start += clear.size();
         const std::string line = output.substr(start, output.find_first_of("\r\n", start) - start);
