@@ -10,6 +10,7 @@
 
 #include "core/database/scene_files.h"
 #include "core/system/latin.h"
+#include "core/system/process.h"
 #include "host/frame.h"
 #include "host/job.h"
 #include "host/memory.h"
@@ -130,6 +131,7 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, 
         });
     }
 
+    messages.waitForEnd();
     int first, last;
     tool.getFrameRange(first, last);
     for (const auto &[leg, file] : files)
@@ -139,6 +141,7 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, 
             if (!reason.empty() && showsTextures(tool))
                 messages.tellLack(reason);
         }
+    messages.printWaiting();
 }
 
 // A project may name one on another machine: the tool finds another then.
@@ -225,6 +228,8 @@ int run(Job job)
                          {prepareOutput(job.output, scene), job.alsoPic,
                           [&watch](int frame) { watch.tellWritten(frame); }},
                          watch);
+    } catch (const Failure &failure) {
+        throw Failure(messages.explain(failure.what()), failure.usage);
     } catch (...) {
         messages.printReasons();
         throw;
@@ -239,10 +244,11 @@ int run(Job job)
 void convert(const Job &job)
 {
     Messages messages;
+    messages.waitForEnd();
+    VN_standaloneRenderer = 1; // else the system tells all by itself
     const bool isImport = job.convertScene.empty() && (QLN_isModelFile(job.convertFrom.c_str()) ||
                                                        !isAboutPictures(job.convertFrom, job.convertTo));
     if (isImport || !job.convertScene.empty()) {
-        messages.waitForEnd();
         if (isImport)
             importModel(job.convertFrom, job.convertTo);
         else
@@ -251,6 +257,9 @@ void convert(const Job &job)
     }
     try {
         convertPicture(job.convertFrom, job.convertTo);
+        messages.printWaiting();
+    } catch (const Failure &failure) {
+        throw Failure(messages.explain(failure.what()), failure.usage);
     } catch (...) {
         messages.printReasons();
         throw;

@@ -1,5 +1,6 @@
 #include "host/messages.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -44,10 +45,12 @@ void Messages::hear(int kind, const char *text)
         print(trimmed(text));
 }
 
-void Messages::printWaiting() const
+void Messages::printWaiting()
 {
     for (const std::string &text : waiting)
         print(text);
+    waiting.clear();
+    waits = false;
 }
 
 std::string Messages::takeWhy()
@@ -85,10 +88,32 @@ Messages::~Messages()
     current = nullptr;
 }
 
+std::vector<std::string> Messages::differentReasons() const
+{
+    std::vector<std::string> different; // they come again with each frame
+    for (const std::vector<std::string> *texts : {&reasons, &waiting})
+        for (const std::string &reason : *texts)
+            if (std::ranges::find(different, trimmed(reason)) == different.end())
+                different.push_back(trimmed(reason));
+    return different;
+}
+
 void Messages::printReasons() const
 {
-    std::set<std::string> printed; // they come again with each frame
-    for (const std::string &reason : reasons)
-        if (printed.insert(trimmed(reason)).second)
-            print(trimmed(reason));
+    for (const std::string &reason : differentReasons())
+        print(reason);
+}
+
+std::string Messages::explain(const std::string &failure) const
+{
+    const std::vector<std::string> different = differentReasons();
+    const bool isPlain = failure.ends_with('.') && failure.find(". ") == failure.npos;
+    if (different.size() != 1 || !isPlain || failure.find(": ") != failure.npos) {
+        printReasons();
+        return failure;
+    }
+    std::string reason = VN_utf8FromLatin(different.front());
+    if (const size_t last = reason.rfind(": "); last != reason.npos) // behind what it was about
+        reason.erase(0, last + 2);
+    return failure.substr(0, failure.size() - 1) + ": " + reason + (reason.ends_with('.') ? "" : ".");
 }

@@ -14,9 +14,11 @@ class Messages
     ~Messages();
 
     void printReasons() const;
-    // Of a conversion that fails one sentence tells all: what else is told waits until it is done
+    // The sentence of a failure, with its reason at the end. Prints the reasons where these are several, or the sentence has one
+    std::string explain(const std::string &failure) const;
+    // Of work that fails one sentence tells all: what else is told waits until it is done
     void waitForEnd() { waits = true; }
-    void printWaiting() const;
+    void printWaiting();
     // something has failed since the last time, if that was told; without names of functions
     static std::string takeWhy();
     void forgetReasons() { reasons.clear(); } // what they tried has worked in the end
@@ -35,6 +37,7 @@ class Messages
 
   private:
     static void hear(int kind, const char *text);
+    std::vector<std::string> differentReasons() const;
 
     std::mutex guard;
     std::set<std::string> told;

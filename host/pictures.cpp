@@ -171,9 +171,10 @@ static void writeFile(const std::string &path, VN_ImageABGR &pixels, int width, 
     if (!file) {
         const std::string reason = strerror(errno);
         VN_ImageFileFormat *format = VN_ImageFileFormat::findByExtension(path.c_str());
-        throw Failure(path + " can't be written: " +
-                      (format && format->writeEnabled() ? reason : "its ending names no format that can be") +
-                      ".");
+        throw Failure(
+            path + " can't be written: " +
+            (format && format->writeEnabled() ? reason : "its ending names no format that is written here") +
+            ".");
     }
     file->setWidth(width);
     file->setHeight(height);

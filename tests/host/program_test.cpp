@@ -34,6 +34,9 @@ TEST_F(HostProgram, SaysWhatIsWrong)
     std::filesystem::create_directories(folder + "/Bänke/SCENES");
     std::ofstream(folder + "/Bänke/SCENES/grün.1-0.dsc");
     std::ofstream(folder + "/picture.png") << "PNG";
+    const std::vector<uint32_t> pixels(1000, 0x12345678);
+    ASSERT_TRUE(writePng((folder + "/cut.png").c_str(), 100, 10, pixels.data()));
+    std::filesystem::resize_file(folder + "/cut.png", 50);
     std::ofstream(folder + "/empty.obj");
     std::ofstream(folder + "/chair.fbx") << "v 0 0 0";
 
@@ -77,6 +80,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"--convert picture.png", 2, "--convert takes two files, or"},
         {"--convert picture.png other.tga --size 8x8", 2, "--convert doesn't go by --size."},
         {"--convert picture.png other.tga", 1, "picture.png has no format that is known here: als, art,"},
+        {"--convert cut.png other.tga", 1, "The picture cut.png is damaged: Read Error."},
         {"--convert none.png other.tga", 1, "The picture none.png can't be read: No such file or directory."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
         {"--convert chair.fbx db", 1, "Models are read from .obj, .pol and .mov files, not from chair.fbx."},
