@@ -40,10 +40,10 @@ const char helpText[] =
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
   --panel             opens a window with all settings and one with the picture, which follows them
-  --                  ends the options: a name behind it may begin with -
   --convert FROM TO   makes a picture file into one of another format, which its ending names: png, pic, tif, tga, sgi,
                       rla, rlb, pict, yuv, als, art, ima, sim, dgt or vertigo; or a model (obj, pol, mov) into a scene;
                       or the models of a scene, as they stand at the first of the --frames, into an obj
+  --                  ends the options: a name behind it may begin with -
 
 Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense, and 3 when all
 pictures are written but the scene has missing or damaged parts.

@@ -47,6 +47,7 @@ void Messages::hear(int kind, const char *text)
 
 void Messages::printWaiting()
 {
+    const std::lock_guard lock(guard);
     for (const std::string &text : waiting)
         print(text);
     waiting.clear();

@@ -50,6 +50,9 @@ static int openDatabase(const std::string &database, bool make)
 void importModel(const std::string &file, const std::string &database)
 {
     refuseSceneFile(file);
+    if (fs::is_directory(file))
+        throw Failure("Name the file for the models, too: --convert " + file + " " + database + " models.obj",
+                      true);
     if (!QLN_isModelFile(file.c_str()))
         throw Failure("Models are read from .obj, .pol and .mov files, not from " + file + ".");
     if (!fs::exists(file))

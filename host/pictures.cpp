@@ -211,7 +211,7 @@ void convertPicture(const std::string &from, const std::string &to)
         return;
 
     // Soft edges would become hard ones: their colours are whole until alpha is applied.
-    fprintf(stderr, "lumahost: %s is written without alpha.\n", to.c_str());
+    fprintf(stderr, "lumahost: %s is written without alpha: its format has no transparency.\n", to.c_str());
     if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
         writeFile(to, pixels, file->width, file->height, false);

@@ -176,11 +176,14 @@ void Watch::beginFrames(int from, int to, int by)
 
 void Watch::endFrame()
 {
+    if (frame == last) {
+        part = 1; // until its picture is written
+        return;
+    }
     part = 0;
     frameStart = Clock::now();
     frameTakes = secondsBetween(start, frameStart) / (framesUntil(frame) + 1);
-    if (frame < last)
-        frame += step;
+    frame += step;
 }
 
 void Watch::tellWritten(int picture)

@@ -84,6 +84,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
         {"--convert none.png other.tga", 1, "The picture none.png can't be read: No such file or directory."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
         {"--convert chair.fbx db", 1, "Models are read from .obj, .pol and .mov files, not from chair.fbx."},
+        {"--convert db shot", 2, "Name the file for the models, too: --convert db shot models.obj"},
         {"--convert chair.fbx new", 1, "Models are read from .obj,"},
         {"--convert empty.obj new", 1, "lumahost: The model empty.obj can't be read: Nothing to convert.\n"},
         {"--convert empty.obj picture.png", 1,

@@ -265,36 +265,39 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
     }
 }
 
-// Else each change of the progress would begin another line.
-TEST_F(Session, ProgressFitsIntoANarrowTerminal)
+// In a narrow terminal each change of a longer line would begin another one. How long a frame takes is known once one has ended.
+TEST_F(Session, ProgressFitsItsTerminalAndPromisesNothingEarly)
 {
-    winsize size = {24, 20, 0, 0};
-    int terminal;
-    const pid_t host = forkpty(&terminal, nullptr, nullptr, &size);
-    if (host == 0) {
-        execl(built("lumahost").c_str(), "lumahost", "--frames", "1", "--size", "3000x2000", "--output",
-              "narrow", "db", "sample", nullptr);
-        _exit(127);
-    }
-    std::string output;
-    for (char c; read(terminal, &c, 1) == 1;)
-        output += c;
-    close(terminal);
-    int status = -1;
-    waitpid(host, &status, 0);
-    EXPECT_EQ(0, status) << output;
-
-    int shown = 0;
-    const std::string clear = "\r\033[K";
-    for (size_t start = output.find(clear); start != output.npos; start = output.find(clear, start)) {
-        start += clear.size();
-        const std::string line = output.substr(start, output.find_first_of("\r\n", start) - start);
-        if (line.starts_with("frame 1: ")) {
-            EXPECT_LT(line.size(), 20u) << line;
-            shown++;
+    for (const unsigned short columns : {20, 200}) {
+        winsize size = {24, columns, 0, 0};
+        int terminal;
+        const pid_t host = forkpty(&terminal, nullptr, nullptr, &size);
+        if (host == 0) {
+            execl(built("lumahost").c_str(), "lumahost", "--frames", "1", "--size", "3000x2000", "--output",
+                  "narrow", "db", "sample", nullptr);
+            _exit(127);
         }
+        std::string output;
+        for (char c; read(terminal, &c, 1) == 1;)
+            output += c;
+        close(terminal);
+        int status = -1;
+        waitpid(host, &status, 0);
+        EXPECT_EQ(0, status) << output;
+
+        int shown = 0;
+        const std::string clear = "\r\033[K";
+        for (size_t start = output.find(clear); start != output.npos; start = output.find(clear, start)) {
+            start += clear.size();
+            const std::string line = output.substr(start, output.find_first_of("\r\n", start) - start);
+            if (line.starts_with("frame 1: ")) {
+                EXPECT_LT(line.size(), columns) << line;
+                EXPECT_EQ(line.npos, line.find(" left")) << line;
+                shown++;
+            }
+        }
+        EXPECT_GT(shown, 0) << output;
     }
-    EXPECT_GT(shown, 0) << output;
 }
 
 // The picture may be cut short, or lack what its licence doesn't allow.
