@@ -1,3 +1,4 @@
+#include <cmath>
 #include <gtest/gtest.h>
 
 #include "core/geometry/mesh/mesh_edit.h"
@@ -39,13 +40,13 @@ TEST(MeshCleanup, VerticesPolygonsAndStraightLines)
          0,
          false,
          {{0, 2, 3}, {2, 1, 3}}},
-        {"the third vertex is nearer to the second, which has joined the first: it stays",
+        {"the third vertex is nearer to the second, and joins the first with it",
          {{0, 0, 0}, {0.05f, 0, 0}, {0.09f, 0, 0}, {1, 1, 0}, {0, 1, 0}, {-1, 1, 0}},
-         {{0, 3, 4}, {1, 4, 5}, {2, 3, 5}},
+         {{0, 3, 4}, {1, 4, 5}, {2, 5, 3}},
          0.1f,
          0,
          false,
-         {{4, 1, 2}, {4, 2, 3}, {0, 1, 3}}},
+         {{3, 0, 1}, {3, 1, 2}, {3, 2, 0}}},
         {"a square loses a side and a triangle everything; the last polygon takes its place",
          {{0, 0, 0},
           {1, 0, 0},
@@ -98,6 +99,52 @@ TEST(MeshCleanup, VerticesPolygonsAndStraightLines)
         EXPECT_EQ(polygonsOf(mesh.get()), c.cleaned) << c.what;
         EXPECT_TRUE(VN_validMesh(mesh.get(), 1)) << c.what;
     }
+}
+
+// Whatever the numbers of its corners, and however many they are
+TEST(MeshCleanup, AHoleClosesInOneRun)
+{
+    for (const int corners : {5, 64})
+        for (const bool neighboursOnly : {false, true}) {
+            std::vector<VN_Vector> places(size_t(2 * corners));
+            std::vector<std::vector<int>> sides;
+            const auto number = [=](int i) { return i * 37 % corners; };
+            for (int i = 0; i < corners; ++i) {
+                const float angle = 6.2831853f * float(i) / float(corners);
+                const VN_Vector out = {std::cos(angle), std::sin(angle), 0};
+                const int at = number(i), next = number(i + 1);
+                places[size_t(at)] = VN_Vector{5, 5, 0} + out * 0.4f;
+                places[size_t(corners + at)] = VN_Vector{5, 5, 0} + out * 40;
+                sides.push_back({at, corners + at, corners + next, next});
+            }
+            MeshPtr mesh = makeMesh(places, sides);
+            VN_meshUpdate(mesh.get());
+            VN_newMeshCleanup(mesh.get(), 1, 0, 1, 0, neighboursOnly);
+            EXPECT_EQ(mesh->nbVertices, corners + 1) << neighboursOnly;
+            EXPECT_EQ(openEdges(mesh.get()), corners) << neighboursOnly;
+            EXPECT_LT(length(mesh->vertices[mesh->nbVertices - 1].position - VN_Vector{5, 5, 0}), 1e-4f);
+        }
+}
+
+// Of a cloud of loose triangles nothing is left for a second run.
+TEST(MeshCleanup, OneRunJoinsAllThatIsCloser)
+{
+    std::vector<VN_Vector> places;
+    std::vector<std::vector<int>> triangles;
+    uint32_t random = 1;
+    const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 24); };
+    for (int i = 0; i < 1500; ++i)
+        places.push_back({next(), next(), next()});
+    for (int i = 0; i < 1500; i += 3)
+        triangles.push_back({i, i + 1, i + 2});
+    MeshPtr mesh = makeMesh(places, triangles);
+    VN_meshUpdate(mesh.get());
+    constexpr float distance = 0.1f;
+    VN_newMeshCleanup(mesh.get(), distance, 0, 1, 0, 0);
+    EXPECT_GT(mesh->nbVertices, 200) << "only what is close";
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        for (int k = 0; k < i; ++k)
+            ASSERT_GE(length(mesh->vertices[i].position - mesh->vertices[k].position), 0.9999f * distance);
 }
 
 TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)

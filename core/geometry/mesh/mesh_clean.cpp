@@ -20,54 +20,56 @@ static constexpr int64_t piece = 4096;
 
 // ---- Vertices that nearly coincide
 
-// The vertex that each one would join, by squared distance; at first itself
-struct Nearest {
-    int32_t vertex;
-    float distance;
-};
-
-static float squaredDistance(const VN_Mesh *mesh, int a, int b)
+static float squaredDistance(const VN_Vector &a, const VN_Vector &b)
 {
-    const VN_Vector off = mesh->vertices[a].position - mesh->vertices[b].position;
+    const VN_Vector off = a - b;
     return dot(off, off);
+}
+
+static std::vector<VN_Vector> placesOf(const VN_Mesh *mesh)
+{
+    std::vector<VN_Vector> places(size_t(mesh->nbVertices));
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        places[size_t(i)] = mesh->vertices[i].position;
+    return places;
 }
 
 // A spatial hash: cells twice as wide as the distance, so what is near lies in the eight cells around a point's nearest
 // corner.
-class VertexCells
+class PointCells
 {
   public:
-    VertexCells(const VN_Mesh *whose, float distance) : mesh(whose), scale(0.5 / double(distance))
+    PointCells(const std::vector<VN_Vector> &which, float distance)
+        : places(which), scale(0.5 / double(distance))
     {
         size_t size = 1;
-        while (size < size_t(mesh->nbVertices))
+        while (size < places.size())
             size *= 2;
         first.resize(size + 1);
-        std::vector<uint32_t> cells(size_t(mesh->nbVertices));
-        for (int i = 0; i < mesh->nbVertices; ++i) {
-            const VN_Vector &p = mesh->vertices[i].position;
-            cells[size_t(i)] =
-                cellOf(std::floor(p.x * scale), std::floor(p.y * scale), std::floor(p.z * scale));
-            ++first[cells[size_t(i)] + 1];
+        std::vector<uint32_t> cells(places.size());
+        for (size_t i = 0; i < places.size(); ++i) {
+            const VN_Vector &p = places[i];
+            cells[i] = cellOf(std::floor(p.x * scale), std::floor(p.y * scale), std::floor(p.z * scale));
+            ++first[cells[i] + 1];
         }
         std::partial_sum(first.begin(), first.end(), first.begin());
-        vertices.resize(cells.size());
+        points.resize(cells.size());
         std::vector<uint32_t> next(first.begin(), first.end() - 1);
         for (size_t i = 0; i < cells.size(); ++i)
-            vertices[next[cells[i]]++] = int32_t(i);
+            points[next[cells[i]]++] = int32_t(i);
     }
 
-    // look(vertex) for all that are near and have lower numbers, in rising order within a cell
+    // look(point, squared distance) for all that are near and have lower numbers, in rising order within a cell
     template <class Look>
-    void eachBefore(int vertex, Look look) const
+    void eachBefore(int point, Look look) const
     {
-        const VN_Vector &p = mesh->vertices[vertex].position;
+        const VN_Vector &p = places[size_t(point)];
         const double x = std::floor(p.x * scale - 0.5), y = std::floor(p.y * scale - 0.5),
                      z = std::floor(p.z * scale - 0.5);
         for (int i = 0; i < 8; ++i) {
             const uint32_t cell = cellOf(x + (i & 1), y + (i >> 1 & 1), z + (i >> 2));
-            for (uint32_t k = first[cell]; k < first[cell + 1] && vertices[k] < vertex; ++k)
-                look(vertices[k]);
+            for (uint32_t k = first[cell]; k < first[cell + 1] && points[k] < point; ++k)
+                look(points[k], squaredDistance(places[size_t(points[k])], p));
         }
     }
 
@@ -81,70 +83,128 @@ class VertexCells
         return uint32_t((mixed >> 32) & (first.size() - 2));
     }
 
-    const VN_Mesh *mesh;
+    const std::vector<VN_Vector> &places;
     double scale;
-    std::vector<uint32_t> first; // of each cell, in vertices
-    std::vector<int32_t> vertices;
+    std::vector<uint32_t> first; // of each cell, in points
+    std::vector<int32_t> points;
 };
 
-static void searchAll(const VN_Mesh *mesh, float distance, std::vector<Nearest> &nearest)
+// For each open point the nearest one before it that is closer than the distance. For all others their own number
+template <class IsOpen>
+static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &places, float distance, IsOpen isOpen)
 {
-    const VertexCells cells(mesh, distance);
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    const PointCells cells(places, distance);
+    std::vector<int32_t> nearest(places.size());
+    VN_parallelFor(int64_t(places.size()), piece, [&](int64_t first, int64_t last) {
         vn_leaveIfGivenUp();
         for (int64_t i = first; i < last; ++i) {
-            Nearest &best = nearest[size_t(i)];
-            cells.eachBefore(int(i), [&](int32_t other) {
-                const float d = squaredDistance(mesh, other, int(i));
-                if (d < distance * distance &&
-                    (best.vertex == i || d < best.distance || (d == best.distance && other < best.vertex)))
-                    best = {other, d};
-            });
+            int32_t best = int32_t(i);
+            float least = distance * distance;
+            if (isOpen(size_t(i)))
+                cells.eachBefore(int(i), [&](int32_t other, float away) {
+                    if (away < least || (away == least && best != i && other < best)) {
+                        best = other;
+                        least = away;
+                    }
+                });
+            nearest[size_t(i)] = best;
         }
     });
+    return nearest;
 }
 
-// Whoever is near joins what the vertex itself would join, so that a row of them becomes one.
-static void searchNeighbours(const VN_Mesh *mesh, float distance, std::vector<Nearest> &nearest)
+// Each point joins its nearest one, and goes on from the middle of all vertices that it stands for, until no two are closer than
+// the distance.
+static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
 {
-    for (int i = 0; i + 1 < mesh->nbVertices; ++i) {
-        const int32_t target = nearest[size_t(i)].vertex;
-        const VN_Vertex &vertex = mesh->vertices[i];
-        for (int k = 0; k < vertex.nbNeighbors; ++k) {
-            const int32_t other = vertex.neighbors[k].vertex;
-            const float d = squaredDistance(mesh, i, other);
-            Nearest &record = nearest[size_t(other)];
-            if (d < distance * distance && (record.vertex == other || d < record.distance))
-                record = {target, d};
-        }
+    struct Point {
+        VN_Vector place;
+        int32_t vertex; // one that it stands for
+        int32_t count;  // how many these are; 0: it has joined another point
+        bool isMoved;
+        bool isOpen; // one before it may be near
+    };
+    std::vector<VN_Vector> places = placesOf(mesh);
+    std::vector<int32_t> nearest = findNearest(places, distance, [](size_t) { return true; });
+    vn_Groups groups(places.size());
+    bool isDone = true; // where all near points coincide, none moves, and one round is enough
+    for (size_t i = 0; i < places.size() && isDone; ++i) {
+        const auto other = size_t(nearest[i]);
+        isDone = nearest[other] == nearest[i] && squaredDistance(places[i], places[other]) == 0;
     }
+    for (size_t i = 0; i < places.size() && isDone; ++i)
+        groups.join(nearest[i], int32_t(i));
+    if (isDone)
+        return groups;
+
+    std::vector<Point> points;
+    points.reserve(places.size());
+    for (const VN_Vector &place : places)
+        points.push_back({place, int32_t(points.size()), 1, false, true});
+    while (true) {
+        for (size_t i = 0; i < points.size(); ++i) {
+            Point &point = points[i], &other = points[size_t(nearest[i])];
+            point.isOpen = &other != &point; // it stays open when the other one has joined a third
+            if (!point.isOpen || other.count == 0)
+                continue;
+            groups.join(other.vertex, point.vertex);
+            const VN_Vector way =
+                (point.place - other.place) * (float(point.count) / float(other.count + point.count));
+            other.place += way;
+            other.isMoved |= dot(way, way) > 0;
+            other.count += std::exchange(point.count, 0);
+        }
+
+        // Moved points come last, since each one looks at those before it.
+        std::vector<Point> left, moved;
+        bool isAnyOpen = false;
+        for (Point &point : points)
+            if (point.count > 0) {
+                point.isOpen |= point.isMoved;
+                isAnyOpen |= point.isOpen;
+                (std::exchange(point.isMoved, false) ? moved : left).push_back(point);
+            }
+        if (!isAnyOpen)
+            return groups;
+        left.insert(left.end(), moved.begin(), moved.end());
+        points.swap(left);
+        places.resize(points.size());
+        std::ranges::transform(points, places.begin(), &Point::place);
+        nearest = findNearest(places, distance, [&](size_t i) { return points[i].isOpen; });
+    }
+}
+
+// A whole row of short edges becomes one point.
+static vn_Groups groupNeighbours(const VN_Mesh *mesh, float distance)
+{
+    vn_Groups groups(size_t(mesh->nbVertices));
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vertex &vertex = mesh->vertices[i];
+        for (int k = 0; k < vertex.nbNeighbors; ++k)
+            if (const int32_t other = vertex.neighbors[k].vertex;
+                squaredDistance(vertex.position, mesh->vertices[other].position) < distance * distance)
+                groups.join(i, other);
+    }
+    return groups;
 }
 
 static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
 {
     const int count = mesh->nbVertices;
-    std::vector<Nearest> nearest;
-    for (int i = 0; i < count; ++i)
-        nearest.push_back({i, 0});
-    if (neighboursOnly)
-        searchNeighbours(mesh, distance, nearest);
-    else
-        searchAll(mesh, distance, nearest);
-
+    vn_Groups near = neighboursOnly ? groupNeighbours(mesh, distance) : groupAll(mesh, distance);
     std::vector<std::vector<int32_t>> groups;
     std::vector<int32_t> groupOf(size_t(count), -1),
         becomes(size_t(count), -1); // a group by its first vertex
     for (int i = 0; i < count; ++i)
-        if (const int32_t target = nearest[size_t(i)].vertex; target < i) {
-            if (groupOf[size_t(target)] < 0) {
-                groupOf[size_t(target)] = int32_t(groups.size());
-                groups.push_back({target});
+        if (const int32_t first = near.leader(i); first != i) {
+            if (groupOf[size_t(first)] < 0) {
+                groupOf[size_t(first)] = int32_t(groups.size());
+                groups.push_back({first});
             }
-            groups[size_t(groupOf[size_t(target)])].push_back(i);
+            groups[size_t(groupOf[size_t(first)])].push_back(i);
         }
     if (groups.empty())
         return;
-    // Who has joined another one takes nobody along.
     std::sort(groups.begin(), groups.end());
 
     struct Joined {
@@ -154,21 +214,15 @@ static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     std::vector<VN_Vector> normals(size_t(count), VN_Vector{0, 0, 0});
     for (const std::vector<int32_t> &group : groups) {
         vn_leaveIfGivenUp();
-        if (becomes[size_t(group[0])] >= 0)
-            continue;
         Joined joined = {{0, 0, 0}, {0, 0, 0}};
-        int members = 0;
         for (const int32_t vertex : group) {
-            if (becomes[size_t(vertex)] >= 0)
-                continue;
             becomes[size_t(vertex)] = count + int32_t(made.size());
             normals[size_t(vertex)] = VN_computeMeshVertexNormal(mesh, vertex);
             joined.place += mesh->vertices[vertex].position;
             joined.normal += normals[size_t(vertex)];
-            ++members;
         }
-        joined.place *= 1.0f / float(members);
-        joined.normal *= 1.0f / float(members);
+        joined.place *= 1.0f / float(group.size());
+        joined.normal *= 1.0f / float(group.size());
         made.push_back(joined);
     }
 
@@ -574,14 +628,14 @@ void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
         return;
 
     // The cleanup joins each vertex to its nearest one, which would leave some over: so all go to one place before.
-    const VertexCells cells(mesh, distance);
+    const std::vector<VN_Vector> places = placesOf(mesh);
+    const PointCells cells(places, distance);
     std::vector<int32_t> first(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         vn_leaveIfGivenUp();
         int32_t &own = first[size_t(i)] = i;
-        cells.eachBefore(i, [&](int32_t other) {
-            if (other < own && first[size_t(other)] == other &&
-                squaredDistance(mesh, other, i) < distance * distance)
+        cells.eachBefore(i, [&](int32_t other, float away) {
+            if (other < own && first[size_t(other)] == other && away < distance * distance)
                 own = other;
         });
     }
