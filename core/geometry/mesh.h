@@ -218,7 +218,7 @@ void VN_meshFreeList(__VN_MeshListNode **list); // the data stay
 // ---- Questions
 
 int VN_meshNbTriangles(VN_Mesh *mesh);        // counts polygons under 3 corners below 0: no size for an array
-int VN_meshPlanar(VN_Mesh *mesh);             // 1 = every polygon is flat
+int VN_meshPlanar(VN_Mesh *mesh);             // 1 = every polygon is flat, to the last bit
 int VN_validMesh(VN_Mesh *mesh, int verbose); // 1 sound; verbose prints the fault
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre);                    // by volume
 int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0 = no such polygon, centre 0

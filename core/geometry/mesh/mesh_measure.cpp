@@ -180,7 +180,7 @@ int VN_meshPlanar(VN_Mesh *mesh)
         if (polygon.nbNodes < 2 || !vn_meshHasVertex(mesh, polygon.nodes[0].vertex))
             continue;
 
-        // The first product is single, the others double: booleans and cleanup rely on just this test.
+        // The first product is single, the others double: hardly any polygon passes that is turned or round.
         const float base = dot(polygon.normal, mesh->vertices[polygon.nodes[0].vertex].position);
         const VN_Dvector normal = toDouble(polygon.normal);
         for (int k = 1; k < polygon.nbNodes; ++k) {

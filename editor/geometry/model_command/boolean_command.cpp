@@ -128,7 +128,7 @@ static __VN_Model *pickOperand(VN_Event **event)
 
 // ---- The result
 
-static vn_MeshPtr operandOf(__VN_Model *model, __VN_Model *shown, const char *whenEmpty, VN_BoolSetup *setup)
+static vn_MeshPtr operandOf(__VN_Model *model, __VN_Model *shown, const char *whenEmpty)
 {
     vn_MeshPtr mesh(VN_modelConvertToMesh(model));
     if (!mesh || mesh->nbPolygons == 0) {
@@ -137,11 +137,6 @@ static vn_MeshPtr operandOf(__VN_Model *model, __VN_Model *shown, const char *wh
     }
     if (mesh)
         vn_meshTakeProjections(mesh.get(), model, shown);
-    // Triangles leave edges and vertices behind that nobody asked for.
-    if (mesh && !VN_meshPlanar(mesh.get())) {
-        VN_meshTriangulate(mesh.get(), 0);
-        setup->facesCleanup = setup->edgesCleanup = 1;
-    }
     return mesh;
 }
 
@@ -162,11 +157,9 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     const auto shownBy = [=](__VN_Model *each) {
         return vn_shownByBoolean(each, first, second, setup->materialMode);
     };
-    const vn_MeshPtr a =
-        operandOf(first, shownBy(first), "The first object has no polygon. Aborting !!!", setup);
+    const vn_MeshPtr a = operandOf(first, shownBy(first), "The first object has no polygon. Aborting !!!");
     const vn_MeshPtr b =
-        a ? operandOf(second, shownBy(second), "The second object has no polygon. Aborting !!!", setup)
-          : nullptr;
+        a ? operandOf(second, shownBy(second), "The second object has no polygon. Aborting !!!") : nullptr;
     if (!b)
         return;
 

@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
+#include <span>
 
+#include "core/construction/boolean_relation.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/live_trim.h"
 #include "core/construction/model_mesh.h"
 #include "core/construction/solid_parts.h"
 #include "core/database/reldata.h"
 #include "core/deform/lattice.h"
+#include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/trim/composite.h"
@@ -16,6 +19,7 @@
 #include "core/model/model_types.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
+#include "core/system/vector_operators.h"
 #include "dialogs/alignment.h"
 #include "dialogs/animated_boolean_settings.h"
 #include "dialogs/boolean.h"
@@ -525,6 +529,37 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
     EXPECT_EQ(VN_booleanPerform(&event), 0);
     EXPECT_EQ(VN_gotcha, 1);
     EXPECT_EQ(nbModels(), 3u);
+}
+
+// The light of round bodies comes from them. A drum with a point pulled up, so that two of its sides aren't flat, gets a pit in
+// one of the 64 triangles of its lid: the tip of a large octahedron stands there.
+TEST_F(Interactive, ABooleanLeavesPolygonsAwayFromTheCut)
+{
+    using enum dialogs::boolean::Item;
+    VN_Mesh *mesh = VN_meshCylinder(1, 10, 64, 1, 1);
+    const int before = mesh->nbPolygons;
+    mesh->vertices[43].position.y += 0.2f;
+    for (VN_Vertex &vertex : std::span(mesh->vertices, size_t(mesh->nbVertices)))
+        vertex.position += VN_Vector{-8, -5.3f, -0.39f};
+    VN_meshUpdate(mesh);
+    __VN_Model *drum = add("drum", VN_MODELTYPE_MESH, mesh);
+    __VN_Model *tip = add("tip", VN_MODELTYPE_MESH, VN_meshOctahedron(5));
+    VN_selectGrafnode(list, nodeOf(drum), VN_SELECT_NODE);
+    showUnderPointer(tip);
+    user.click({{LEFT}});
+    person.dialogs = {{{OPERATIONS + 2}, {OK}}};
+    VN_Event *event = nullptr;
+    ASSERT_EQ(VN_booleanPerform(&event), 1);
+    ownNew();
+    const __VN_Model *made = models.back();
+
+    VN_RelAnimBoolData *data = VN_animBoolAllocate();
+    data->operation = VN_BOOLEAN_DIFFERENCE;
+    const __VN_Model *live = vn_modelMakeBoolean(drum, tip, data);
+    ownNew();
+    at(1);
+    for (const __VN_Model *each : {made, live})
+        EXPECT_EQ(static_cast<const VN_Mesh *>(each->definition)->nbPolygons, before + 4) << each->name;
 }
 
 // Made of the selected model and one that is shown; later its settings change, and what is made with them
