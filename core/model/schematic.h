@@ -66,5 +66,6 @@ struct vn_SchematicPlaces {
 vn_SchematicPlaces vn_schematicPlaces();
 void vn_schematicSetPlaces(const vn_SchematicPlaces &places); // the view goes back along with them
 void VN_schemSetDefaultColor(__VN_GrafNode *node);
+bool vn_hasDefaultColour(const __VN_GrafNode *node); // the one that marks its kind
 
 extern bool vn_schematicInOutlines; // while trees slide aside there is no time for more

@@ -34,6 +34,7 @@
 #include "core/model/model.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
+#include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/alloc.h"
@@ -118,8 +119,11 @@ static void takeLattices(__VN_Model *instance, __VN_Model *copy)
     VN_glbDuplic.latticeAnim = former;
 }
 
+// Only a colour that the user has chosen: the copy is no instance any more.
 static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
 {
+    if (vn_hasDefaultColour(from))
+        return;
     for (int left = to->nbSub; to && left >= 0; --left, to = to->next)
         to->colour = from->colour;
 }

@@ -419,6 +419,12 @@ static const int32_t *defaultColour(const __VN_GrafNode *node)
     }
 }
 
+bool vn_hasDefaultColour(const __VN_GrafNode *node)
+{
+    const int32_t *colour = defaultColour(node);
+    return colour && node->colour == *colour + VN_select7WM;
+}
+
 void VN_schemSetDefaultColor(__VN_GrafNode *node)
 {
     const int32_t *colour = node && node->data ? defaultColour(node) : nullptr;

@@ -14,6 +14,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/duplicate.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/parenting.h"
 #include "core/model/schematic.h"
@@ -459,6 +460,22 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         EXPECT_EQ(VN_modelMasterFromInstance(left), all ? nullptr : screw);
         EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is as it was
         EXPECT_EQ(nodeOf(car)->nbSub, 4);
+    }
+}
+
+// The copy has the colour of models, unless the user has chosen one. An instance in it stays one.
+TEST_F(InstanceCommands, AnExpandedInstanceLosesTheColourOfInstances)
+{
+    __VN_Model *screw = show("screw"), *wheel = show("wheel"), *inner = showInstance("inner", screw, wheel);
+    VN_schemSetDefaultColor(nodeOf(inner));
+    const int green = nodeOf(inner)->colour, chosen = VN_color3 + VN_select7WM;
+    ASSERT_NE(green, VN_grafnodeDefColor());
+    for (const int colour : {green, chosen}) {
+        __VN_Model *car = show("car"), *model = showInstance("front", wheel, car);
+        nodeOf(model)->colour = colour;
+        ASSERT_TRUE(VN_modelExpandInstance(model, 0));
+        EXPECT_EQ(nodeOf(car->son)->colour, colour == green ? VN_grafnodeDefColor() : chosen);
+        EXPECT_EQ(nodeOf(car->son->son)->colour, colour);
     }
 }
 
