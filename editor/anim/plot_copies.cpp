@@ -1,7 +1,11 @@
 // Copies or instances of the selected models, each where the animation has the model at one time.
 
+#include <algorithm>
 #include <vector>
 
+#include "core/anim/fcurve.h"
+#include "core/anim/key_types.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
 #include "core/database/settings.h"
@@ -36,6 +40,15 @@ static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, 
     return copy;
 }
 
+// New paths ease in and out.
+static bool easesAlongPath(const __VN_GrafNode *node)
+{
+    const VN_PathItem item = vn_pathItem(node->data, node->type);
+    const fcurve *way = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+    return way && std::any_of(way->keys, way->keys + way->nbKeys,
+                              [](const VN_Fcvkey &key) { return key.interp > VN_INTERP_LINEAR; });
+}
+
 void VN_duplicateFromAnim(float step, int instance)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -67,6 +80,9 @@ void VN_duplicateFromAnim(float step, int instance)
             }
     }
 
+    if (last && steps.count > 2 && std::ranges::any_of(nodes, easesAlongPath))
+        VN_displayStatusMessage("For even copies, in Motion first: \"F-curve, Model, Path\", then "
+                                "\"Edit, Interpolation, Linear\".");
     if (hadFather)
         displayStatusWarning("Can only create instances from ROOT models.");
     if (last)

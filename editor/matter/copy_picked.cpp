@@ -157,15 +157,16 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
 
     vn_flashNodes({picked});
     std::erase(targets, source);
-    bool isAnyCopied = false;
+    int copies = 0;
     eachSharing(targets, [&](std::span<__VN_Model *const> same) {
         if (vn_modelCurrentMaterial(same[0]))
-            isAnyCopied |= replaceMaterial(source, same);
+            copies += replaceMaterial(source, same);
         else
             for (__VN_Model *model : same)
-                isAnyCopied |= addMaterial(source, model);
+                copies += addMaterial(source, model);
     });
-    if (isAnyCopied && hasTextures(source))
+    vn_tellEqualMaterials(copies);
+    if (copies > 0 && hasTextures(source))
         VN_displayStatusMessage("Without textures: \"Associate, Copy Textures\" copies them.");
     vn_checkScene();
     VN_cleanUpTriangle(1);

@@ -66,3 +66,11 @@ std::vector<__VN_Model *> vn_selectedForLooks()
         VN_statusDisplayMessage("In meta-clay, only meta-systems can have materials", VN_SEVERITY_WARNING);
     return models;
 }
+
+void vn_tellEqualMaterials(int count)
+{
+    if (count > 1)
+        vn_printMessage(VN_SEVERITY_MESSAGE,
+                        "The models have %d materials now: \"Materials, Merge All\" joins equal ones.",
+                        count);
+}

@@ -23,6 +23,9 @@ std::vector<__VN_GrafNode *> vn_selectedNodes(); // of the current scene, in the
 // The selected models that can have materials. A metaball looks like its system: the user is told when it is selected alone
 std::vector<__VN_Model *> vn_selectedForLooks();
 
+// Tells the user how equal materials become one, after a command that has made several
+void vn_tellEqualMaterials(int count);
+
 // Calls apply(node, model, material) for each selected model and material; the other one is null.
 template <class Apply>
 void vn_forSelected(Apply apply)

@@ -348,6 +348,7 @@ bool MaterialEditor::apply()
     }
 
     store();
+    int count = edited ? 1 : 0;
     if (edited)
         giveTo(edited);
     for (__VN_Model *model : models) {
@@ -359,11 +360,13 @@ bool MaterialEditor::apply()
         if (!own)
             continue;
         giveTo(own);
+        ++count;
         if (models.size() == 1) { // from now on it is this one
             edited = own;
             VN_setTexed(dialog, NAME, own->name);
         }
     }
+    vn_tellEqualMaterials(count);
     showShaders();
     vn_checkScene();
     VN_cleanUpTriangle(1);

@@ -397,6 +397,35 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     VN_glbDuplic = former;
 }
 
+// A new path eases in and out, which crowds the copies at its ends: the user is told the way out.
+TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
+{
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {30, 0, 0}}), *ball = shown("ball");
+    ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 1, 31, 1));
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.connectionTo = VN_glbDuplic.transfoAnim = VN_glbDuplic.nbCopies = 0;
+    VN_glbDuplic.startFrame = 1;
+    VN_glbDuplic.endFrame = 31;
+    for (const bool isLinear : {false, true}) {
+        if (isLinear)
+            VN_fcurveSetInterp(curveOf(ball, VN_GRAF_MODEL), VN_INTERP_LINEAR);
+        selectOnly(nodeOf(ball));
+        const __VN_GrafNode *before = list->first;
+        testing::internal::CaptureStderr();
+        VN_duplicateFromAnim(10, 0);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(!isLinear, told.find("For even copies") != std::string::npos) << told;
+        std::vector<float> places;
+        for (const __VN_GrafNode *node = list->first; node && node != before; node = node->next)
+            places.insert(places.begin(), vn_grafnodeModel(node)->trans.x);
+        ASSERT_EQ(4u, places.size());
+        EXPECT_NEAR(0, places[0], 1e-3f);
+        EXPECT_NEAR(30, places[3], 1e-3f);
+        EXPECT_EQ(isLinear, std::abs(places[1] - 10) < 0.01f) << places[1];
+    }
+    VN_glbDuplic = former;
+}
+
 // Their common father has no prefix, so that they lose theirs, and are called alike.
 TEST_F(Plots, CopiesOfModelsWithAPrefixGetNumbers)
 {

@@ -90,7 +90,9 @@ TEST_F(PickCommand, APickedModelGivesItsMaterial)
     VN_materialAssociate(source, gold, 1, 0, VN_T2D_UV);
     VN_materialAssociate(cube, paint, 1, 0, VN_T2D_UV);
     const char *const way = "Associate, Copy Textures";
-    EXPECT_EQ(std::string::npos, run(copy, picked, 0).find(way));
+    const std::string told = run(copy, picked, 0);
+    EXPECT_EQ(std::string::npos, told.find(way));
+    EXPECT_NE(std::string::npos, told.find("2 materials now: \"Materials, Merge All\""));
     EXPECT_EQ(77, paint->exponent) << "what the cube had";
     EXPECT_EQ(paint, cube->mtrl[0]);
     ASSERT_EQ(1, bare->nbMtrl);
