@@ -267,8 +267,6 @@ VN_Mesh *VN_meshCopy(VN_Mesh *mesh)
     return copy;
 }
 
-// ---- Disposal
-
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags)
 {
     constexpr uint16_t look = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
@@ -276,6 +274,8 @@ void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags)
     mesh->creaseCos = float(std::cos(double(creaseAngle) / 57.29577951308232));
     mesh->flags = uint16_t((mesh->flags & ~look) | (flags & look));
 }
+
+// ---- Disposal
 
 void vn_meshDisposeEdges(VN_Mesh *mesh)
 {

@@ -79,7 +79,11 @@ class Composition
             return refuse("Name the picture.");
         if (job.layers.empty())
             return refuse("No layer specified.");
-        if (job.repeat < 1 || (job.isSequence && (job.step < 1 || job.last < job.first)))
+        if (job.repeat < 1) {
+            vn_printMessage(VN_SEVERITY_ERROR, "%d is an invalid repeat value.", job.repeat);
+            return false;
+        }
+        if (job.isSequence && (job.step < 1 || job.last < job.first))
             return refuse("There are no frames in this range");
         const int64_t range = job.isSequence ? int64_t(job.last) - job.first : 0,
                       steps = job.isSequence ? job.step : 1, made = (range / steps + 1) * job.repeat;
@@ -223,7 +227,7 @@ class Composition
     {
         const int64_t steps = std::max(count - 1, 1);
         const auto between = [=, this](int from, int to) {
-            return int(from + (int64_t(to) - from) * number / steps);
+            return int(from + (double(to) - from) * number / double(steps));
         };
         const float factor =
             layer.start.factor + (layer.end.factor - layer.start.factor) * float(number) / float(steps);
@@ -251,6 +255,9 @@ class Composition
             VN_constructPictureComment((name + (hasFields ? ".1" : "")).c_str(), 0, comment);
             if (sscanf(comment, "SUBREGION %d %d", &state.x, &state.y) == 2 && hasFields)
                 state.y *= 2; // it counts the lines of the field
+            if (!picture.alpha && number == 0 && (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_GLOW))
+                vn_printMessage(VN_SEVERITY_WARNING, "File %s has no alpha channel: it covers what is below.",
+                                (layer.name + ending).c_str());
             lay(picture, itsDepths, layer, state);
         }
         VN_pictureDispose(&picture);

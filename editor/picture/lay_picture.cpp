@@ -30,7 +30,7 @@ static uint8_t laid(vn_LayerMode mode, int ours, int its, int alpha, float facto
     case VN_LAYER_OVER_WIDE:
         return over(its, ours, alpha);
     case VN_LAYER_MIX:
-        return mixed(its, ours, factor);
+        return uint8_t(std::clamp((1 - double(factor)) * ours + double(factor) * its, 0.0, 255.0));
     case VN_LAYER_LIGHTER:
         return uint8_t(std::max(ours, its));
     case VN_LAYER_INVERSE_LIGHTER:

@@ -116,7 +116,7 @@ void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait);
 
 void vn_meshNeedEdges(const VN_Mesh *mesh); // vn_meshNeedLinks, but normals go on waiting
 
-// What users have set of an edge: whoever makes a mesh anew of another one gives it back
+// What users have set of an edge. A mesh that is made anew of another one gets it back
 struct vn_MarkedSide {
     int32_t from, to; // vertices
     uint16_t marks;   // of VN_EDGE_SET_BY_USER

@@ -127,11 +127,30 @@ TEST_F(Composite, CombinesPixelsByMode)
         EXPECT_EQ(alphas, GreyPicture::textOf(*frame, frame->alpha)) << mode;
     }
 
+    GreyPicture light("l", "l"), dark("k", "k");
+    compositePicture(&*light, &*dark, 0, 0, VN_LAYER_MIX, 0.1f);
+    EXPECT_EQ(108, light->red[0]) << "just below 109, as a tenth is a little more in the factor";
+
     GreyPicture faded(below), other(its), wide("abcde");
     fadePicture(&*faded, &*other, 0.5f);
     EXPECT_EQ("gdkn", faded.rows());
     fadePicture(&*faded, &*wide, 0.5f);
     EXPECT_EQ("gdkn", faded.rows()) << "of another size";
+}
+
+// Also where a layer is laid over the others, and not in place of them. The user is told once
+TEST_F(Composite, ALayerWithoutAlphaCovers)
+{
+    vn_Layer layer = put("layer", "cd|ef");
+    layer.mode = VN_LAYER_OVER;
+    job.layers = {layer};
+    job.repeat = 3;
+    testing::internal::CaptureStderr();
+    ASSERT_TRUE(vn_compositePictures(job));
+    const std::string told = testing::internal::GetCapturedStderr(), remark = "has no alpha channel";
+    EXPECT_EQ("cdbb|efbb", made("made.3"));
+    EXPECT_NE(std::string::npos, told.find(remark));
+    EXPECT_EQ(told.find(remark), told.rfind(remark));
 }
 
 // The light beside a layer reaches into it as far as the radius.
