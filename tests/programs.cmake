@@ -150,6 +150,7 @@ if(LUMACAST_SANITIZE)
         tests/host/lacking_memory_test.cpp tests/render/lacking_memory_test.cpp tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
     return() # times say nothing under the sanitizers, and programs of others are built without them
 endif()
+add_test(NAME manual COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_manual ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER})
 add_test(NAME authors COMMAND tests/check_authors ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
