@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/chapters.h"
@@ -111,18 +112,33 @@ void vn_restForgetOthers(VN_UpdList *list)
     });
 }
 
+// A slope moves a model along axes that may have keys. The next evaluation sets these again, and would lay the model down
+// elsewhere if it began where the model lies.
+static bool isMovedOffItsKeys(__VN_Model *model)
+{
+    fcurve *curves[3] = {};
+    VN_getFcvTriplet(VN_edGetElemFromModel(model, nullptr), &curves[0], &curves[1], &curves[2],
+                     VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    for (int axis = 0; axis < 3; ++axis) {
+        const float place = vn_axis(model->trans, axis);
+        if (curves[axis] && fabsf(place - curves[axis]->lastValue) > 1e-5f * (1 + fabsf(place)))
+            return true;
+    }
+    return false;
+}
+
 void vn_restNote(const VN_UpdNode &node)
 {
     if (node.relation != VN_REL_BOUND_PLANE && node.relation != VN_REL_POSITION_LIMIT)
         return;
     auto &rests = vn_savedState(vn_currentDict()).rests;
-    const auto *model = static_cast<const __VN_Model *>(node.object);
+    auto *model = static_cast<__VN_Model *>(node.object);
     const auto rest = rests.find(model);
     if (rest == rests.end() || !rest->second.isLaid)
         return;
     rest->second.left = model->trans;
     // Whoever is dragged along with his plane still comes from where he was.
-    if (rest->second.settles && !VN_glbAnim.constraintUpdating)
+    if (rest->second.settles && !VN_glbAnim.constraintUpdating && !isMovedOffItsKeys(model))
         rest->second.own = model->trans;
 }
 

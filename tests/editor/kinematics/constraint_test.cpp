@@ -1038,6 +1038,25 @@ TEST_F(Constraints, WhoRestsOnASlopeGetsAPathWhereHeWas)
     EXPECT_TRUE(near(ended, box->gtrs));
 }
 
+// The slope moves the model along the axis that has keys. The user binds it in the frame that is shown.
+TEST_F(Constraints, WhatHasKeysForOneAxisLiesOnASlopeWhereItLayAtFirst)
+{
+    __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
+    const VN_Vector turn = {0, 0, 0.3f};
+    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, 0);
+    at(0);
+    place(box, {2, 9, 3});
+    animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
+    constrain(box, VN_REL_BOUND_PLANE, slope);
+    at(0);
+    const VN_Vector first = box->gtrs;
+    for (const float time : {0.0f, 1.0f}) {
+        at(time);
+        at(0);
+        EXPECT_TRUE(near(first, box->gtrs)) << time;
+    }
+}
+
 // A place in the world is the model's and its father's, who may go on.
 TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
 {
