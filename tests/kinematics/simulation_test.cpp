@@ -53,6 +53,29 @@ TEST_F(Simulation, ABallBouncesToTheHeightOfItsElasticity)
     }
 }
 
+// All corners meet the floor at once, though the mass lies at one side.
+TEST_F(Simulation, WhatFallsFlatBouncesUpright)
+{
+    __VN_Model *ground = floor();
+    std::vector<__VN_Model *> boxes;
+    for (const float elasticity : {0.25f, 0.6f}) {
+        __VN_Model *box = body(cube("box", {4, 7, 2}, {20 * float(boxes.size()), 23.5f, 0}));
+        __VN_Model *ballast = cube("ballast", {1, 5, 1}, {-1, 0, 0}, box);
+        ballast->phyProps = VN_dynamatterAllocate();
+        ballast->phyProps->density = 10;
+        box->phyProps->elast = elasticity;
+        stopBy(box, ground, VN_OBSTACLE_PLANE);
+        boxes.push_back(box);
+    }
+
+    simulate(60);
+    for (int frame = 0; frame <= 60; ++frame) {
+        at(frame);
+        for (const __VN_Model *box : boxes)
+            EXPECT_GT(box->grot[1][1], 0.999f) << box->phyProps->elast << ", frame " << frame;
+    }
+}
+
 // Its own kind of contact counts, not that of its chain.
 TEST_F(Simulation, ABallTurnsAsItRolls)
 {

@@ -78,6 +78,10 @@ int vn_dynaEvaluateContactStability(__VN_Model *body, VN_SurfOfContact *record, 
 int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
                        VN_Vector force);
 
+// Where the ground hits what lies flat on it, in the axes of the body, as the normal: below its centre of mass, so that it
+// doesn't turn, or at the mean of the points where that lies beside them
+VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal);
+
 // ---- Answers: force, point and moment of an entry
 
 void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const VN_Vector *force,

@@ -122,13 +122,12 @@ void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJ
     const VN_SurfOfContact &record = *entry->surfContact;
     const int count = record.nbPoints;
     const auto momentOf = [&] { return cross(entry->point, vn_turned<3>(vars->RIt, entry->force)); };
-    VN_Vector force = {}, moment = {}, points = {};
-    for (int i = 0; i < count; ++i)
-        points += record.points[i];
+    VN_Vector force = {}, moment = {};
 
-    // What lies flat is hit in the middle.
+    // All corners of what lies flat are hit at once.
     if (count > 3) {
-        entry->point = points * float(1.0 / count);
+        const VN_Vector normal = vn_ContactAxes(chain, entry).down({0, 1, 0});
+        entry->point = vn_dynaMiddleOfContact(body, record, vn_chainToBody(body, normal));
         resolveAt(chain, body, vars, entry, record.pointModels[0], step, load);
         force = entry->force;
         moment = momentOf();

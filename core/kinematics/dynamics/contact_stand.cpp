@@ -1,6 +1,8 @@
 // Whether a body stands on what it touches: its weight has to be over the ground that holds it.
 
 #include <algorithm>
+#include <numeric>
+#include <utility>
 #include <vector>
 
 #include "core/kinematics/dynamics.h"
@@ -134,6 +136,18 @@ static bool isEdge(const Ground &ground, float depth)
     return aside <= 3 * depth * length(across);
 }
 
+// Do points in these directions surround the place from which they are seen?
+static bool areAllRound(std::vector<float> angles)
+{
+    if (angles.empty())
+        return false;
+    std::sort(angles.begin(), angles.end());
+    float gap = angles.front() + 2 * float(M_PI) - angles.back();
+    for (size_t i = 1; i < angles.size(); ++i)
+        gap = fmaxf(gap, angles[i] - angles[i - 1]);
+    return gap < float(M_PI) + 0.05f;
+}
+
 int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry, VN_Vector force)
 {
     const Ground ground = groundOf(chain, body, *entry);
@@ -156,11 +170,17 @@ int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConst
             for (const VN_Vector &point : beside.points)
                 angles.push_back(atan2f(dot(point - met, across), dot(point - met, along)));
     });
-    if (angles.empty())
-        return 0;
-    std::sort(angles.begin(), angles.end());
-    float gap = angles.front() + 2 * float(M_PI) - angles.back();
-    for (size_t i = 1; i < angles.size(); ++i)
-        gap = fmaxf(gap, angles[i] - angles[i - 1]);
-    return gap < float(M_PI) + 0.05f;
+    return areAllRound(std::move(angles));
+}
+
+VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal)
+{
+    const VN_Vector *first = record.points, *end = first + record.nbPoints;
+    const VN_Vector mean = std::accumulate(first, end, VN_Vector{}) * float(1.0 / record.nbPoints),
+                    centre = vn_centreOfMass(body), below = centre + normal * dot(mean - centre, normal),
+                    along = *first - mean, across = cross(normal, along);
+    std::vector<float> angles;
+    for (const VN_Vector *point = first; point != end; ++point)
+        angles.push_back(atan2f(dot(*point - below, across), dot(*point - below, along)));
+    return areAllRound(std::move(angles)) ? below : mean;
 }
