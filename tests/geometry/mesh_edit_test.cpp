@@ -38,6 +38,10 @@ TEST(MeshMeasure, AUnitCubeAndASquareWithAHole)
     VN_meshCentroid(ball.get(), &centre);
     EXPECT_LT(length(centre - middle), 1e-3f);
 
+    MeshPtr die(VN_meshCube({0.02f, 0.02f, 0.02f}, {})); // in metres
+    VN_meshCentroid(die.get(), &centre);
+    EXPECT_LT(length(centre - VN_Vector{0.01f, 0.01f, 0.01f}), 1e-5f);
+
     MeshPtr frame =
         makeMesh({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {1, 2, 0}, {2, 2, 0}, {2, 1, 0}},
                  {{0, 1, 2, 3, -1, 4, 5, 6, 7}});

@@ -98,7 +98,7 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
 // quadrilaterals has its centre the farther off, the farther it is from the origin.
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 {
-    double volume = 0;
+    double volume = 0, parts = 0;
     VN_Dvector sum = {0, 0, 0};
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -110,12 +110,14 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
                 const VN_Dvector q = position(mesh, polygon, k - 1), r = position(mesh, polygon, k);
                 const double weight = dot(p, cross(q - p, r - p));
                 volume += weight;
+                parts += std::fabs(weight);
                 sum += (p + q + r) * weight;
             }
             return true;
         });
     }
-    *centre = toFloat(std::fabs(volume) > 1e-4 ? sum * (0.25 / volume) : sum);
+    constexpr double ROUNDING = 1e-9; // of the parts. Small solids in metres hold less than any fixed bound
+    *centre = toFloat(std::fabs(volume) > ROUNDING * parts ? sum * (0.25 / volume) : sum);
 }
 
 // ---- Volume and surface
