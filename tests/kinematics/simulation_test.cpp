@@ -1172,26 +1172,33 @@ TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
 
 TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
 {
-    __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
-    const int frames[] = {1, 5, 20, 60};
-    fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
-    for (const int frame : frames)
-        VN_fcurveAddKey(height, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(height, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+    const std::vector<int> cases[] = {{1, 5, 20, 60}, {20, 60}};
+    std::vector<std::pair<__VN_Model *, fcurve *>> boxes;
+    for (const std::vector<int> &frames : cases) {
+        __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
+        fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
+        for (const int frame : frames)
+            VN_fcurveAddKey(height, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(height, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+        boxes.emplace_back(box, height);
+    }
 
     simulate(30);
     at(15);
     // It was thrown upwards, a unit each frame.
-    EXPECT_NEAR(5 + 15 - gravity * 0.25f / 2, box->gtrs.y, 0.5f);
-    EXPECT_GT(height->nbKeys, 30);
+    EXPECT_NEAR(5 + 15 - gravity * 0.25f / 2, boxes[0].first->gtrs.y, 0.5f);
+    EXPECT_GT(boxes[0].second->nbKeys, 30);
 
-    VN_dynaSimulationDispose(box, 1);
-    VN_dynaTransitionCrvDispose(box);
-    EXPECT_EQ(VN_ALGO_NONE, box->role);
-    ASSERT_EQ(4, height->nbKeys);
-    for (int i = 0; i < 4; ++i)
-        EXPECT_FLOAT_EQ(float(frames[i]), height->keys[i].value);
-    EXPECT_EQ(std::string::npos, relations(elemOf(box)).find("800 "));
+    for (const std::vector<int> &frames : cases) {
+        const auto &[box, height] = boxes[&frames - cases];
+        VN_dynaSimulationDispose(box, 1);
+        VN_dynaTransitionCrvDispose(box);
+        EXPECT_EQ(VN_ALGO_NONE, box->role);
+        ASSERT_EQ(int(frames.size()), height->nbKeys);
+        for (size_t i = 0; i < frames.size(); ++i)
+            EXPECT_FLOAT_EQ(float(frames[i]), height->keys[i].value);
+        EXPECT_EQ(std::string::npos, relations(elemOf(box)).find("800 "));
+    }
 }
 
 TEST_F(Simulation, ClearingBringsThemBackToCopiesAndAfterALoad)

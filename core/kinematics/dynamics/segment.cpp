@@ -432,8 +432,11 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         const bool isStart = vn_fkeyType(first) == VN_KEY_RAW;
         const float value = isStart ? standAtStart(model, *curve) : 0;
         VN_fcurveRemoveRawKeys(curve);
-        // What the user has keyed in a later frame would hold from the first one on.
-        if (isStart && curve->nbKeys > 0 && differ(value, curve->keys[0].value))
+        // What the user has keyed in a later frame would hold from the first one on. The displaced ones return later.
+        const VN_Fcvkey *next = curve->nbKeys > 0 ? curve->keys : nullptr;
+        if (next && curve->nbDisplaced > 0 && curve->displaced->time < next->time)
+            next = curve->displaced;
+        if (isStart && next && differ(value, next->value))
             VN_fcurveAddKeyAfter(curve, VN_fkeyCreate(first.time, value, 0, 0, curve->interp), 0, 0, 1);
     });
     vn_eachBody(chain, [](__VN_Model *body) { VN_modelKineStateSetDefault(body->kineInfo); });
