@@ -16,6 +16,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
 #include "core/model/bare_model.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -61,23 +62,23 @@ static void drawAt(const float matrix[4][4], __VN_Model *model, const std::funct
 
 namespace
 {
-// The master in what its instance wears, as the renderer shows it
+// The master in what its instance shows of it, as the renderer does
 class Dressed
 {
   public:
     Dressed(__VN_Model *which, const __VN_Model *instance)
         : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
-          texture(which->txt), nbTextures(which->nbTxt)
+          texture(which->txt)
     {
         if (instance->nbMtrl > 0 && instance->mtrl) {
             master->mtrl = instance->mtrl;
             master->nbMtrl = instance->nbMtrl;
             master->curMtrl = instance->curMtrl;
         }
-        if (instance->txt) {
+        if (instance->txt)
             master->txt = instance->txt;
-            master->nbTxt = instance->nbTxt;
-        }
+        if (instance->father)
+            inherit(instance->father);
     }
     ~Dressed()
     {
@@ -85,16 +86,28 @@ class Dressed
         master->nbMtrl = nbMaterials;
         master->curMtrl = current;
         master->txt = texture;
-        master->nbTxt = nbTextures;
     }
     Dressed(const Dressed &) = delete;
 
   private:
+    // Only where neither the instance nor its master has a material
+    void inherit(__VN_Model *father)
+    {
+        __VN_Material **worn;
+        __VN_LclMap *own, *lent;
+        int count;
+        VN_findMatInfo(master, &worn, &count, &own);
+        if (worn[0] != &VN_defaultMaterial)
+            return;
+        VN_findMatInfo(father, &master->mtrl, &count, &lent);
+        master->nbMtrl = count;
+        master->txt = own ? own : lent;
+    }
+
     __VN_Model *const master;
     __VN_Material **const materials;
     const int nbMaterials, current;
     __VN_LclMap *const texture;
-    const int nbTextures;
 };
 } // namespace
 

@@ -256,6 +256,19 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     draw();
     EXPECT_EQ(RED, at(-1, 0));
     EXPECT_EQ(GREEN, at(1, 0));
+
+    // As what it hangs on, but only where neither has a material
+    instance->mtrl = nullptr;
+    instance->nbMtrl = 0;
+    instance->father = square("father", greens, 5);
+    draw();
+    EXPECT_EQ(RED, at(1, 0));
+    master->mtrl = nullptr;
+    master->nbMtrl = 0;
+    draw();
+    EXPECT_EQ(GREEN, at(1, 0));
+    EXPECT_EQ(0, master->nbMtrl) << "only while the instance is drawn";
+    instance->father = nullptr;
 }
 
 // Also what is turned in a stretched or mirrored one, and what a part above deforms
