@@ -1,6 +1,7 @@
 #include "core/matter/own_looks.h"
 
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <cmath>
 #include <map>
@@ -60,6 +61,7 @@ static void tellWhatStays()
 // ---- What is inherited. Materials, pictures and a solid texture each come from the first that has some
 
 enum Worn { MATERIALS, PICTURES, SOLID };
+using Lenders = std::array<const __VN_Model *, 3>; // of each; null: nothing is lent
 
 static bool has(const __VN_Model *model, Worn kind)
 {
@@ -158,6 +160,14 @@ static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
         wearCopies(model, lender, kind, true);
 }
 
+// All at once: an instance that has got a material no longer inherits the rest.
+static void wearFrom(__VN_Model *model, const Lenders &lenders, bool copies)
+{
+    for (const Worn kind : {MATERIALS, PICTURES, SOLID})
+        if (const __VN_Model *lender = lenders[kind])
+            copies ? wearCopies(model, lender, kind, true) : wearAs(model, lender, kind);
+}
+
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
 {
     constexpr Worn kinds[] = {MATERIALS, PICTURES, SOLID};
@@ -169,10 +179,12 @@ void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
     };
     if (std::ranges::none_of(kinds, isShown))
         return;
+    Lenders lenders = {};
     for (const Worn kind : kinds)
         if (const __VN_Model *lender = inherits(model, kind) ? lenderOf(father, kind) : nullptr;
-            lender && lender != lenderOf(model, kind))
-            copies ? wearCopies(model, lender, kind, true) : wearAs(model, lender, kind);
+            lender != lenderOf(model, kind))
+            lenders[kind] = lender;
+    wearFrom(model, lenders, copies);
 }
 
 // ---- Projections and own coordinates
@@ -627,7 +639,8 @@ class Carrying
 
     void run()
     {
-        __VN_Model *const wearer = lender(MATERIALS), *const painted = lender(PICTURES);
+        __VN_Model *const wearer = lender(MATERIALS), *const painted = lender(PICTURES),
+                          *const filled = lender(SOLID);
         const Materials materials = materialsOf(wearer);
         const Pictures over = picturesOf(painted);
 
@@ -648,7 +661,7 @@ class Carrying
             VN_texture2DSetDirty(each);
         wearMaterials(wearer, materials, places);
         wearPictures(painted, over, above);
-        wearSolid(lender(SOLID));
+        wearSolid(filled);
         if (isAnyLeft)
             tellWhatStays();
     }
@@ -753,6 +766,16 @@ class Carrying
     }
     // Its master's sons show the look of an instance, too. They can't get another one there
     void tellOfSons(Worn kind) { isAnyLeft |= model->role == VN_ALGO_INSTANCE && lends(source, kind); }
+    // An instance keeps all that it inherits, which ends with its first material.
+    static Lenders lendersOf(__VN_Model *son, const __VN_Model *lender, Worn kind)
+    {
+        Lenders lenders = {};
+        if (son->role == VN_ALGO_INSTANCE && kind != PICTURES)
+            for (const Worn each : {MATERIALS, PICTURES, SOLID})
+                lenders[each] = inherits(son, each) ? lenderOf(son, each) : nullptr;
+        lenders[kind] = lender;
+        return lenders;
+    }
     // They wear what they showed by inheritance, and so does the model. Instances in a look of their own don't show that on them
     // any more
     void leaveToSons(const __VN_Model *lender, Worn kind)
@@ -760,7 +783,7 @@ class Carrying
         const __VN_Model *top = lends(model, kind) ? model : model == lender ? nullptr : model->father;
         for (__VN_Model *son = model->son; son; son = son->brother)
             if (borrows(son, kind))
-                wearAs(son, lender, kind);
+                wearFrom(son, lendersOf(son, lender, kind), false);
         for (; top; top = top == lender ? nullptr : top->father)
             for (const __VN_Elem *elem : instancesOf(top)) {
                 const auto *instance = static_cast<const __VN_Model *>(elem->data);
@@ -842,6 +865,12 @@ class Carrying
         VN_edDisposeMaterial(copy, 1);
     }
 
+    // An instance, by the material that it wears now
+    bool hasLost(const __VN_Model *lender, Worn kind) const
+    {
+        return lender && lenderOf(model, kind) != lender;
+    }
+
     void wearPictures(const __VN_Model *lender, const Pictures &pictures, const Places &places)
     {
         bool changes = false, isShared = !isOnlyMine(lender, PICTURES);
@@ -849,7 +878,7 @@ class Carrying
             changes |= !(places[i] == ::placeOf(pictures[i]));
             isShared |= nbWearers(pictures[i]) > 1;
         }
-        if (!changes)
+        if (!changes && !hasLost(lender, PICTURES))
             return;
         tellOfSons(PICTURES);
         if (isShared) {
@@ -868,7 +897,7 @@ class Carrying
         if (!lender)
             return;
         const Place place = placeOf(lender->txt3D);
-        if (place == ::placeOf(lender->txt3D))
+        if (place == ::placeOf(lender->txt3D) && !hasLost(lender, SOLID))
             return;
         tellOfSons(SOLID);
         if (!isOnlyMine(lender, SOLID) || nbWearers(lender->txt3D) > 1) {

@@ -307,16 +307,29 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
             VN_materialAssociate(master, materials[ROUND], 1, 0, 0);
         __VN_Material *material = vn_materialCopyWithTextures(materials[PLANAR], father, father, false);
         VN_materialAssociate(father, material, 1, 0, 0);
+        vn_modelWear(father, std::vector{vn_textureCopyInScene(textures[OWN], father, false)});
         VN_instSetRelation(instance, master);
         vn_modelJoinInPlace(nodeOf(father), nodeOf(instance));
 
+        const auto cut = [&] {
+            select({instance});
+            VN_cutSelected();
+            EXPECT_EQ(instance->father, nullptr);
+            EXPECT_EQ(instance->nbMtrl, isBare);
+            EXPECT_EQ(instance->txt != nullptr, isBare);
+        };
+        vn_historyBeginCommand("cut");
+        cut();
+        vn_historyEndCommand();
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(instance->nbMtrl, 0);
+        EXPECT_EQ(instance->txt, nullptr);
+
         select({father});
         vn_freezeSelection(VN_FREEZE_ROTATION);
-        select({instance});
-        VN_cutSelected();
-        EXPECT_EQ(instance->father, nullptr);
-        EXPECT_EQ(instance->nbMtrl, isBare);
+        EXPECT_EQ(instance->txt != nullptr, isBare) << "it has got a material";
         EXPECT_EQ(father->mtrl[0] == material, !isBare) << "with the picture turned";
+        cut();
     }
 }
 
