@@ -113,9 +113,8 @@ static bool isSelectionDrivenByTime()
 // Only keys go to other frames, or with them to other seconds.
 static void tellWhatKeepsItsTime(bool inSeconds)
 {
-    VN_displayStatusMessage(
-        inSeconds ? "Waves and expressions of time keep their seconds."
-                  : "Waves, films, stretched trajectories and expressions of time keep their frames.");
+    VN_displayStatusMessage(inSeconds ? "Waves and expressions of time keep their seconds."
+                                      : "Waves, films and expressions of time keep their frames.");
 }
 
 // ---- Play control
@@ -181,9 +180,9 @@ void vn_sequenceDialogBox(int wholeScene)
                   last = VN_getTexedLong(dialog, LAST);
         if (first > pivot || pivot > last)
             return VN_displayStatusError("The middle frame must lie between the two others.");
-        const bool movesAll =
-            vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
-        if (!movesAll || (wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime()))
+        if (!vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale))
+            VN_displayStatusMessage("Stretched trajectories keep their frames.");
+        if (wholeScene ? isAnyDrivenByTime(false) : isSelectionDrivenByTime())
             tellWhatKeepsItsTime(false);
     };
     vn_runDialog(
