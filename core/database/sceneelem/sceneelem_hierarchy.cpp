@@ -39,8 +39,8 @@ static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
     return highest;
 }
 
-// What someone held passes to whom he hangs on, with what switches it, but not a plane that is a part of that: it would be
-// lifted onto itself.
+// A plane that bound a model binds the head of its new hierarchy, with what switches it. A plane that is a part of this
+// hierarchy doesn't: it would be lifted onto itself.
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, int id)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -55,7 +55,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
         history::Switch acting(own);
         vn_edRemoveSwitch(own, former->data, models);
         VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id, 1, 0);
-        if (relationOf(headElem)) // he was held there himself
+        if (relationOf(headElem)) // bound to the plane already
             continue;
         VN_elemdictAddRelation(dict, &VN_RD, headElem->index, plane->index, id, 1, 0);
         if (VN_ARelation *made = relationOf(headElem))

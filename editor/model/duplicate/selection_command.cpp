@@ -214,7 +214,7 @@ static std::vector<const char *> whatIsLeft(__VN_GrafNode *node)
     if (model->waves)
         left.push_back("waves");
     if (elem && VN_glbDuplic.transfoAnim && vn_anyCurve(vn_currentDict(), elem, hides))
-        left.push_back("visibility keys"); // of all its keys: who copies none misses none
+        left.push_back("visibility keys"); // nobody misses them where no keys are copied
     return left;
 }
 
