@@ -1548,6 +1548,33 @@ TEST_F(RenderedFrame, KeepsEdgesInFrontSoftWhereverTheWallBehindLies)
     }
 }
 
+// In front of nothing, what is in focus ends sharply. Out of focus it fades evenly, and thin things have no outline either.
+TEST_F(RenderedFrame, FadesIntoNothingAsFarAsItIsOutOfFocus)
+{
+    __VN_Material *white = paint("white", 1, 1, 1);
+    addSurface("wall", white, {{-3, 1, 0}, {3, 1, 0}, {3, 9, 0}, {-3, 9, 0}}, {{0, 1, 2, 3}});
+    addSurface("post", white, {{-0.2f, -9, 0}, {0.2f, -9, 0}, {0.2f, -1, 0}, {-0.2f, -1, 0}}, {{0, 1, 2, 3}});
+    VN_defaultControl.xres = VN_defaultControl.yres = 200; // 24 a unit
+    for (const Way &way : ways)
+        for (const auto &[line, edge] : {std::pair(50, 172), std::pair(150, 104)}) {
+            SCOPED_TRACE(std::string(way.what) + " " + std::to_string(line));
+            sampleBy(way);
+            focusOn(8, 12, 20, 16);
+            const VN_Picture &sharp = render();
+            EXPECT_EQ(255, at(sharp, edge - 2, line)[3]);
+            EXPECT_EQ(0, at(sharp, edge + 2, line)[3]);
+
+            for (const auto &[near, far, blurred] : {std::tuple(14, 16, 20), std::tuple(2, 5, 10)}) {
+                focusOn(float(near), float(far), float(blurred), 16);
+                const VN_Picture &shown = render();
+                for (int x = 101; x < 200; ++x) {
+                    const int step = at(shown, x - 1, line)[3] - at(shown, x, line)[3];
+                    EXPECT_TRUE(step >= 0 && step < 36) << x << " " << near << ": " << step;
+                }
+            }
+        }
+}
+
 // In front of nothing, what reaches from the blur into the focus ends softly, too.
 TEST_F(RenderedFrame, LeavesNoRimAroundWhatSlantsTowardsTheFocus)
 {

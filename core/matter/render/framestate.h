@@ -79,7 +79,7 @@ struct VN_FrameState {
     // In samples of the sharp picture, also at one moment of several
     int32_t dofSize;      // the largest blur covers: 2 x dofRadius + 1
     int32_t dofRadius;    // of the largest blur
-    int32_t dofQuarter;   // radius of the background's blur
+    int32_t dofQuarter;   // dofSize / 4; nobody reads it
     int32_t dofApart = 1; // from one that is taken to the next
     float dofStep;        // what makes the blur a sample wider, in units of VN_RGBAZO::o
 

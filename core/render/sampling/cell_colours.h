@@ -9,6 +9,13 @@
 // Cells of the picture, pixels or parts of them, by the samples on their corners: lower left, lower right, upper left and
 // upper right. The same steps for one cell or for eight.
 
+// Of two corners the one farther behind the focus. The ground has no distance, and no blur
+template <class Number>
+VN_LANES_INLINE Number vn_commonBlur(const Number &a, const Number &b)
+{
+    return a == vn_noDistance ? b : b == vn_noDistance ? a : vn_smaller(a, b);
+}
+
 template <class Colour>
 VN_LANES_INLINE Colour vn_meanColour(const Colour (&c)[4])
 {
@@ -17,7 +24,7 @@ VN_LANES_INLINE Colour vn_meanColour(const Colour (&c)[4])
             (c[0].b + c[1].b + c[2].b + c[3].b) / 4,
             (c[0].a + c[1].a + c[2].a + c[3].a) / 4,
             vn_larger(vn_larger(c[0].z, c[1].z), vn_larger(c[2].z, c[3].z)),
-            vn_smaller(vn_smaller(c[0].o, c[1].o), vn_smaller(c[2].o, c[3].o))};
+            vn_commonBlur(vn_commonBlur(c[0].o, c[1].o), vn_commonBlur(c[2].o, c[3].o))};
 }
 
 // What is blurred needs no finer look.
@@ -25,7 +32,7 @@ template <class Colour>
 VN_LANES_INLINE auto vn_isSharp(const Colour &colour)
 {
     const float most = VN_database.camera.dofType == VN_DOF_NONE ? INFINITY : VN_database.dofStep;
-    return (colour.o < most) & (-colour.o < most);
+    return (colour.o == vn_noDistance) | ((colour.o < most) & (-colour.o < most));
 }
 
 // By luminance, and by what is covered: the edge of something dark counts too when the picture is laid over another.

@@ -101,7 +101,7 @@ void vn_Exposure::sample()
     const VN_FrameState &frame = VN_database;
     const vn_PictureArea grid = vn_sampledArea();
     VN_RGBAZO background = vn_background();
-    background.o = vn_FocusBlur::leftOf(frame.dofQuarter);
+    background.o = 0;
     taken.resize(size_t(grid.width) * grid.height);
     const auto rowOf = [&](int row) { return taken.data() + size_t(row - grid.low) * grid.width; };
 

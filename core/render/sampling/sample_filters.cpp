@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
@@ -33,6 +34,8 @@ void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, i
 
 // ---- Depth of field
 
+using Quad = float __attribute__((vector_size(16)));
+
 // A blur of radius r weighs a sample at distance d by (r2 - d2) / r2, with r2 a little more than r x r.
 float vn_FocusBlur::reach(int radius) const
 {
@@ -40,7 +43,8 @@ float vn_FocusBlur::reach(int radius) const
 }
 
 // Every third one does: blurs are wide and soft.
-vn_FocusBlur::vn_FocusBlur() : radius(VN_database.dofRadius), apart(VN_database.dofApart)
+vn_FocusBlur::vn_FocusBlur()
+    : radius(VN_database.dofRadius), apart(VN_database.dofApart), around(std::max(radius / apart, 1))
 {
     const float r2 = reach(radius);
     const int end = radius / apart, step = apart == 1 ? 3 : 1;
@@ -72,21 +76,77 @@ float vn_FocusBlur::leftOf(int radius)
     return VN_database.dofApart > 1 && gaps < 1.5f ? gaps : 0;
 }
 
+int vn_FocusBlur::radiusOf(float blur) const
+{
+    return int(std::min(fabsf(blur) / -VN_database.camera.blurDepth, 1.0f) * float(radius));
+}
+
+// The ground has no blur of its own: what is out of focus beside it spreads over it, and what is sharp ends there.
+void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row, VN_RGBAZO &ground) const
+{
+    const float own = 1 / float(apart * apart);
+    Quad sum = {};
+    float covered = 0;
+    for (int y = -around; y <= around; ++y) {
+        const int half = int(sqrtf(std::max(reach(radius), 2.0f) - float(y * y)));
+        const VN_RGBAZO *sample = samples.at(column - half, row + y);
+        for (int x = -half; x <= half; ++x, ++sample) {
+            if (sample->o == vn_noDistance)
+                continue;
+            const int r = radiusOf(sample->o);
+            const auto d2 = float(x * x + y * y);
+            if (const float left = leftOf(r); left > 0) {
+                ground.o = std::max(ground.o, d2 <= 2 ? left : 0);
+                continue;
+            }
+            const float r2 = reach(r);
+            if (d2 >= r2)
+                continue;
+            const float weight = (r2 - d2) / r2 / (own + r2 * float(M_PI / 2)); // of all that this one spreads
+            sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
+            covered += weight;
+            ground.z = std::max(ground.z, sample->z);
+        }
+    }
+    sum = (sum + std::max(1 - covered, 0.0f) * Quad{ground.r, ground.g, ground.b, ground.a}) /
+          std::max(covered, 1.0f);
+    ground.r = sum[0];
+    ground.g = sum[1];
+    ground.b = sum[2];
+    ground.a = sum[3];
+}
+
 void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
 {
-    using Quad = float __attribute__((vector_size(16)));
-    const VN_FrameState &frame = VN_database;
-    const auto radiusOf = [&](float blur) {
-        return blur == vn_noDistance
-                   ? frame.dofQuarter
-                   : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
+    // How many samples of each column show something, as far below and above the current row as a blur may reach
+    const int left = blurred.left - around, right = blurred.right + around;
+    std::vector<int> shown(size_t(right - left) + 1);
+    const auto count = [&](int row, int change) {
+        const VN_RGBAZO *sample = samples.at(left, row);
+        for (int &column : shown)
+            column += sample++->o == vn_noDistance ? 0 : change;
     };
-    for (int row = high; row >= low; --row)
+    for (int row = high - around + 1; row <= high + around; ++row)
+        count(row, 1);
+
+    for (int row = high; row >= low; --row) {
+        count(row - around, 1);
+        int nbShown = std::accumulate(shown.begin(), shown.begin() + 2 * around, 0);
         for (int column = blurred.left; column <= blurred.right; ++column) {
             const VN_RGBAZO &own = *samples.at(column, row);
             VN_RGBAZO &result = *blurred.at(column, row);
-            const int r = radiusOf(blurOf(samples, column, row));
             result = own;
+            nbShown += shown[size_t(column + around - left)];
+            const bool isAlone = nbShown == 0;
+            nbShown -= shown[size_t(column - around - left)];
+            if (own.o == vn_noDistance) {
+                result.o = 0;
+                if (!isAlone)
+                    spreadOver(samples, column, row, result);
+                continue;
+            }
+
+            const int r = radiusOf(blurOf(samples, column, row));
             result.o = leftOf(r);
             if (r < 1 || result.o > 0)
                 continue;
@@ -113,4 +173,6 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
             result.b = sum[2];
             result.a = sum[3];
         }
+        count(row + around, -1);
+    }
 }

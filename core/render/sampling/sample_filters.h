@@ -17,7 +17,6 @@ class vn_FocusBlur
   public:
     vn_FocusBlur();
     void blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const;
-    static float leftOf(int radius); // 0: it is blurred at once
 
   private:
     struct Neighbour {
@@ -25,9 +24,13 @@ class vn_FocusBlur
         float weight;
     };
 
+    static float leftOf(int radius); // 0: it is blurred at once
     float reach(int radius) const;
     float blurOf(const vn_SampleRows &samples, int column, int row) const;
+    int radiusOf(float blur) const;
+    void spreadOver(const vn_SampleRows &samples, int column, int row, VN_RGBAZO &ground) const;
 
     int radius, apart;           // in samples of the sharp picture
+    int around;                  // the radius, in samples that are taken
     std::vector<Neighbour> near; // those whose blur may reach a sharp sample
 };
