@@ -1121,6 +1121,32 @@ TEST_F(RenderedFrame, KeepsTheFocusWhileSomethingFastPasses)
     VN_strSet(&camera.name, nullptr);
 }
 
+// Lines that are finer than the gaps between the samples of a moment leave no grid when they are out of focus.
+TEST_F(RenderedFrame, BlursFineLinesEvenlyWhileSomethingFastPasses)
+{
+    addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
+    for (int i = -6; i < 6; ++i) {
+        const float low = 0.207f * float(i), high = low + 0.04f; // each fifth pixel
+        addSurface("line", paint("black", 0, 0, 0), {{-9, low, 0}, {9, low, 0}, {9, high, 0}, {-9, high, 0}},
+                   {{0, 1, 2, 3}});
+    }
+    __VN_Model *fast = addSquare("fast", paint("grey", 0.5f, 0.5f, 0.5f), 0.2f, 0.01f);
+    animate(fast, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}});
+    animate(fast, VN_FCV_MODEL_TRANSLATION_X, {{0, -4}, {1 / VN_frameRate, -4}, {2 / VN_frameRate, 4}});
+    panCamera(); // along the lines
+    VN_RenControl &control = VN_defaultControl;
+    control.motnblur = 1;
+    control.xres = control.yres = 200;
+    for (const Way &way : ways) {
+        sampleBy(way);
+        focusOn(2, 4, 12, 16);
+        const VN_Picture &frame = render();
+        for (int y = 80; y < 120; ++y)
+            EXPECT_NEAR(at(frame, 100, y)[0], at(frame, 100, y + 1)[0], 10) << y << " " << way.what;
+    }
+    VN_strSet(&camera.name, nullptr);
+}
+
 // There, too, it spreads over any ground, with its depth, and in a part of the picture as in the whole.
 TEST_F(RenderedFrame, SpreadsSoftEdgesWhileSomethingFastPasses)
 {

@@ -44,7 +44,8 @@ float vn_FocusBlur::reach(int radius) const
 
 // Every third one does: blurs are wide and soft.
 vn_FocusBlur::vn_FocusBlur()
-    : radius(VN_database.dofRadius), apart(VN_database.dofApart), around(std::max(radius / apart, 1))
+    : radius(VN_database.dofRadius), apart(VN_database.dofApart), around(std::max(radius / apart, 1)),
+      rest(apart > 1 ? 1 : 0)
 {
     const float r2 = reach(radius);
     const int end = radius / apart, step = apart == 1 ? 3 : 1;
@@ -95,17 +96,20 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, int column, int row,
                 continue;
             const int r = radiusOf(sample->o);
             const auto d2 = float(x * x + y * y);
-            if (const float left = leftOf(r); left > 0) {
-                ground.o = std::max(ground.o, d2 <= 2 ? left : 0);
+            if (const float left = leftOf(r); left > 0) { // it reaches no farther than the samples next to it
+                if (d2 <= 2)
+                    ground.o = std::max(ground.o, left);
                 continue;
             }
-            const float r2 = reach(r);
+            const float r2 = reach(r) - rest;
             if (d2 >= r2)
                 continue;
-            const float weight = (r2 - d2) / r2 / (own + r2 * float(M_PI / 2)); // of all that this one spreads
+            const float all = own + r2 * float(M_PI / 2); // that this one spreads
+            const float weight = (r2 - d2) / r2 / all;
             sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
             covered += weight;
             ground.z = std::max(ground.z, sample->z);
+            ground.o = std::max(ground.o, rest);
         }
     }
     sum = (sum + std::max(1 - covered, 0.0f) * Quad{ground.r, ground.g, ground.b, ground.a}) /
@@ -152,10 +156,12 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
                 continue;
 
             // What has no distance doesn't come forward with its neighbours, beyond the sample's own blur.
-            const float r2 = reach(r), own2 = reach(radiusOf(own.o));
+            const float r2 = reach(r) - rest, own2 = reach(radiusOf(own.o));
+            const int end = int(sqrtf(r2));
             float weights = 1 / float(apart * apart);
             Quad sum = weights * Quad{own.r, own.g, own.b, own.a};
-            for (int y = -r / apart; y <= r / apart; ++y) {
+            result.o = rest;
+            for (int y = -end; y <= end; ++y) {
                 const int half = int(sqrtf(r2 - float(y * y)));
                 const VN_RGBAZO *sample = samples.at(column - half, row + y);
                 for (int x = -half; x <= half; ++x, ++sample) {

@@ -32,5 +32,6 @@ class vn_FocusBlur
 
     int radius, apart;           // in samples of the sharp picture
     int around;                  // the radius, in samples that are taken
+    float rest;                  // of a wide blur that waits, too: else fine lines would leave a grid
     std::vector<Neighbour> near; // those whose blur may reach a sharp sample
 };
