@@ -85,6 +85,10 @@ static float allowedHeading(const Range &y, float heading, float distance)
     if (std::fabs(heading) <= farthest)
         return heading;
 
+    // Where the limits nearly meet, one small step disturbs less than a whole turn within a few frames.
+    if (HALF_TURN - y.half < HALF_TURN / 12)
+        return std::copysign(farthest, heading);
+
     // While the target passes behind the model, the model turns to the other side.
     const float behind = std::min(HALF_TURN / 6, HALF_TURN - farthest);
     return std::copysign(farthest, heading) * std::min((HALF_TURN - std::fabs(heading)) / behind, 1.0f);

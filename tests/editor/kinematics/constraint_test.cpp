@@ -377,10 +377,11 @@ TEST_F(Constraints, HeadsWithLimitsLookAlikeWhicheverFrameWasShownBefore)
                  {-70, 70, {-5, 0, -5}, {x, 0, -z}, VN_LIMIT_EXCEEDED},
                  {-70, 70, {-5, 0, 5}, {x, 0, z}, VN_LIMIT_EXCEEDED},
                  {-70, 70, {-5, 0, 0}, {1, 0, 0}, VN_LIMIT_FREE}, // halfway from one side to the other
-                 {-70, 70, {-2, 3, -3.4641f}, {0, 0.6f, -0.8f}, VN_LIMIT_FREE},          // on a wall
-                 {90, 270, {-5, 0, 5}, {-half, 0, half}, VN_LIMIT_FREE},                 // looking backwards
-                 {-110, -50, {-1, -3, 3.873f}, {-0.2f, -0.6f, 0.7746f}, VN_LIMIT_FREE}}; // down, past -90
-    for (const int i : {0, 1, 2, 3, 4, 5, 6, 2, 1, 0, 5, 3, 6, 2, 4, 0}) {
+                 {-170, 170, {-5, 0, -0.1f}, {-0.9848f, 0, -0.1736f}, VN_LIMIT_EXCEEDED}, // a narrow gap
+                 {-70, 70, {-2, 3, -3.4641f}, {0, 0.6f, -0.8f}, VN_LIMIT_FREE},           // on a wall
+                 {90, 270, {-5, 0, 5}, {-half, 0, half}, VN_LIMIT_FREE},                  // looking backwards
+                 {-110, -50, {-1, -3, 3.873f}, {-0.2f, -0.6f, 0.7746f}, VN_LIMIT_FREE}};  // down, past -90
+    for (const int i : {0, 1, 2, 3, 4, 5, 6, 7, 2, 1, 0, 6, 3, 7, 2, 5, 4, 0}) {
         limit->minLimit[1] = cases[i].low;
         limit->maxLimit[1] = cases[i].high;
         vn_rotlimUpdateRadians(limit);
