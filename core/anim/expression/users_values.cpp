@@ -133,13 +133,21 @@ static vn_ChangedValue *changedBy(const VN_UpdNode &node)
     return data && data->program ? data->program->changed : nullptr;
 }
 
+// Null also where the node isn't evaluated now: nothing would add to the user's value again.
+static vn_ChangedValue *changedNowBy(const VN_UpdNode &node)
+{
+    vn_ChangedValue *value = changedBy(node);
+    return value && !vn_isLeftOut(node) ? value : nullptr;
+}
+
 // Sons before what carries them. What is written may have the list sorted anew.
-static std::vector<vn_ChangedValue *> changedBy(const VN_UpdList *list)
+static std::vector<vn_ChangedValue *> valuesOf(const VN_UpdList *list,
+                                               vn_ChangedValue *(*ofNode)(const VN_UpdNode &))
 {
     std::vector<vn_ChangedValue *> changed;
     if (list && vn_currentDict() && !changedValues().empty()) // most scenes have none, and need no look
         for (int i = list->count; i-- > 0;)
-            if (vn_ChangedValue *value = changedBy(list->nodes[i]))
+            if (vn_ChangedValue *value = ofNode(list->nodes[i]))
                 changed.push_back(value);
     return changed;
 }
@@ -156,14 +164,14 @@ static void takeBack(vn_ChangedValue &value)
 
 void vn_exprTakeBack(VN_UpdList *list)
 {
-    for (vn_ChangedValue *value : changedBy(list))
+    for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         takeBack(*value);
 }
 
 void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
 {
     for (const int32_t node : nodes)
-        if (vn_ChangedValue *value = node < list->count ? changedBy(list->nodes[node]) : nullptr) {
+        if (vn_ChangedValue *value = node < list->count ? changedNowBy(list->nodes[node]) : nullptr) {
             value->shown = read(*value);
             takeBack(*value);
         }
@@ -171,7 +179,7 @@ void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
 
 void vn_exprNoteShown(VN_UpdList *list)
 {
-    for (vn_ChangedValue *value : changedBy(list))
+    for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         if (value->state == vn_ChangedValue::SHOWN)
             value->shown = read(*value);
 }
@@ -207,7 +215,7 @@ static vn_ChangedValue valueOf(__VN_Elem *elem, const vn_ChangedValues::value_ty
 
 void vn_exprForgetOthers(VN_UpdList *list)
 {
-    std::vector<vn_ChangedValue *> changed = changedBy(list);
+    std::vector<vn_ChangedValue *> changed = valuesOf(list, changedBy);
     std::ranges::sort(changed);
     std::unordered_set<__VN_Model *> left; // nothing else may move them any more
     std::erase_if(changedValues(), [&](auto &known) {

@@ -92,12 +92,16 @@ static bool judgesItsInputs(int relation)
                     VN_REL_LIGHT_INTEREST_CONSTRAINT, VN_REL_EXPRESSION_LINK});
 }
 
+bool vn_isLeftOut(const VN_UpdNode &node)
+{
+    return (VN_dopeSh.zoneShown && !VN_dopeIsElemActive(node.chapter, node.element)) ||
+           (VN_updateSelection && !isSelected(&node));
+}
+
 int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime)
 {
     *localTime = time;
-    if (VN_dopeSh.zoneShown && !VN_dopeIsElemActive(node->chapter, node->element))
-        return 0;
-    if ((VN_updateSelection && !isSelected(node)) || isHiddenAndUnused(node) || !node->active)
+    if (vn_isLeftOut(*node) || isHiddenAndUnused(node) || !node->active)
         return 0;
     if (judgesItsInputs(node->relation))
         return 1;

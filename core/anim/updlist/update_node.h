@@ -14,6 +14,9 @@ struct light;
 // group and relation; those of one kind of object share a source. Curves that only write values need none: they have
 // rows in a table of parameters (attribute_value/parameter.h).
 
+// Whether the object stays as it is: outside of the dope sheet's zone, or not selected while only the selection is evaluated
+bool vn_isLeftOut(const VN_UpdNode &node);
+
 // The curves among a node's inputs that act: visit(curve)
 template <class Visit>
 void vn_eachCurve(const VN_UpdNode *node, Visit visit)

@@ -6,6 +6,8 @@
 #include <array>
 
 #include "core/anim/dopesheet_rows.h"
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/matter/render/rencontrol.h"
@@ -335,6 +337,33 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+// Nothing is evaluated there that would add it again. The same holds while only the selection is evaluated.
+TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
+{
+    __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});
+    VN_Expression *formula = nullptr;
+    const std::string text = leg->name + std::string(".etrnx += 100");
+    VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+    const auto expect = [&](int frame, float ofArm, float ofLeg) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_NEAR(x(arm), ofArm, 1e-3f) << frame;
+        EXPECT_NEAR(x(leg), ofLeg, 1e-3f) << frame;
+    };
+    selectOnly(nodeOf(arm));
+    update();
+    expect(10, 10, 110);
+    drag(5, 30);
+    expect(20, 20, 110);
+    expect(25, 25, 110);
+    vn_dopeHideZone();
+    expect(10, 10, 110);
+    VN_updateSelection = 1;
+    expect(20, 20, 110);
+    VN_updateSelection = 0;
+    expect(20, 20, 120);
 }
 
 // It comes from another frame, where nothing beside the zone would leave it.
