@@ -18,6 +18,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/system/vector_operators.h"
 #include "draw/gl_definitions.h"
 #include "draw/gl_layer.h"
 #include "draw/scene_draw.h"
@@ -159,21 +160,34 @@ static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_Graphi
     return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
 }
 
+static float surfaceOf(const gl::Arrays &arrays, const float (&place)[4][4])
+{
+    constexpr size_t enough = 256; // triangles: the others will be alike
+    const size_t count = arrays.corners.size() / 3, step = count / enough + 1;
+    const VN_Vector axes[] = {{place[0][0], place[0][1], place[0][2]},
+                              {place[1][0], place[1][1], place[1][2]},
+                              {place[2][0], place[2][1], place[2][2]}};
+    const auto side = [&](uint32_t from, uint32_t to) {
+        const auto &a = arrays.vertices[from].place, &b = arrays.vertices[to].place;
+        return (b[0] - a[0]) * axes[0] + (b[1] - a[1]) * axes[1] + (b[2] - a[2]) * axes[2];
+    };
+    float sum = 0;
+    for (size_t i = 0; i < count; i += step) {
+        const uint32_t *corners = &arrays.corners[3 * i];
+        sum += length(cross(side(corners[0], corners[1]), side(corners[0], corners[2])));
+    }
+    return sum * float(step);
+}
+
 // Of surfaces in one place, renders show the smaller model: a label on its box. So the larger ones sink deeper.
 static float sinkOf(const VN_Tmesh::Look &look)
 {
-    float place[4][4], side[3];
+    float place[4][4], surface = 0;
     gl::getmatrix(place);
-    for (int axis = 0; axis < 3; ++axis) {
-        float low = INFINITY, high = -INFINITY;
-        for (const VN_Tmesh::Part &part : look.parts) {
-            low = std::min(low, part.arrays->min[axis]);
-            high = std::max(high, part.arrays->max[axis]);
-        }
-        side[axis] = (high - low) * hypotf(hypotf(place[axis][0], place[axis][1]), place[axis][2]);
-    }
-    const float area = std::max({side[0] * side[1], side[1] * side[2], side[2] * side[0]});
-    return area > 0 ? std::clamp(log2f(area) + 24, 0.0f, 48.0f) : 0;
+    for (const VN_Tmesh::Part &part : look.parts)
+        surface += surfaceOf(*part.arrays, place);
+    // In coarse steps, so that rounding doesn't tell instances of one model apart
+    return surface > 0 ? std::clamp(roundf(log2f(surface) * 64) / 64 + 24, 0.0f, 48.0f) : 0;
 }
 
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props)

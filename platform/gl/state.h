@@ -121,6 +121,8 @@ struct Sunk {
     int32_t left = -1; // the pixel's depth after it; another one means that something else was drawn there
     int32_t depth = 0; // its own, before it sank
     float sink = 0;
+    float step = 0;  // depth of one of its steps
+    int surface = 0; // as Window::surface
 };
 
 struct Waiting;
@@ -177,6 +179,7 @@ struct Window {
     int cue[8] = {0, 0, 0, 255, 255, 255, 0, Z_FAR}; // as lRGBrange takes them
     float zoomX = 1, zoomY = 1;
     float displace = 0, sink = 0;
+    int surface = 0; // number of the last sinkpolygon: polygons that follow it belong together
 
     std::map<int, std::shared_ptr<const Material>> materials;
     std::map<int, Light> lights;

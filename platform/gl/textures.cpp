@@ -134,8 +134,10 @@ void sinkpolygon(float steps)
 {
     if (recorded<sinkpolygon>(__func__, steps))
         return;
-    if (const Restyled window; window)
+    if (const Restyled window; window) {
         window->sink = steps;
+        window->surface++;
+    }
 }
 
 } // namespace gl

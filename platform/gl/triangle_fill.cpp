@@ -137,12 +137,17 @@ class Filler
         return static_cast<int32_t>(std::min(z + to.sink * stepAt(z), double(FARTHEST)));
     }
 
-    // In one place the surface that sinks least is seen, else the nearer one.
+    // In one place the surface that sinks least is seen, of those that sink alike the later one; else the nearer one. Surfaces in one
+    // place are equally steep: so the depths within a pixel of one that is seen edge-on don't count for others.
     bool isSeen(int32_t z, double step, int32_t there, const Sunk &other) const
     {
         if (other.left != there || there == FARTHEST) // something else was drawn since, or all was cleared
             return sunk(z) <= there;
-        return z - other.depth <= (other.sink - to.sink) * step;
+        if (other.surface == to.surface)
+            return z <= other.depth;
+        const float above = other.sink - to.sink; // by less than a step, it would be left to rounding
+        return z - other.depth <= (above < 0 ? std::min(above, -1.0f) : std::max(above, 1.0f)) *
+                                      std::min(step, double(other.step));
     }
 
     // Once a pixel is seen: half of a scene's triangles lie behind others.
@@ -199,7 +204,7 @@ class Filler
                 if (isSeenAt(i, z)) {
                     there[i] = depthLeft(z);
                     if (others)
-                        others[i] = {there[i], z, to.sink};
+                        others[i] = {there[i], z, to.sink, float(step), to.surface};
                     pixels[i] = colour.at(i);
                 }
             }
@@ -215,7 +220,7 @@ class Filler
             z[i] = to.depth ? depthLeft(zAt(i)) : 0;
             if (others && isSeenAt(i, zAt(i))) {
                 z[i] = std::min(z[i], there[i]); // or the usual test would refuse it
-                others[i] = {z[i], zAt(i), to.sink};
+                others[i] = {z[i], zAt(i), to.sink, float(step), to.surface};
             } else if (others) {
                 z[i] = FARTHEST + 1; // which it does refuse
             }

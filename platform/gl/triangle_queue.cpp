@@ -27,6 +27,7 @@ int presentTarget(Window &window)
         }
         to.displace = window.displace * static_cast<float>(window.grain()); // as slopes count by the pixel
         to.sink = window.sink;
+        to.surface = window.surface;
         to.isPerspective = frameOf(window).approach != 0;
         targets.push_back(std::move(to));
         window.stale = false;

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <set>
+#include <tuple>
 
 #include "core/anim/attribute_value/parameter.h"
 #include "core/database/sceneelem.h"
@@ -33,6 +34,7 @@
 #include "draw/scene_draw.h"
 #include "draw/scene_parts.h"
 #include "platform/gl/gl_test.h"
+#include "samples/shapes.h"
 #include "tests/database/current_scene.h"
 
 namespace
@@ -178,8 +180,9 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
         }
         for (const VN_Vector turn : {VN_Vector{0.3f, 0.5f, 0.2f}, {1, -0.4f, 0}, {-0.7f, 0.9f, 1}}) {
             wall->vrot = instance->vrot = turn;
-            label->scal = {0.8f, 0.8f, 1};
-            for (const auto &[behind, colour] : {std::pair(0.0f, RED), {0.1f, GREEN}}) {
+            for (const auto &[size, behind, colour] :
+                 {std::tuple(0.8f, 0.0f, RED), {0.97f, 0.0f, RED}, {0.8f, 0.1f, GREEN}}) {
+                label->scal = {size, size, 1};
                 label->trans = {0, 0, -behind};
                 for (__VN_Model *root : {wall, instance})
                     VN_modelUpdateSonState(nullptr, root, 1);
@@ -192,6 +195,39 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
     }
     label->mtrl = nullptr;
     label->nbMtrl = 0;
+}
+
+// As two roads that cross, wherever the camera stands
+TEST_F(SceneDraw, OfSurfacesThatAreAlikeTheLaterIsSeen)
+{
+    __VN_Model *first = square("first", reds), *later = square("later", greens);
+    for (const VN_Vector turn : {VN_Vector{0.3f, 0.5f, 0.2f}, {1, -0.4f, 0}, {-0.7f, 0.9f, 1}}) {
+        first->vrot = later->vrot = turn;
+        VN_modelUpdateSonState(nullptr, first, 1);
+        const auto &along = first->gmat[0];
+        later->trans = {0.3f * along[0], 0.3f * along[1], 0.3f * along[2]};
+        VN_modelUpdateSonState(nullptr, later, 1);
+        draw();
+        for (float x = -0.2f; x < 0.25f; x += 0.1f)
+            for (float y = -0.2f; y < 0.25f; y += 0.1f)
+                ASSERT_EQ(GREEN, at(x, y)) << turn.x;
+    }
+}
+
+// As the windows on all sides of a house, which take as much room as its walls
+TEST_F(SceneDraw, WhatHasLessSurfaceInTheSamePlaceIsSeen)
+{
+    __VN_Model *half = square("half", reds), *whole = square("whole", greens);
+    auto *mesh = static_cast<VN_Mesh *>(half->definition);
+    mesh->vertices[3].position = {-0.1f, 0.1f, 0};
+    VN_meshUpdate(mesh);
+    half->vrot = whole->vrot = {0.3f, 0.5f, 0.2f};
+    for (__VN_Model *model : {half, whole})
+        VN_modelUpdateSonState(nullptr, model, 1);
+    draw();
+    for (float along = -0.3f; along < 0.6f; along += 0.1f)
+        EXPECT_EQ(RED, at(along + 0.1f, along - 0.2f)) << along;
+    EXPECT_EQ(GREEN, at(-0.5f, 0.4f));
 }
 
 // Not even where a pixel's centre lies just inside the edge
@@ -214,6 +250,38 @@ TEST_F(SceneDraw, SteepWallsHideWhatIsBehindThemUpToTheirEdge)
             draw();
             EXPECT_EQ(RED, at(0.55f, 0)) << distance << " " << edge;
         }
+    }
+}
+
+// Its depths differ widely within a pixel.
+TEST_F(SceneDraw, WallsHideWhatIsSeenEdgeOnBehindThem)
+{
+    square("wall", greens, 0, 1);
+    __VN_Model *behind = square("behind", reds);
+    behind->scal = {0.5f, 0.5f, 1};
+    for (int i = 0; i < 200; ++i) {
+        behind->vrot = {0, 1.5707963f - 0.0002f * float(i), 0};
+        behind->trans = {0.05f, 0, 0}; // a pixel's centre
+        VN_modelUpdateSonState(nullptr, behind, 1);
+        draw();
+        ASSERT_EQ(GREEN, at(0.05f, 0)) << i;
+    }
+}
+
+// Below its ridge, the far side of a roof lies hardly behind the near one.
+TEST_F(SceneDraw, RoofsHideTheirFarSideUpToTheRidge)
+{
+    __VN_Material *both[] = {&green, &red};
+    for (int i = 0; i < 20; ++i) {
+        const float ridge = 0.0504f + 0.0001f * float(i); // the pixel's centre lies at 0.05
+        VN_Mesh *mesh = meshOfFaces({{{-1, -1, 1}, {1, -1, 1}, {1, ridge, 0}, {-1, ridge, 0}},
+                                     {{1, -1, -1}, {-1, -1, -1}, {-1, ridge, 0}, {1, ridge, 0}}});
+        mesh->polygons[1].material = 1;
+        __VN_Model *roof = place(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "roof"), both, 0);
+        roof->nbMtrl = 2;
+        draw();
+        EXPECT_EQ(GREEN, at(0.05f, 0.05f)) << ridge;
+        nodeOf(roof)->display = VN_SHOW_HIDDEN;
     }
 }
 
