@@ -162,7 +162,9 @@ class Movement
             lookAt(VN_database.root);
             lookAtLights();
             lookAtColours();
-            if (exposure.findMovement()) // a shadow may be seen, or a mirror shows it
+            // A shadow may be seen, or a mirror shows it. These few samples meet the edges of slow models in some frames only: so
+            // such models always count, or they would be sharp in one frame and blurred in the next.
+            if (exposure.findMovement() || largest > leastSeen)
                 largest = std::max(largest, std::min(largestUnseen, anything()));
         }
     }
@@ -179,7 +181,8 @@ class Movement
         uint64_t state = 0, shape = 0, joints = 0;
     };
 
-    static constexpr int apart = 4; // pixels from sample to sample
+    static constexpr int apart = 4;          // pixels from sample to sample
+    static constexpr float leastSeen = 0.1f; // of a movement on the picture, in pixels
 
     void lookAt(__VN_Model *root)
     {
@@ -213,7 +216,7 @@ class Movement
             const float way = isCutAnew ? unknown() : wayOf(before, now, state != stateBefore);
             model.blurMove = std::max(model.blurMove, way);
             largest = std::max(largest, model.blurMove);
-            if (model.blurMove > 0.1f) // it may have been farther than at both looks
+            if (model.blurMove > leastSeen) // it may have been farther than at both looks
                 setMovement(before, now, (model.blurMove - way) * sinceLast / 2 / apart);
         }
         model.blurred = model.blurMove > leastStreak();

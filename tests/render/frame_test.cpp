@@ -1252,6 +1252,32 @@ TEST_F(RenderedFrame, StaysSharpBelowTheLeastMovement)
     EXPECT_EQ(dark, at(render(), 32, 32)[0]);
 }
 
+// Something fast outside the picture may throw a shadow on it. What is slow is blurred in each frame then, or it would tremble.
+TEST_F(RenderedFrame, MovesWhatIsSlowEvenlyWhileOthersAreFast)
+{
+    __VN_Model *slow = addSquare("slow", paint("red", 1, 0, 0), 2, 0);
+    animate(addSquare("fast", paint("blue", 0, 0, 1), 1, 0), VN_FCV_MODEL_TRANSLATION_X,
+            {{0, 50}, {1, 50 + 2 * VN_frameRate}});
+    const double pixel = 20 * tan(M_PI / 8) / 64;
+    animate(slow, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, float(0.9 * pixel * VN_frameRate)}});
+    VN_RenControl &control = VN_defaultControl;
+    control.sampling = 3;
+    control.motnblur = 1;
+    double before = 0;
+    for (int frame = 1; frame <= 10; ++frame) {
+        control.rstrtfrm = control.rendfrm = int16_t(frame);
+        VN_sequenceRender();
+        const VN_Picture &shown = picture(pictureName(frame));
+        double edge = 0;
+        for (int x = 32; x < 64; ++x)
+            edge += at(shown, x, 32)[3] / 255.0;
+        if (frame > 1) {
+            EXPECT_NEAR(0.9, edge - before, 0.1) << frame;
+        }
+        before = edge;
+    }
+}
+
 // What stands still looks as it does without blur, to the last bit: shadows and mirrors, whatever the way to take samples, also in
 // fields. And a part of the picture, whose border cuts what moves, looks as in the whole.
 TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
