@@ -97,18 +97,18 @@ TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
     });
 }
 
-// There places are rounded more.
+// There places are rounded more, which at a small angle to the wall makes a wide difference.
 TEST_F(TracedPictures, ShowALabelOnItsWallFarFromTheOriginToo)
 {
     __VN_Model *label = addSquare("label", paint("red", 1, 0, 0), 1, 0),
                *wall = addSquare("wall", paint("white", 1, 1, 1), 6, 5);
     const VN_Vector size = {1, 1, 1}, angles = {0, 0.6f, 0}, front = {sinf(0.6f), 0, cosf(0.6f)},
                     across = {front.z, 0, -front.x};
-    const auto countLabel = [&](float far, float aside) {
+    const auto countLabel = [&](float far, float aside, float before) {
         const VN_Vector inside = {far + 20, 3, -far - 30}, middle = inside + 5.0f * front + aside * across;
         VN_modelSetState(label, &size, &angles, &middle);
         VN_modelSetState(wall, &size, &angles, &inside);
-        camera.position = middle + 8.0f * front + 5.0f * across;
+        camera.position = middle + before * front + 5.0f * across;
         camera.interest = middle;
         const VN_Picture &shown = render();
         int count = 0;
@@ -116,11 +116,14 @@ TEST_F(TracedPictures, ShowALabelOnItsWallFarFromTheOriginToo)
             count += shown.red[i] > 200 && shown.green[i] < 50;
         return count;
     };
-    const int near = countLabel(0, 0);
-    EXPECT_GT(near, 100);
-    for (const float far : {500.0f, 2000.0f, 5000.0f})
+    for (const auto &[before, far] :
+         {std::pair(8.0f, 500.0f), {8.0f, 2000.0f}, {8.0f, 5000.0f}, {0.4f, 500.0f}, {0.4f, 800.0f}}) {
+        const int near = countLabel(0, 0, before);
+        EXPECT_GT(near, 50);
         for (const float aside : {-2.6f, -1.3f, 0.0f, 1.3f, 2.6f})
-            EXPECT_NEAR(near, countLabel(far, aside), 0.05 * near) << far << " " << aside;
+            EXPECT_NEAR(near, countLabel(far, aside, before), 0.05 * near)
+                << before << " " << far << " " << aside;
+    }
 }
 
 TEST_F(TracedPictures, ShowTheSameOfTwoWallsInOnePlaneFromEverywhere)

@@ -10,8 +10,8 @@
 // one; those that leave a surface to its own side meet none that lies in its place (vn_distance).
 
 // Surfaces in one place are met nearer to each other than this part of their distance. It is far more than rounding, since they are
-// seen at any angle.
-constexpr float vn_closeBy = 0x1p-14f;
+// seen at any angle, and far from the scene's origin.
+constexpr float vn_closeBy = 0x1p-12f;
 
 inline float vn_closeTo(const VN_Vector &origin, float t)
 {
