@@ -165,7 +165,7 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
                 const int half = int(sqrtf(r2 - float(y * y)));
                 const VN_RGBAZO *sample = samples.at(column - half, row + y);
                 for (int x = -half; x <= half; ++x, ++sample) {
-                    if (sample->o == vn_noDistance && float(x * x + y * y) > own2)
+                    if (own2 < r2 && sample->o == vn_noDistance && float(x * x + y * y) > own2)
                         continue;
                     const float weight = (r2 - float(x * x + y * y)) / r2;
                     sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
