@@ -10,8 +10,8 @@
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
 
-// How the functions work that read, write or animate attributes of an element. Each kind of element has hundreds of
-// them, and they differ in little more than the numbers of the attributes:
+// Functions that read, write or animate attributes of an element work through these. Each kind of element has hundreds
+// of them, and they differ in little more than the numbers of the attributes:
 //
 //     int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float *aspect)
 //     {
@@ -20,8 +20,8 @@
 //             {{VN_FCV_CAMERA_ASPECT, aspect, "cmaspr:"}});
 //     }
 //
-// A vector is three attributes, one for each component, in one call. What comes before a component that fails stays
-// done.
+// A vector is three attributes in one call, one for each component. If a component fails, those before it are already
+// written.
 
 struct QLN_DVector;
 struct QLN_Vector;
@@ -31,26 +31,26 @@ struct qln_Argument {
     const char *name;
 };
 
-// 16 for the first null one, with a message of both texts; else 0
+// Returns 16 and prints both texts of the first argument that is null, else returns 0
 int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arguments);
 
-// 16 where one of them is infinite or no number; else 0. Weights count where the type of geometry has them
+// Returns 16 if a number is infinite or NaN, else 0. Weights are checked if the type of geometry has them
 int qln_refuseInfinite(const char *function, int64_t count, const float *numbers);
 int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *vertices,
                        VN_ModelType type = VN_MODELTYPE_NULL);
 int qln_refuseInfinite(const char *function, int64_t count, const QLN_Vector *vectors);
 
-// Whether an element is in the chapter of its kind, if the bit of the kind is set. `complaint` goes with the 73
+// Returns 73 with `complaint` if checks are on for this kind and the element is in another chapter
 int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,
                    const char *complaint);
 
-// The record of a live element of a kind. For functions that work on records: they must not take one kind for another, even
-// while no kind is checked. 72 another scene's, 73 with `complaint` another kind, 13 gone or without record
+// The record of a live element of a kind. The kind is checked even while checks are off, since the caller works on the
+// record itself. 72: an element of another scene, 73 with `complaint`: another kind, 13: deleted or without record
 int qln_elementOfKind(const QLN_Scene *scene, const QLN_Elem *element, VN_ChapKind kind,
                       const char *complaint, __VN_Elem **elem);
 
 struct qln_Accessor {
-    const char *function; // with what stands between its name and an argument's in messages
+    const char *function; // with the text that stands in messages between its name and an argument's
     int (*verify)(const QLN_Scene *, const QLN_Elem *);
     const QLN_Scene *scene;
     const QLN_Elem *element;
@@ -73,7 +73,7 @@ struct qln_AttributeSource {
 int qln_elementReadAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track,
                              QLN_AttributeValue *value);
 
-// The same, converted. The text is borrowed and may be null
+// The same, converted to the type of `value`. A text is borrowed and may be null
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, float *value);
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int32_t *value);
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t *value);
@@ -84,7 +84,7 @@ int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int trac
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t value);
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, const char *value);
 
-// Gives work(track, value) for each component until one fails
+// Calls work(track, value) for each component until one fails
 template <class Value, class Work>
 int qln_eachAttribute(const qln_Accessor &call, std::initializer_list<qln_AttributeTarget<Value>> components,
                       Work work)
@@ -123,7 +123,7 @@ inline int qln_attributesFcurves(const qln_Accessor &call,
     });
 }
 
-// 3: all are written, but one or more of them converted
+// 3: all values are written, but at least one had to be converted
 template <class Value>
 int qln_attributesSet(const qln_Accessor &call, std::initializer_list<qln_AttributeSource<Value>> components)
 {
@@ -147,11 +147,11 @@ int qln_attributesSet(const qln_Accessor &call, std::initializer_list<qln_Attrib
     });
 }
 
-// The length of a text, and its copy in the caller's buffer. 4 it doesn't fit, and the buffer is left alone
+// The length of a text, and its copy in the caller's buffer. 4: the text doesn't fit, and the buffer stays as it is
 int qln_attributeLength(const qln_Accessor &call, int track, int *length, const char *name);
 int qln_attributeText(const qln_Accessor &call, int track, int size, char *buffer, const char *name);
 
-// Gives work(element's record) for a handle, in the scene.
+// Calls work(element's record) for a handle, with the scene made current.
 template <class Work>
 int qln_withElement(const QLN_Scene *scene, const QLN_Elem *element, Work work)
 {

@@ -56,7 +56,7 @@ int qln_elementReadAttribute(const QLN_Scene *scene, const QLN_Elem *el, int tra
         return status;
 
     VN_AttributeValue core = {};
-    core.value.i = value->value.i; // the coordinate system that is asked for
+    core.value.i = value->value.i; // which coordinate system the caller asks for
     const int status = readElement(scene, el, track, &core);
     return status ? status : qln_attributeValueVN2QLN(&core, value);
 }

@@ -23,10 +23,10 @@ static int internalError(int line)
 
 namespace
 {
-// What the targets ask for. They take the low bits of what is too large for them.
+// A value in each type that a target may ask for. Integers that are too large keep their low bits.
 struct Number {
     int32_t whole;
-    uint8_t byte; // of an unsigned number, which a negative real isn't: it gives 255
+    uint8_t byte; // of the unsigned integer, except that negative reals give 255
     double real;
 };
 } // namespace
@@ -46,7 +46,7 @@ static Number fromReal(double value)
             unsignedFits ? uint8_t(uint32_t(cut)) : uint8_t(255), value};
 }
 
-// The number that a text begins with, else 0, whatever the host's language
+// The number that a text begins with, else 0. The decimal sign is a point in any locale
 static Number fromText(const char *text)
 {
     if (!text)
@@ -195,8 +195,8 @@ static int coreTypeOf(int type)
     return types[type];
 }
 
-// Conversions that the caller hears about, as they are hardly meant: those from a text, and those that take a real
-// number for a choice or a switch for a number
+// Conversions that the caller is told about, since they are hardly meant: from a text, and from a real number to a
+// choice or a switch
 static bool isDoubtful(int from, int to)
 {
     const bool choice = to == VN_TYP_ENUMERATED || to == VN_TYP_COLOR;

@@ -5,8 +5,8 @@
 
 #include "core/system/errors.h"
 
-// Copies a text, null as the empty one, into a buffer of the caller's. false: it doesn't fit, and the buffer is left
-// alone
+// Copies a text into a buffer of the caller's; null counts as the empty text. Returns false if the text doesn't fit,
+// and leaves the buffer alone
 inline bool qln_copyIfItFits(const char *text, int size, char *buffer)
 {
     const size_t length = text ? strlen(text) : 0;
@@ -18,13 +18,13 @@ inline bool qln_copyIfItFits(const char *text, int size, char *buffer)
     return true;
 }
 
-// The same with a status, 4 and the complaint
+// Like qln_copyIfItFits, but returns a status: 4, with the complaint, if the text doesn't fit
 inline int qln_copyText(const char *text, int size, char *buffer, const char *complaint)
 {
     return qln_copyIfItFits(text, size, buffer) ? 0 : VN_error(VN_ERR_ERROR, complaint);
 }
 
-// And what doesn't fit leaves an empty text.
+// Like qln_copyText, but a text that doesn't fit leaves an empty text in the buffer.
 inline int qln_giveText(const char *text, int size, char *buffer, const char *complaint)
 {
     if (size > 0)

@@ -1,4 +1,4 @@
-// The camera that every scene has of its own
+// The camera that each scene has
 
 #include "sceneapi/camera.h"
 
@@ -11,7 +11,7 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/types.h"
 
-// The camera's node follows its interest's.
+// The camera's node stands behind that of its interest in the list.
 static void hide(VN_Camera *camera)
 {
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_CAMERA);
@@ -31,7 +31,7 @@ int qln_cameraCreate(const QLN_Scene *scene)
         return status;
 
     return qln_inScene(scene, [&] {
-        // The scene may have been current before it had one.
+        // The scene may have been made current before it had a camera.
         qln_cameraSetCurrent(scene);
         VN_Camera *camera = VN_procData->camera;
         if (!camera)

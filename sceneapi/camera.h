@@ -7,25 +7,25 @@ struct QLN_Scene;
 
 int qln_cameraCreate(const QLN_Scene *scene); // the scene's own camera, hidden, for a new scene
 
-// into VN_procData and the last view, if there are views
+// Copies the scene's camera into VN_procData and into the last view, if there are views
 void qln_cameraSetCurrent(const QLN_Scene *scene);
 
-int qln_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73 no camera, if cameras are checked
-int QLN_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // for callers outside
+int qln_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73: no camera, if cameras are checked
+int QLN_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element); // the same for clients
 
 // width / height
 int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float *aspect);
 
-// also changes the custom format for all cameras
+// Also changes the custom picture format, which all cameras share
 int QLN_cameraSetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float aspect);
 
-// --- The camera, or its interest, follows a curve: a spline or a NURBS curve. QLN_relationCreate makes it do so, by
-// these two, and QLN_relationDestroy ends it
+// --- The camera or its interest follows a curve, either a spline or a NURBS curve. QLN_relationCreate calls these two
+// functions to start it, and QLN_relationDestroy ends it
 
 int qln_cameraRelationCreateCamPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *camera);
 int qln_cameraRelationCreateCamIntPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *camera);
 
-// When it is at the start and at the end of the curve, in seconds. 4: it doesn't follow this one
+// The times, in seconds, at which the camera is at the start and at the end of the curve. 4: it follows another curve
 int QLN_cameraRelationGetCamPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
                                        float *startTime, float *endTime);
 int QLN_cameraRelationSetCamPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,

@@ -1,4 +1,4 @@
-// Cameras and their interests follow curves
+// Paths of cameras and their interests
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation_types.h"

@@ -3,9 +3,10 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// What a camera is like, property by property; angles are degrees. FcurveCreate gives the handle of a new curve, which
-// fcurve.h works on; 4: the property has one. FcurveGet gives a handle with `elemid` -1 when it has none. The element of the
-// interest serves as well as the camera's, but each is seen or hidden by itself.
+// The properties of a camera, one by one; angles are degrees. Functions with FcurveCreate give the handle of a new
+// curve, on which those of fcurve.h work; 4: the property has a curve. Functions with FcurveGet give a handle with
+// `elemid` -1 if there is no curve. The element of the camera's interest serves as well as the camera's, but each has
+// its own visibility.
 
 // Whether the views show its icon
 int QLN_cameraGetVisible(const QLN_Scene *scene, const QLN_Elem *element, short *value);
@@ -17,11 +18,12 @@ int QLN_cameraSetInterest(const QLN_Scene *scene, const QLN_Elem *element, float
 int QLN_cameraGetRoll(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_cameraSetRoll(const QLN_Scene *scene, const QLN_Elem *element, float value);
 
-// The field of view and the distance of the projection plane follow each other, by the height of the plane
+// Changing the field of view also changes the distance of the projection plane, and the other way round: the height of
+// the plane stays
 int QLN_cameraGetFieldOfView(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_cameraSetFieldOfView(const QLN_Scene *scene, const QLN_Elem *element, float value);
 
-// Nothing nearer or farther is seen
+// The near and far clipping planes
 int QLN_cameraGetNear(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_cameraSetNear(const QLN_Scene *scene, const QLN_Elem *element, float value);
 int QLN_cameraGetFar(const QLN_Scene *scene, const QLN_Elem *element, float *value);

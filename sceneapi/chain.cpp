@@ -34,8 +34,8 @@ static int nameModel(const QLN_Scene *scene, __VN_Model *model, QLN_Elem *handle
     return 0;
 }
 
-// A root and what addJoint(end of the chain, number) puts behind it, which is the new end. A bone that is too short ends it;
-// what there is stays, for the client to go on with.
+// Makes a root and the joints behind it: addJoint(end of the chain, number) adds one and returns it as the new end.
+// Null means that its bone is too short. The chain then ends there and stays in the scene.
 template <class AddJoint>
 static int makeChain(const QLN_Scene *scene, const char *failure, VN_Vector translation, VN_Vector rotation,
                      int count, QLN_Elem *handle, AddJoint addJoint)
@@ -212,7 +212,7 @@ int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb,
 
 // --- goals
 
-// Gives work(model) for an effector, or for a joint that is one at the current frame.
+// Calls work(model) for an effector, or for a joint that a constraint makes an effector at the current frame.
 template <class Work>
 static int withEffector(const char *function, const QLN_Scene *scene, const QLN_Elem *effector, Work work)
 {

@@ -21,7 +21,7 @@ static int complain(int code, const char *function, const char *text)
     return VN_error(code, (std::string(function) + text).c_str());
 }
 
-// 16 for the first null one of scene, model, cluster and what else there is
+// Returns 16 and a message for the first of these pointers that is null, else 0
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                       const QLN_Elem *cluster, const void *further, const char *name)
 {
@@ -60,7 +60,8 @@ static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int coun
     return 0;
 }
 
-// Points as clusters have them: ascending, and of a face each with its contour. New; null without memory
+// The points as cluster records hold them: in ascending order, and with their contour for a face. The caller frees the
+// array; null without memory
 static int32_t *ownPoints(const __VN_Model *model, int count, const int *points)
 {
     const bool isFace = model->type == VN_MODELTYPE_FACE;
@@ -97,14 +98,15 @@ static int setPoints(const __VN_Model *model, kluster *cluster, int count, const
     return 0;
 }
 
-// The number in the model of a cluster's point
+// The number that a cluster's point has in its model
 static int modelPoint(const __VN_Model *model, const kluster *cluster, int i)
 {
     const int place = vn_clusterPointNumber(cluster, model->type, model->definition, i);
     return qln_pointOfRecord(model->definition, model->type, place);
 }
 
-// The places of a cluster's points, which are those of their entries in keys too, as callers count them
+// For each point of a cluster, in the order in which callers count them, its place in the cluster's arrays and in its
+// keys
 static std::vector<int> placesInOrder(const __VN_Model *model, const kluster *cluster)
 {
     std::vector<int> places(size_t(std::max(cluster->nbPoints, 0)));
@@ -240,7 +242,7 @@ static bool isNurbs(VN_ModelType type)
     return type == VN_MODELTYPE_NURBS_CURVE || type == VN_MODELTYPE_NURBS_SURFACE;
 }
 
-// Entries hold NURBS points times their weight, and keys of curves as three points.
+// A key's entry holds a NURBS point multiplied by its weight, and a point of a curve as three points.
 static void writeEntry(float *entry, VN_ModelType type, const QLN_DVector &vertex)
 {
     const double weight = isNurbs(type) ? std::max(vertex.w, 0.00001) : 1;
@@ -260,7 +262,7 @@ static QLN_DVector readEntry(const float *entry, VN_ModelType type)
     return {point[0] / weight, point[1] / weight, point[2] / weight, floats == 4 ? entry[3] : 1.0};
 }
 
-// Gives work(entry, number) for the first `count` points.
+// Calls work(entry, number) for the first `count` points.
 template <class Work>
 static void eachEntry(const __VN_Model *model, const kluster *cluster, const VN_ClusterKey *key, int count,
                       Work work)
@@ -278,7 +280,7 @@ static void writeKey(const __VN_Model *model, const kluster *cluster, const VN_C
               [=](float *entry, int i) { writeEntry(entry, model->type, vertices[i]); });
 }
 
-// Gives work(model, cluster, key) for the number of a key.
+// Calls work(model, cluster, key) for the number of a key.
 template <class Work>
 static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                    const QLN_Elem *cluster, int number, Work work)
@@ -389,7 +391,7 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 
 // --- how they are blended
 
-// Gives work(model, cluster) for a cluster that has keys.
+// Calls work(model, cluster) for a cluster that has keys.
 template <class Work>
 static int withAnimation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster, Work work)
 {

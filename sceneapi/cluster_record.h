@@ -5,7 +5,7 @@
 #include "core/model/model.h"
 #include "sceneapi/model/with_model.h"
 
-// Gives work(model, cluster) for the handles of a model and one of its clusters, in the scene.
+// Calls work(model, cluster) for the handles of a model and one of its clusters, with the scene made current.
 template <class Work>
 int qln_withCluster(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *handle, Work work)
 {

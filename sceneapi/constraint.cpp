@@ -1,4 +1,5 @@
-// Models come to be held by others
+// Makes constraints and their relations
+// Calls work(model, node of the model, node of the reference). The reference may be any element that has a node.
 
 #include "sceneapi/constraint.h"
 
@@ -60,7 +61,7 @@ static int withNodes(const Call &call, Work work)
     });
 }
 
-// The relation owns the settings when it was made.
+// If this succeeds, the relation owns the settings.
 static int relate(const __VN_GrafNode &node, const __VN_GrafNode &reference, int relation, void *settings)
 {
     if (!settings)

@@ -5,12 +5,13 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// Models that are held, led or bent by others. Each of these is a relation from the model to its reference, and
-// QLN_relationCreate (relation.h) makes it, by the creators at the end. Here is what can be set of them afterwards: the
-// reference comes first, then the model. 18: the model has no such relation to the reference.
+// Constraints on models: limits, paths, and fitting to curves and surfaces. Each is a relation from the model to its
+// reference. QLN_relationCreate (relation.h) makes it by one of the functions at the end of this header. The others
+// read and change its settings: they take the reference first, then the model. 18: the model has no such relation to
+// the reference.
 
-// --- Where a model may be: in a box, or within a radius. Measured from the world's origin (QLN_COORDSYS_GLOBAL) or from
-// the reference. Of a new one no bound is active
+// --- Position limits: a box or a radius, measured from the world's origin (QLN_COORDSYS_GLOBAL) or from the reference.
+// A new limit has no active bounds
 
 int QLN_modelRelationGetCnsPosLimType(const QLN_Scene *scene, const QLN_Elem *reference,
                                       const QLN_Elem *model, int *type); // 1 box, 0 radius
@@ -21,7 +22,7 @@ int QLN_modelRelationGetCnsPosLimCoordSys(const QLN_Scene *scene, const QLN_Elem
 int QLN_modelRelationSetCnsPosLimCoordSys(const QLN_Scene *scene, const QLN_Elem *reference,
                                           const QLN_Elem *model, int coordSys);
 
-// 4: it has the other type
+// 4: the limit has the other type
 int QLN_modelRelationGetCnsPosLimRadius(const QLN_Scene *scene, const QLN_Elem *reference,
                                         const QLN_Elem *model, float *radius);
 int QLN_modelRelationSetCnsPosLimRadius(const QLN_Scene *scene, const QLN_Elem *reference,
@@ -43,13 +44,13 @@ int QLN_modelRelationGetCnsPosLimMaxActive(const QLN_Scene *scene, const QLN_Ele
 int QLN_modelRelationSetCnsPosLimMaxActive(const QLN_Scene *scene, const QLN_Elem *reference,
                                            const QLN_Elem *model, int x, int y, int z);
 
-// Before a bound there may be a band in which the model gets ever slower
+// In a damping band before a bound the model gets slower and slower
 int QLN_modelRelationGetCnsPosLimDamping(const QLN_Scene *scene, const QLN_Elem *reference,
                                          const QLN_Elem *model, float *width, float *strength);
 int QLN_modelRelationSetCnsPosLimDamping(const QLN_Scene *scene, const QLN_Elem *reference,
                                          const QLN_Elem *model, float width, float strength);
 
-// --- How far a model may turn, in degrees. The band is never wider than an active bound is away from 0
+// --- Rotation limits, in degrees. A damping band is never wider than the distance from 0 to the active bound
 
 int QLN_modelRelationGetCnsRotLimMin(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model,
                                      float *x, float *y, float *z);
@@ -72,18 +73,18 @@ int QLN_modelRelationGetCnsRotLimDamping(const QLN_Scene *scene, const QLN_Elem 
 int QLN_modelSetCnsRotLimDamping(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model,
                                  float width, float strength);
 
-// --- When a model is at the start and at the end of the curve that it follows, in seconds. 4: it follows another one
+// --- Path: the times, in seconds, at which the model is at the start and at the end. 4: it follows another curve
 
 int QLN_modelRelationGetPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
                                    float *startTime, float *endTime);
 int QLN_modelRelationSetPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
                                    float startTime, float endTime);
 
-// The curve that tells how far it is, in percent; `elemid` -1 for none
+// The curve of the model's progress along its path, in percent; `elemid` -1: there is none
 int QLN_modelFcurveGetPathPercentage(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve);
 
-// --- Whether a boolean follows each of its operands, and the curves that switch it over time. FcurveCreate 87: there is
-// one
+// --- Booleans: whether a boolean follows each of its operands, and the curves that switch this over time. 87: the
+// operand has such a curve
 
 int QLN_modelRelationGetBoolActive(const QLN_Scene *scene, const QLN_Elem *first, const QLN_Elem *second,
                                    const QLN_Elem *result, int *firstActive, int *secondActive);
@@ -96,7 +97,7 @@ int QLN_modelRelationFcurveGetBoolActivation(const QLN_Scene *scene, const QLN_E
                                              const QLN_Elem *second, const QLN_Elem *result,
                                              QLN_Elem *firstFcurve, QLN_Elem *secondFcurve);
 
-// --- What QLN_relationCreate does for types that need more than a relation; the type stands behind
+// --- QLN_relationCreate calls these for types that need more than a relation; the type stands behind each
 
 int qln_modelRelationCreateCnsPosLim(const QLN_Scene *scene, const QLN_Elem *reference,
                                      const QLN_Elem *model); // VN_REL_POSITION_LIMIT; not for joints
@@ -112,8 +113,8 @@ int qln_modelRelationCreateClusterCtr(const QLN_Scene *scene, const QLN_Elem *re
 int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path,
                                 const QLN_Elem *model); // VN_REL_MODEL_PATH
 
-// branch 1: with the models below it. The model's height comes to lie along the first fifth of the curve, or on the
-// surface
+// branch 1: together with the models below it. The model is laid with its height along the first fifth of the curve, or
+// onto the surface
 int qln_modelRelationCreateSplDeform(const QLN_Scene *scene, const QLN_Elem *curve, const QLN_Elem *model,
                                      int branch); // VN_REL_.._CURVE_FITTING
 int qln_modelRelationCreatePtchDeform(const QLN_Scene *scene, const QLN_Elem *surface, const QLN_Elem *model,

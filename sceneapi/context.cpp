@@ -1,4 +1,4 @@
-// What a custom effect learns from the context of a call
+// What a custom effect can ask about the call that it is in
 
 #include "sceneapi/context.h"
 
@@ -20,7 +20,7 @@ static int internalError(int line)
     return VN_error(VN_ERR_INTERNAL, "dialog/context", line);
 }
 
-// Gives work(effect, data) for a context that has them
+// Calls work(effect, data) for a context that has both.
 template <class Work>
 static int withEffect(const char *function, const __VN_CustomContext *context, qln_Argument out, Work work)
 {
@@ -31,7 +31,7 @@ static int withEffect(const char *function, const __VN_CustomContext *context, q
     return work(*context->effect, *context->effect->dsoData);
 }
 
-// The icon is the last argument, and no business of the effect.
+// The last argument is the icon, which effects don't get to see.
 static int hidden(const custom_effect_list_struct &effect)
 {
     return effect.icon != nullptr;
@@ -45,7 +45,7 @@ static int sum(const int32_t *occurrences, int lines)
     return count;
 }
 
-// Fills as many as there are and as the caller has room for
+// Fills in as many items as exist and fit.
 template <class Item, class Next>
 static int fill(int count, int real, const char *complaint, Item *items, Next next)
 {
@@ -92,7 +92,7 @@ int QLN_customContextGetNbArguments(const __VN_CustomContext *context, int *nbar
                       });
 }
 
-// Empty places of lines without elements are passed over.
+// Lines without elements have empty places in the list, which are left out.
 template <class Elems>
 static auto filled(Elems *elems)
 {

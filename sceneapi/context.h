@@ -11,13 +11,13 @@ struct custom_effect_list_struct;
 struct custom_value_struct;
 struct fcurve;
 
-// For custom effects, which are called with a context: why they run, and for which instance.
+// For custom effects, which are called with a context: the reason for the call, and the instance that it is for.
 
 int QLN_customContextGetState(const __VN_CustomContext *context, VN_CusCallState *state);
 
-// Its elements stand in lines, one for each ARG and RES of its operator: how many lines there are, how many elements are
-// on each, and all elements one line after the other. Their `groupid` is a VN_RelGroup. 75: the caller has room for more
-// or fewer, and what fits is filled in
+// The elements of an instance stand in lines, one line for each ARG and RES of its operator. These give the number of
+// lines, the number of elements on each, and all elements line by line. `groupid` of an element is its VN_RelGroup. 75:
+// there are more or fewer than the caller has room for, and as many as fit are filled in
 int QLN_customContextGetNbArgumentLines(const __VN_CustomContext *context, int *nbargLines);
 int QLN_customContextGetArgumentOccurrences(const __VN_CustomContext *context, int count, int *occurrences);
 int QLN_customContextGetNbArguments(const __VN_CustomContext *context, int *nbargs);
@@ -27,45 +27,48 @@ int QLN_customContextGetResultOccurrences(const __VN_CustomContext *context, int
 int QLN_customContextGetNbResults(const __VN_CustomContext *context, int *nbres);
 int QLN_customContextGetResults(const __VN_CustomContext *context, int count, QLN_Elem *res);
 
-// The result for which an update function is called, place among the results; -1: for all
+// The result for which an update function is called, as its place among the results; -1: all results
 int QLN_customContextGetCurrentResultIndex(const __VN_CustomContext *context, int *resIndex);
 
-// What its init function made and is a NEWRES of the operator. Line from 0. 8: not now, or too many
+// Hands over an element that the init function made for a NEWRES of the operator. Lines count from 0. 8: the call comes
+// at another time, or there are too many elements
 int QLN_customContextSetResult(const __VN_CustomContext *context, int line, const QLN_Elem *res);
 
-// The effect's own, kept from call to call
+// The effect's own data, kept from call to call
 int QLN_customContextGetInstanceData(const __VN_CustomContext *context, void **instdata);
 int QLN_customContextSetInstanceData(const __VN_CustomContext *context, void *instdata);
 
-// Its parameters, the first of a chain (core/opensyst/custom_dialog.h), brought to the time of the call
+// The parameters of the instance as a list (core/opensyst/custom_dialog.h), with their values at the time of the call
 int QLN_customContextGetCustomValueList(const __VN_CustomContext *context, custom_value_struct **val);
 
-// The dialog of these parameters, while it is open (core/opensyst/custom_dialog.h); its items are those of dialog->dialog
+// The dialog of the parameters while it is open (core/opensyst/custom_dialog.h); its items are in dialog->dialog
 int QLN_customContextGetDialog(const __VN_CustomContext *context, VN_CustomDialog **dialog);
 
-// The icon that stands for it in the scene; 8: it has none
+// The icon that stands for the instance in the scene; 8: it has none
 int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon);
 
-// Whether the effect follows the scene by itself. 8 outside its init function
+// Whether the effect is updated whenever the scene changes. 8: called from outside its init function
 int QLN_cusOperatorGetAutoUpdate(int *autoUpdate);
 int QLN_cusOperatorSetAutoUpdate(int autoUpdate);
 
-// Reads its description again. No plain status: 1 done, -1 failed; 4 and 16 as everywhere
+// Reads the effect's description again. The answer is no usual status: 1 done, -1 failed, and 4 and 16 for bad
+// arguments
 int QLN_cusOperatorReinit(const char *module, const char *effect);
 
-// The instances of an effect in a scene. 75: there are more or fewer, and what fits is filled in
+// The instances of an effect in a scene. 75: there are more or fewer than the caller has room for, and as many as fit
+// are filled in
 int QLN_cusOperatorGetNbInstances(const QLN_Scene *scene, const char *module, const char *effect, int *nb);
 int QLN_cusOperatorGetInstances(const QLN_Scene *scene, const char *module, const char *effect, int nb,
                                 QLN_Elem *icons);
 
-// Of the instance that the icon stands for. Texts go into buffers of `size` bytes, the length and one more
+// --- An instance, by its icon. Texts go into buffers of `size` bytes: their length and one more
 int QLN_cusOperatorGetModuleNameLength(const QLN_Scene *scene, const QLN_Elem *icon, int *length);
 int QLN_cusOperatorGetModuleName(const QLN_Scene *scene, const QLN_Elem *icon, int size, char *moduleName);
 int QLN_cusOperatorGetNameLength(const QLN_Scene *scene, const QLN_Elem *icon, int *length);
 int QLN_cusOperatorGetName(const QLN_Scene *scene, const QLN_Elem *icon, int size, char *name);
 
-// Its parameters that can be animated, and the curve of one: of chapter 200, element -1 while it has none. A new one is level,
-// with a key at the first frame and one at the last
+// The parameters that can be animated, and the curve of one of them: its chapter is 200, and its element -1 while there
+// is no curve. A new curve is level, with a key at the first frame and one at the last
 int QLN_cusOperatorGetNbFcurves(const QLN_Scene *scene, const QLN_Elem *icon, int *nb);
 int QLN_cusOperatorGetFcurveNameLengths(const QLN_Scene *scene, const QLN_Elem *icon, int nb, int *lengths);
 int QLN_cusOperatorGetFcurveNames(const QLN_Scene *scene, const QLN_Elem *icon, int nb, const int *sizes,
@@ -73,8 +76,8 @@ int QLN_cusOperatorGetFcurveNames(const QLN_Scene *scene, const QLN_Elem *icon, 
 int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const char *name,
                              QLN_Elem *fcurve);
 
-// Calls `function` when a value changes: of the effect that the icon stands for, or without scene and icon of the
-// context's own
+// Has `function` called when a value changes. With scene and icon: a value of the instance behind the icon; without
+// both: a value of the instance that the context is for
 using QLN_FcurveFunc = int (*)(const __VN_CustomContext *context, const char *name, void *data);
 int QLN_cusOperatorAddFcurveCallback(const QLN_Scene *scene, const QLN_Elem *icon, const char *name,
                                      const __VN_CustomContext *context, QLN_FcurveFunc function, void *data);
@@ -82,9 +85,11 @@ int QLN_cusOperatorRemoveFcurveCallback(const QLN_Scene *scene, const QLN_Elem *
                                         const __VN_CustomContext *context, QLN_FcurveFunc function,
                                         void *data);
 
-// The first value of that name with its curve, both the effect's. No such value: 0, *fcv null and *value left alone
+// The effect's first value of that name, and its curve. Returns 0 if there is none; *fcv is null then, and *value
+// unchanged
 int qln_cusEffectFcurveGet(custom_effect_list_struct *effect, const char *name, custom_value_struct **value,
                            fcurve **fcv);
 
-// A line for the user: kind 1 a message, 2 a warning, 3 an error. 4 in a renderer, where nobody reads it
+// Shows a line in the status bar: kind 1 a message, 2 a warning, 3 an error. 4: there is no status bar, as in a
+// renderer
 int QLN_statusBarSet(const char *message, int kind);

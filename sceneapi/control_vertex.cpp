@@ -20,7 +20,7 @@ enum Kind {
     PATCH
 }; // of QLN_SubElem
 
-// That of the first handle which names something
+// The kind of the first handle that names something
 static int kindOf(int nb, const QLN_SubElem *handles)
 {
     for (int i = 0; i < nb; ++i)

@@ -57,7 +57,8 @@ static int verify(const qln_MeshParts &call, const VN_Mesh *mesh)
         });
 }
 
-// Gives work(element's record, model, mesh) when at least one handle is good. The 78 stays, unless `work` has worse.
+// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or 78 if that is 0 and
+// some handles are bad.
 template <class Work>
 static int withCorners(const qln_MeshParts &call, Work work)
 {
@@ -70,7 +71,7 @@ static int withCorners(const qln_MeshParts &call, Work work)
     });
 }
 
-// Gives work(corner, place in the arrays) for each corner; `complaint` is for the vertices without one.
+// Calls work(corner, place in the arrays) for each corner. `complaint` is the message for vertices without a corner.
 template <class Work>
 static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char *complaint, Work work)
 {
@@ -93,7 +94,7 @@ static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char
     return qln_subElementsResult(call.function, call.count, good);
 }
 
-// --- reading. A separator has no values of its own: it reads as the first corner of the loop before it
+// --- reading. A separator has no values of its own and reads as the first corner of the loop before it
 
 template <class Value, class Put>
 class Loops
@@ -111,7 +112,7 @@ class Loops
     void corner(int place, const Value &value)
     {
         for (int i = 0; isFirst && i < place; ++i)
-            put(i, value); // what had no value to read as
+            put(i, value); // separators before the first corner have no earlier one to read as
         isFirst = false;
 
         put(place, value);
@@ -127,7 +128,7 @@ class Loops
     bool hasStart = false, startIsDue = true, isFirst = true;
 };
 
-// get(corner) gives the value that put(place, value) hands to the caller.
+// For each handle, put(place, value) gets the value that get(corner) returns.
 template <class Get, class Put>
 static int readCorners(const qln_MeshParts &call, const char *complaint, Get get, Put put)
 {
@@ -250,7 +251,8 @@ int QLN_polyCtrlVertexGetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
 
 // --- writing
 
-// set(corner, place) writes one; then finish(model, mesh), which tells whether the other shapes could follow.
+// set(corner, place) writes one value. finish(model, mesh) comes last and returns whether the other shapes could
+// follow.
 template <class Set, class Finish>
 static int writeCorners(const qln_MeshParts &call, const char *complaint, Set set, Finish finish)
 {
@@ -389,7 +391,8 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
                 if (!pairs)
                     return VN_error(VN_ERR_ERROR, "QLN_polyctrlVertexComputeUVTxtCoords(): Internal Error.");
 
-                // The pairs are those of the first shape, which may have fewer polygons than the one that is asked.
+                // The coordinates are those of the first shape, which may have fewer polygons than the shape that the
+                // caller asks about.
                 const auto *first = static_cast<const VN_Mesh *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, 0));
                 const std::vector<int64_t> starts = cornerStarts(first);
                 int good = 0;

@@ -8,13 +8,14 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct QLN_SubElem;
 
-// The corners of the polygons of a mesh: each has a normal, texture coordinates and a colour of its own. Their handles come
-// from QLN_polygonGetCtrlVertices (polygon.h), and from QLN_modelGetCtrlVertices (vertices.h), which also names vertices
-// that no polygon uses: those have nothing but a position. control_vertex.h has what corners share with the points of
-// other models.
+// The corners of the polygons of a mesh: each has a normal, texture coordinates and a colour of its own. Their handles
+// come from QLN_polygonGetCtrlVertices (polygon.h) or from QLN_modelGetCtrlVertices (vertices.h). The latter also gives
+// handles of vertices that no polygon uses, which have a position and nothing else. control_vertex.h has what corners
+// share with the points of other models.
 //
-// Each call takes `nb` handles of one mesh. 78 some named nothing, or no corner where one is needed, and their `status`
-// says so; 113 none did. A separator between a polygon and its holes reads as the first corner before it.
+// Each call takes `nb` handles of one mesh. 78: some handles name nothing, or no corner where one is needed; their
+// `status` tells which. 113: no handle is good. The separator between a polygon and its holes reads as the first corner
+// before it.
 
 int QLN_polyCtrlVertexSetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                      const float *uTxt, const float *vTxt);
@@ -25,8 +26,8 @@ int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
                                 const unsigned char *red, const unsigned char *green,
                                 const unsigned char *blue, const unsigned char *alpha);
 
-// Where a texture of the mesh, or of its materials, lies at the corners; nothing is changed. 118 another texture, 119 one
-// that lies by the corners' own coordinates, or reflects
+// The coordinates at which a projected texture of the mesh or of its materials lies at the corners; the mesh stays as
+// it is. 118: the texture is another model's; 119: it isn't projected, but lies by the corners' coordinates or reflects
 int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, const QLN_Elem *t2d,
                                          int nb, QLN_SubElem *sub_el, float *uTxt, float *vTxt);
 

@@ -1,4 +1,4 @@
-// Which scene the core works on
+// Which scene the core works on, and how that changes
 
 #include "core/anim/dopesheet.h"
 #include "core/channel/channel.h"
@@ -18,11 +18,11 @@
 #include "sceneapi/scene_table.h"
 #include "sceneapi/types.h"
 
-// The one whose state the globals hold
+// The scene whose state the core's globals hold
 static QLN_Scene inCore = {-1, -1, -1, {}};
 
-// Each thread has a record of its own of the scene that it works on. A call may come from another thread than those
-// before, whose record names a scene of earlier times, or none.
+// Each thread has its own record of the scene that it works on. When calls move to another thread, that thread's record
+// may name an earlier scene or none.
 static void followCore()
 {
     if (!qln_sceneTable)
@@ -111,8 +111,8 @@ static void showInView(__VN_Grafport *view, const QLN_Scene *scene)
         VN_sprdExec(view, VN_elemDicts[scene->dictIndex], 0);
 }
 
-// What the scene that is left has in the core goes into its slot first, or the texts there would be those that the core
-// has released meanwhile.
+// The scene that is left first saves its state from the core into its slot. Otherwise the slot would keep texts that
+// the core has freed by then.
 static int switchTo(const QLN_Scene *scene, QLN_Scene *left)
 {
     if (!qln_sceneGetRenCtrl(scene))

@@ -11,7 +11,7 @@
 
 namespace
 {
-// One of the two
+// A spline or a NURBS curve; the other pointer is null
 struct Curve {
     VN_Spline *spline;
     __VN_NurbsCrv *nurbs;
@@ -32,7 +32,7 @@ struct Curve {
 };
 } // namespace
 
-// Gives work(curve) for the geometry that is named, in the scene.
+// Calls work(curve) for the geometry that is named, with the scene made current.
 template <class Work>
 static int withCurve(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, int code,
                      const char *complaint, Work work)

@@ -14,13 +14,13 @@ int QLN_curveGetClosed(const QLN_Scene *scene, const QLN_Elem *el, short *closed
 int QLN_curveGetLength(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
                        float *length);
 
-// nbRequested points on `distance` of its length, from `start` on, in a QLN_CoordSys. An open curve that ends before gives
-// as many as fit, at the same spacing: *nbvtx
+// nbRequested points along the curve, `distance` apart, from the parameter `start` on, in a QLN_CoordSys. An open curve
+// may end earlier and gives fewer points: *nbvtx
 int QLN_curveGetSamples(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, float start,
                         float distance, int coordsys, int nbRequested, QLN_DVector *vtx, int *nbvtx);
 
-// In the model's own axes. Beyond its ends an open curve stays there, a closed one goes round. Of a NURBS curve x, y and z
-// of the position are multiplied by w
+// In the model's own axes. A parameter beyond the ends counts as the end of an open curve, and goes on round a closed
+// one. Of a NURBS curve x, y and z of the position are multiplied by w
 int QLN_curveEvalPosition(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
                           double param, QLN_DVector *pos);
 int QLN_curveEvalTangent(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,

@@ -1,4 +1,4 @@
-// What custom effects tell of themselves
+// What clients and custom effects can ask about effects
 
 #include <string.h>
 
@@ -42,7 +42,7 @@ int qln_cusEffectFcurveGet(custom_effect_list_struct *effect, const char *name, 
 
 // ---- The instances of an effect
 
-// Gives work(instance) for those of that effect in the current scene
+// Calls work(instance) for each instance of that effect in the current scene.
 template <class Work>
 static int eachInstance(const char *module, const char *effect, Work work)
 {
@@ -101,7 +101,7 @@ int QLN_cusOperatorReinit(const char *module, const char *effect)
 
 // ---- One instance, by its icon
 
-// Gives work(effect) with the scene made current
+// Calls work(effect) with the scene made current.
 template <class Work>
 static int withOperator(const char *function, const QLN_Scene *scene, const QLN_Elem *icon, qln_Argument out,
                         Work work)
@@ -173,7 +173,7 @@ static std::vector<VN_Attribute *> animatable(const custom_effect_list_struct &e
     return found;
 }
 
-// Null: no such parameter, or it can't be animated
+// Null: there is no such parameter, or it can't be animated
 static const VN_Attribute *animatable(const custom_effect_list_struct &effect, const char *name)
 {
     for (const VN_Attribute *one : animatable(effect))
@@ -247,12 +247,12 @@ int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const
                         });
 }
 
-// ---- Who wants to know when they change
+// ---- Callbacks for changed values
 
 using CallbackChange = int (*)(custom_value_struct *, int, int, custom_effect_list_struct *,
                                VN_CustomValueFunc, void *);
 
-// With scene and icon a value of that instance, with neither one of the context's own
+// With scene and icon: a value of that instance; without both: a value of the instance that the context is for
 static int changeCallback(const std::string &function, const QLN_Scene *scene, const QLN_Elem *icon,
                           const char *name, const __VN_CustomContext *context, QLN_FcurveFunc callback,
                           void *data, CallbackChange change)

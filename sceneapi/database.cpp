@@ -1,4 +1,4 @@
-// The list of databases, by their numbers
+// The list of databases
 
 #include "sceneapi/database.h"
 
@@ -23,7 +23,7 @@
 #include "sceneapi/types.h"
 #include "sceneapi/unlisted_database.h"
 
-static constexpr size_t pathLimit = 1023; // of paths that are created; file names follow in buffers of 1024
+static constexpr size_t pathLimit = 1023; // of new paths; file names are added to them in buffers of 1024
 
 // --- numbers
 
@@ -64,7 +64,7 @@ char *QLN_extractPathSeparator(const char *path)
 
 // --- searches
 
-// By what lies there, whatever links lead to it
+// Finds a database by the folder that the path leads to, whatever links are on the way.
 static VN_DbInfo *databaseGetByPath(const char *path)
 {
     struct stat wanted, listed;
@@ -78,7 +78,7 @@ static VN_DbInfo *databaseGetByPath(const char *path)
     return nullptr;
 }
 
-// A name may be the beginning of one, as long as it fits a single database.
+// The beginning of a name is enough if it fits a single database.
 static VN_DbInfo *databaseGet(const char *path)
 {
     if (QLN_extractPathSeparator(path))
@@ -94,7 +94,7 @@ static std::string fullPath(const char *name)
     return VN_diskPath(QLN_extractPathSeparator(name) ? name : std::string(VN_cwd) + "/" + name);
 }
 
-// What a database consists of is known once QLN_Init was called.
+// Refuses work before QLN_Init, which reads what a database consists of.
 static int beforeStart(int line)
 {
     return VN_error(VN_ERR_INTERNAL, "build/database", line);
@@ -150,7 +150,7 @@ int QLN_databaseIsExistent(const char *name, int *exists)
     return 0;
 }
 
-// A folder with neither scenes nor models holds shaders.
+// A folder with neither scenes nor models is a library of shaders.
 static void databaseCheckKind(VN_DbInfo *db)
 {
     for (const char *chapter : {"SCENES", "MODELS"})
@@ -159,8 +159,8 @@ static void databaseCheckKind(VN_DbInfo *db)
     db->type = VN_DB_SHADER_LIBRARY;
 }
 
-// Databases are listed by their whole paths: scenes name their pictures by them, and are read from other folders. With a "/" at its
-// end it would be another path.
+// Databases are listed by their whole paths, since scenes name their pictures by them and are also read from other
+// folders. A "/" at the end would make it another path.
 static std::string wholePath(const std::string &path)
 {
     std::string whole =
@@ -180,7 +180,7 @@ static VN_DbInfo *listDatabase(const char *name, const char *path, int quiet)
     return db;
 }
 
-// There may well be one where nobody may look.
+// The message differs where the folder can't be read, since there may well be a database.
 static int tellNoDatabase(const char *caller, const char *path)
 {
     if (access(fullPath(path).c_str(), R_OK | X_OK) != 0 && errno == EACCES) {
@@ -230,7 +230,7 @@ static std::string whyNotCreated(int result, const std::string &path)
     return std::string("a folder in it can't be made: ") + strerror(errno);
 }
 
-// Null, and the caller's client is told why: it can't be made.
+// Null, with a message that tells the client why, if the database can't be made.
 static VN_DbInfo *create(const char *caller, const char *name, const std::string &path, int writeList)
 {
     VN_DbInfo *db = nullptr;
@@ -293,7 +293,7 @@ int QLN_databaseDelete(const char *name)
     if (!name)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseDelete:dbname:");
 
-    // What is deleted must have been named in full.
+    // The beginning of a name isn't enough to delete a database.
     VN_DbInfo *db = databaseGet(name);
     if (db && !QLN_extractPathSeparator(name) && strcmp(db->name, name) != 0)
         db = nullptr;

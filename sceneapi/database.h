@@ -12,83 +12,85 @@ struct VN_DbListNode;
 //     QLN_databaseLoad("/projects/shots", &shots);
 //     QLN_sceneLoad(&shots, "opening", &scene);
 //
-// A database is known by a number from 1, its place in the list of databases; 0 is none. When one leaves the list, the
-// numbers of those behind it go down by one. A path without "/" is the name of a listed database, or else a folder of
-// the working directory.
+// A database is known by a number from 1, its place in the list of databases; 0 is none. When a database leaves the
+// list, the numbers of those behind it go down by one. A path without "/" is the name of a listed database, or else a
+// folder of the working directory.
 
-// --- the list
+// --- The list
 
-int QLN_databaseLoad(const char *path, int *dbase); // lists it, if it isn't yet; 40 no database there
+int QLN_databaseLoad(const char *path, int *dbase); // lists it if it isn't listed yet; 40: no database there
 int QLN_databaseNew(const char *path, const char *name, int writeList,
                     int *dbase);          // makes the folder path/name
 int QLN_databaseDelete(const char *name); // with all its files
 int QLN_databaseIsExistent(const char *name, int *exists);
 int QLN_databaseIsEmpty(const char *name, int *isEmpty);
 
-// Texts go into the caller's buffer of `size` bytes: the length and one more. 4 too small, it is empty then
+// Texts go into the caller's buffer of `size` bytes: their length and one more. 4: the buffer is too small, and gets an
+// empty text
 int QLN_databaseGetNameLength(int dbase, int *length);
 int QLN_databaseGetName(int dbase, int size, char *name);
 int QLN_databaseGetPathLength(int dbase, int *length);
 int QLN_databaseGetPath(int dbase, int size, char *path);
 
-// Those that the core reads from, input 1, and writes to, 0
+// The database that the core reads from, for input 1, or writes to, for input 0
 int QLN_databaseGetCurrent(int *dbase, int input);
 
-// Another one instead, 0 for none. `old` gets the former one, and *swapped tells whether to put it back; without `old`
-// there is no way back
+// Makes another database current, or none for 0. `old` gets the former one, and *swapped tells whether it has to be put
+// back; without `old` the former one isn't known any more
 int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped);
 
 int QLN_databaseQLN2VANT(int dbase,
-                         VN_DbInfo **db); // borrowed; 17 no such number, said with QLN_VERIFY_DATABASES
-int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller); // 17 no such number, always said
+                         VN_DbInfo **db); // borrowed; 17: no such number, with a message if databases are checked
+int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller); // 17: no such number, always with a message
 
-// The older functions for the same give the number itself, 0 for a failure
+// Older functions for the same; they return the database's number, and 0 for a failure
 int QLN_dbGet(const char *name);
 int QLN_dbOpen(const char *path);
 int QLN_dbCreate(const char *path, const char *name, int writeList);
-int QLN_dbDelete(int dbase, int force); // a status; not forced: only an empty one
+int QLN_dbDelete(int dbase, int force); // returns a status; without `force` only an empty database is deleted
 
-// --- names of files: [prefix-]name[.version-precision][.suffix]
+// --- Names of files: [prefix-]name[.version-precision][.suffix]
 
-// buffers of strlen(file) + 2. A suffix counts only behind a version: "lib-cube.hrc" is lib, cube.hrc, 1, 0 and none
+// Each buffer takes strlen(file) + 2 bytes. A suffix counts only behind a version: "lib-cube.hrc" is lib, cube.hrc, 1,
+// 0 and no suffix
 void QLN_dbfilenameExpand(const char *file, char *prefix, char *name, char *vers, char *prec, char *suffix);
 
-// new texts for its prefix, name, vers, prec; whatever follows the last dot is a suffix
+// Fills the node with new texts for prefix, name, version and precision. Whatever follows the last dot is a suffix
 int QLN_filenameExpand(const char *file, VN_DbListNode *node);
 
-// "3-1" gives two new texts
+// "3-1" gives two new texts, "3" and "1"
 int QLN_filenameCheckVersionString(const char *text, char **vers, char **prec, int *found);
-char *QLN_dbFilenameVerify(const char *file); // a new valid name, "my.scene" gives "my_scene.1-0"; or null
-char *QLN_extractPathSeparator(const char *path); // last "/" inside `path`, or null
+char *QLN_dbFilenameVerify(const char *file); // a new text with a valid name, "my_scene.1-0" for "my.scene"; or null
+char *QLN_extractPathSeparator(const char *path); // the last "/" in the text, or null
 
-// --- files
+// --- Files
 
-// Scenes and elements by names of files and the index of a dictionary. QLN_sceneLoad, QLN_elementLoad and their kin do
-// it by handles. mode 2 writes geometry as it is deformed now
+// These work with file names and the index of a dictionary; QLN_sceneLoad, QLN_elementLoad and their like work with
+// handles. mode 2 writes geometry as it is deformed now
 int QLN_dbSceneRead(int dbase, int dict, const char *scene);
 int QLN_dbSceneWrite(int dbase, int dict, const char *scene, int force,
                      int mode);                                // force 1: over a file of that name
 int QLN_dbSceneDelete(int dbase, const char *scene, int mode); // mode: not 0
 QLN_Elem *QLN_dbElemRead(int dbase, int dict, int chapter, const char *element,
-                         QLN_Elem *elem); // null: a new handle
+                         QLN_Elem *elem); // null: returns a new handle
 int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode);
 
 int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element, int *oldest, int *latest,
                              int *count);
 char *QLN_dbElemGetVersionName(const char *element, int version); // new text
 
-// *latest new
-bool qln_hasVersion(const char *name); // it ends like "shot.3-0"
+// *latest gets a new text, which the caller frees
+bool qln_hasVersion(const char *name); // whether it ends like "shot.3-0"
 int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *chapter, char **latest);
 void QLN_dbNoOldVersionsFlag(int on); // 1: a save keeps no older versions
 
 // A locked file can't be written by anybody. element: with its version, without suffix
-int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element); // 1 also without such a file
+int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element); // also 1 if there is no such file
 int QLN_dbElemSetLock(int dbase, const char *chapter, const char *element, int lock);
 
-int QLN_dbChapGetKeepVersions(int dbase, int chapter); // not built: -1 and 7
+int QLN_dbChapGetKeepVersions(int dbase, int chapter); // not available: -1, with error 7
 int QLN_dbChapSetKeepVersions(int dbase, int chapter, int count);
 
-// Whether scenes of a newer version are read: the hook answers, or all are, without a warning
+// The hook decides whether scenes of a newer version are read. Without a hook all are, without a warning
 void QLN_sceneVersionCheckInstall(VN_VersionCheckHook hook);
 void QLN_sceneVersionCheckIgnore();

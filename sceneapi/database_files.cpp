@@ -28,7 +28,7 @@
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
 
-// A client that keeps dictionaries of its own may supply this; nothing here needs it.
+// Clients with dictionaries of their own may define this function; nothing here needs it.
 extern "C" __attribute__((weak)) void QLN_elmdctQLN2VANT(int dict);
 
 static void tellClient(int dict)
@@ -39,8 +39,8 @@ static void tellClient(int dict)
 
 // --- scenes
 
-// The setup file of the scene read last, "" none. Its settings aren't in memory when a client only carries scenes from
-// one database to another: the file itself goes with the scene that is written next.
+// The setup file of the scene that was read last, "" for none. When a client only carries scenes from one database to
+// another, the settings aren't in memory, so the file itself goes with the scene that is written next.
 static std::string setupFile;
 
 static std::string setupPath(VN_DbInfo *db, const __VN_Elem *elem)
@@ -49,7 +49,7 @@ static std::string setupPath(VN_DbInfo *db, const __VN_Elem *elem)
     return VN_diskPath(std::string(db->curChapPath) + elem->listNode->fullName + ".sts");
 }
 
-// The file that a name means, without its suffix: the first version when it tells none, as such a name is written.
+// The file that a name means, without its suffix. A name without a version means the first one, as it does in writing.
 static std::string sceneFile(VN_DbInfo *db, const char *scene)
 {
     const std::string name = scene, first = name + ".1-0";
@@ -82,7 +82,7 @@ int QLN_dbSceneRead(int dbase, int dict, const char *scene)
     });
 }
 
-// The file may be there already, when the scene goes back to where it came from.
+// The file is already there when the scene goes back to where it came from.
 static bool carrySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
 {
     const std::string target = setupPath(db, vn_chapterOfKind(dict, VN_CHAP_SETUP_VANT).elems[0]);
@@ -102,7 +102,7 @@ static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_E
                                         int *ask, const std::vector<std::string> &superfluous)
 {
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, 0, nullptr);
-    VN_dbCheckDuplicateNames(dict); // with the scene's prefix an element may be named as another
+    VN_dbCheckDuplicateNames(dict); // the scene's prefix may give an element the name of another one
     VN_ElemList *setups = &dict->chapters[VN_cid.id[VN_CHAP_SETUP_VANT]];
     VN_elemlistDisposeElements(setups, 0);
     VN_elemdictCheckSetupElem(dict);

@@ -36,7 +36,7 @@ static bool cutVersion(std::string &text, FileName &parts)
     return true;
 }
 
-// alwaysSuffix: what stands behind the last dot, unless it is a version, is none of the name. Else it must follow one.
+// alwaysSuffix: what follows the last dot is a suffix unless it is a version. Else a suffix has to follow a version.
 static FileName takeApart(const char *file, bool alwaysSuffix)
 {
     FileName parts;
@@ -141,6 +141,6 @@ char *QLN_dbFilenameVerify(const char *file)
     if (!parts.suffix.empty())
         valid += '.' + parts.suffix;
 
-    // No folder takes a longer one.
+    // File systems take names of 255 bytes at most.
     return valid.size() <= 255 ? strdup(valid.c_str()) : nullptr;
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// All that a custom effect in a shared object needs, which is compiled against this header and linked with nothing: it
-// finds the functions in the system that loads it. Its own functions are `extern "C"` and stand in its description,
-// NAME.cus; samples/effects has an effect with both.
+// All that a custom effect in a shared object needs. The effect is compiled against this header and linked with
+// nothing: it finds the functions in the system that loads it. The effect's own functions are `extern "C"` and named in
+// its description, NAME.cus; samples/effects has an effect with both.
 //
 //     extern "C" int update(const __VN_CustomContext *context)
 //     {
@@ -28,5 +28,6 @@
 #include "sceneapi/types.h"
 #include "sceneapi/vertices.h"
 
-// What its functions answer. After the others the effect isn't called any more; FATAL also tells the user
+// What the functions of an effect return. After FATAL and STOP the effect isn't called any more; FATAL also tells the
+// user
 enum QLN_EffectAnswer { QLN_EFFECT_FINE = 0, QLN_EFFECT_FATAL = 95, QLN_EFFECT_STOP = 124 };

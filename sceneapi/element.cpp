@@ -66,7 +66,8 @@ int qln_elementVerify(const QLN_Scene *scene, const QLN_Elem *el)
     if (qln_verifyFlagGet(QLN_VERIFY_ELEMENTS))
         return qln_elementCheck(scene, el);
 
-    // Unchecked, or the change would come to the element that has the same number here.
+    // Even without checks: the number of another scene's element may belong to an element of this scene, which would be
+    // changed.
     const bool isOfOther = scene && el && el->ed != scene->dictIndex && VN_elemdictExists(el->ed);
     return isOfOther ? VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene") : 0;
 }
@@ -174,7 +175,7 @@ int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations *
 
 // --- parts of an element
 
-// Vertices that belong to no polygon are counted through the whole geometry, as the element has it now.
+// Vertices that belong to no polygon are counted through the whole geometry, in its current state.
 static bool lastVertex(const QLN_Elem *el, int *last)
 {
     __VN_Elem *elem;
@@ -191,7 +192,7 @@ static bool lastVertex(const QLN_Elem *el, int *last)
     return true;
 }
 
-// Which of a part's numbers tells its place, by its kind; null for kinds that are checked otherwise
+// The number of a part that tells its place, by the kind of the part; null for kinds that are checked in another way
 static const int32_t *placeOf(const QLN_SubElem *sub, int kind)
 {
     switch (kind) {

@@ -47,13 +47,13 @@ struct QLN_AttributeValue {
     } value;
 };
 
-// A part of a model's geometry, or a key of a curve. Calls take arrays of them, which are the client's
+// A part of a model's geometry, or a key of a curve. Callers own the arrays of them that functions take
 struct QLN_SubElem {
     int32_t ed, chapid;
-    int32_t status; // error number of the last operation
+    int32_t status; // error number of the last function that used the handle
     int32_t elemid;
     VN_GeomType geom;
-    int32_t shape; // the definition it was taken from
+    int32_t shape; // the shape that the part belongs to
     // 0 empty or refused, 1 polygon, 2 mesh control vertex, 3 triangle, 4 its corner, 5 f-curve key,
     // 6 edge, 7 projected curve, 8 trim curve, 9 iso curve, 10 NURBS curve, 11 NURBS surface, 12
     // spline, 13 patch control vertex, 14 hole
@@ -63,34 +63,34 @@ struct QLN_SubElem {
     float value;    // iso parameter, time in seconds
 };
 
-// el null: a new handle, the caller's
+// el null: returns a new handle, which the caller frees
 QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int chapid, int elemid, int groupid);
 
-// 13, not reported: no such place; deleted ones pass
+// 13, without a message: there is no such element. Deleted elements are found, too
 int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm);
 
-// Whether the element is one of the scene, if QLN_VERIFY_ELEMENTS is set. The check of a kind asks for its own bit
-// and then calls the second, which always looks. Both accept deleted elements
+// Whether the element is in the scene. The first function looks only if QLN_VERIFY_ELEMENTS is set; checks of a kind
+// have a bit of their own, and call the second, which always looks. Both accept deleted elements
 int qln_elementVerify(const QLN_Scene *scene, const QLN_Elem *el);
 int qln_elementCheck(const QLN_Scene *scene, const QLN_Elem *el);
 
-// An element with its record, which is never null at 0
+// An element with its record, which isn't null if the function returns 0
 int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model);
 int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm,
                         __VN_Material **material);
 
-// 0 yes
+// 0: the part belongs to the element
 int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *sub, int kind,
                        const char *message);
 
-// texts are borrowed
+// Texts are borrowed
 int QLN_elementGetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value);
 
-// 3: written, but converted
+// 3: the value had to be converted to be written
 int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track,
                             const QLN_AttributeValue *value);
 
-// in place; value->type stays the OLD one: never twice
+// In place. value->type keeps the old type, so a value must not be converted twice
 int QLN_attributeValueConvert(int type, QLN_AttributeValue *value);
 int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *to);
 
@@ -98,45 +98,48 @@ int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *
 int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpIndex *index,
                              VN_AttributeValue *to);
 
-// el null: ed tells the dictionary, else -1; chapid -1 any; receivers may be null; report 0: silent
+// Checks a handle, or without it the dictionary `ed` (else -1) and the chapter `chapid` (-1: any). Receivers may be
+// null; report 0: no messages
 int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
                          __VN_Elem **elem, int chapid, const char *caller, int report);
 int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el,
-                       int *valid); // says nothing; deleted ones are
+                       int *valid); // no messages; deleted elements count as valid
 
-// A relation group of an element: forward 1 its relations to others, 0 those to it. -1 none
+// The relations of an element in a group: forward 1 those to other elements, 0 those from others. Returns -1 if there
+// are none
 int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations **relations, VN_RelList **list,
                          const char *caller, int report);
 
 // --- From element to element. These work on the dictionary that the handles name, whatever scene is current. They fill
-// `out`, or a new handle that is the caller's to free, and give it; null: there is none
+// and return `out`, or a new handle that the caller frees if `out` is null. They return null if there is no such
+// element
 
 QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out); // [prefix-]name[.version]
 QLN_Elem *QLN_elemGetFirstInChap(int ed, int chapid, int rootsOnly, QLN_Elem *out);
 QLN_Elem *QLN_elemGetNextInChap(const QLN_Elem *el, int rootsOnly, QLN_Elem *out);
 QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el,
-                          QLN_Elem *out); // of models, cameras, lights; others: `out` as it was
+                          QLN_Elem *out); // of models, cameras and lights; for others `out` stays as it was
 QLN_Elem *QLN_elemGetParent(const QLN_Elem *el, QLN_Elem *out);  // of models
 QLN_Elem *QLN_elemGetChild(const QLN_Elem *el, QLN_Elem *out);   // the first one
 QLN_Elem *QLN_elemGetSibling(const QLN_Elem *el, QLN_Elem *out); // the next one
 
-// fcvId -1: any. One walk at a time for each element and group
+// fcvId -1: curves of any attribute. An element can have only one such walk at a time in each group
 QLN_Elem *QLN_elemGetFirstFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out);
 QLN_Elem *QLN_elemGetNextFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out);
 
 const char *QLN_elemGetName(const QLN_Elem *el); // with prefix and version; borrowed
 
-// 37 refused, 38 done under another name. *proposal, when not null, is a new text then: a name that is free, or the one
-// that the element has got
+// 37: refused; 38: done, but under another name. In both cases *proposal, if it isn't null, gets a new text with a
+// name: one that is free, or the one that the element has now
 int QLN_elemChangeName(const QLN_Elem *el, const char *name, char **proposal);
 void QLN_elemDump(const QLN_Elem *el, FILE *file);
 
-// 0: a member of the pair that a camera or light makes with its interest, of which lists have the head only. After
-// qln_updateHierarchyInfo
+// Lists show a camera or spot light and its interest as one entry. 0: the element is the member of the pair that they
+// leave out. Call qln_updateHierarchyInfo before
 int qln_elementValidateInterest(const QLN_Scene *scene, int chapter, int element);
 
-// --- What an element is called and how the schematic shows it. Texts go into buffers of `size` bytes, the length and
-// one more; 4 too small, the buffer is left alone
+// --- Names, and looks in the schematic. Texts go into buffers of `size` bytes: their length and one more. 4: the
+// buffer is too small, and stays as it is
 
 int QLN_elementGetPrefixLength(const QLN_Scene *scene, const QLN_Elem *el, int *length);
 int QLN_elementGetPrefix(const QLN_Scene *scene, const QLN_Elem *el, int size, char *prefix);
@@ -157,31 +160,31 @@ int QLN_elementGetChapter(const QLN_Scene *scene, const QLN_Elem *el, int *chapt
 
 // --- Files of single elements
 
-// With a database: a file name of it, without version the latest. Without: a path, from the working directory on. The
-// suffix tells the chapter
+// With a database, the name of one of its files, without a version the latest. Without a database, a path from the
+// working directory. The suffix tells the chapter
 int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, QLN_Elem *el);
-int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el); // 50 only roots have files
+int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el); // 50: only roots have files
 
-// Under another name, which the element in memory doesn't take; 117 there is such a file. Without a database into the
-// folder that the name begins with
+// Saves under another name; the element in memory keeps its own. 117: such a file exists. Without a database the file
+// goes into the folder that the name begins with
 int QLN_elementSaveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file);
-int QLN_elementDelete(const int *dbase, const char *name); // the file alone; 86 in use, or locked
+int QLN_elementDelete(const int *dbase, const char *name); // deletes only the file; 86: it is in use or locked
 
 // path without suffix
 int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path);
 
 // --- Elements come and go
 
-// NO status: 1 made, 0 not, and the geometry is still the caller's
+// Returns no status: 1 made; 0 failed, and the caller still owns the geometry
 int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
                         const char *name = nullptr);
 int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target); // all settings of a camera; nothing else
 
-// The handle is empty afterwards. 85 a model with children, 16 a camera
+// The handle is empty afterwards. 85: a model with children; 16: a camera
 int QLN_elementDestroy(const QLN_Scene *scene, QLN_Elem *el);
 int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm); // without history
 
-// --- What the external ray tracer shades it with, and what drives it
+// --- Shaders for the external ray tracer, and expressions
 
 // The shaders of a material, texture or light; `kind` is the chapter of the shader. The file comes from the database
 int QLN_elementMRShaderCreate(const QLN_Scene *scene, const QLN_Elem *el, const int *shaderDb, int kind,
@@ -189,7 +192,7 @@ int QLN_elementMRShaderCreate(const QLN_Scene *scene, const QLN_Elem *el, const 
 int QLN_elementMRShaderGetNb(const QLN_Scene *scene, const QLN_Elem *el, int kind, int *nb);
 int QLN_elementMRShaderGet(const QLN_Scene *scene, const QLN_Elem *el, int kind, int nb, QLN_Elem *shaders);
 
-// mode 0: expressions that drive the element, 1: those that read it. trackName null: of any track
+// mode 0: the expressions that drive the element; 1: those that read it. trackName null: of any track
 int QLN_elementGetNbExpressions(const QLN_Scene *scene, const QLN_Elem *el, const char *trackName, int mode,
                                 int *nb);
 int QLN_elementGetExpressions(const QLN_Scene *scene, const QLN_Elem *el, const char *trackName, int mode,

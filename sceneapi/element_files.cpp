@@ -1,4 +1,4 @@
-// Elements come from files and go into them
+// Reads elements from files and writes them
 
 #include "sceneapi/element_files.h"
 
@@ -58,7 +58,7 @@ void qln_enterChapter(VN_DbInfo *db, const char *chapter)
     VN_dbfilepathBuild(db);
 }
 
-// The chapter of a file, by its suffix, and where that begins
+// The chapter of a file, by its suffix, and the place of the dot before the suffix
 static int getChapIdFromSuffix(const std::string &file, int *chapter, size_t *dot)
 {
     *dot = file.rfind('.');
@@ -89,7 +89,7 @@ int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *
     if (!latest)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersionlatestVersion:");
 
-    // With a version a dot in the name isn't taken for the beginning of a suffix.
+    // A name with a version has no suffix, so a dot in it can't be taken for the beginning of one.
     const std::string name = std::string(element) + (qln_hasVersion(element) ? "" : ".0-0");
     qln_enterChapter(db, chapter);
     *latest = VN_dbfileFindLatestVersion(db, name.c_str());
@@ -108,7 +108,7 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
     if (!elem)
         return VN_error(VN_ERR_MEMORY, caller);
 
-    // A load would put a default object in the place of a file that is missing.
+    // If the file is missing, a load would put a default object in its place.
     const char *subdir;
     qln_enterChapter(db, dict->chapters[chapter].name);
     VN_dbChapterGetSubDirs(db, &dict->chapters[chapter], 1);
@@ -118,13 +118,13 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
     if (exists && VN_dbLoadElementsFromDict(dict, db, 0, 0) && elem->deleteState == VN_ELEM_LIVE)
         return 0;
 
-    // Whoever walks over the live elements expects an object behind each.
+    // Code that goes through the live elements expects a record behind each.
     if (elem->deleteState == VN_ELEM_LIVE && !elem->data)
         VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, 1, nullptr, nullptr, 0);
     return VN_error(VN_ERR_READ_ELEMENT, caller, name.c_str());
 }
 
-// A file of the database, without version the latest one
+// A file of the database; a name without version means the latest one
 static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, VN_DbListNode **file)
 {
     char *latest = nullptr;
@@ -139,7 +139,7 @@ static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, V
     return 0;
 }
 
-// An element from outside keeps the folder and the whole name of its file, by which a scene finds it again.
+// An element from another folder keeps the folder and the whole name of its file, so that its scene finds it again.
 static VN_DbListNode *fileOutside(const std::string &path)
 {
     const std::filesystem::path full = std::filesystem::path(VN_cwd) / path;
@@ -285,7 +285,7 @@ int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char
 namespace
 {
 
-// The files of a database as its manager lists them, with one of them picked
+// The files of a database as the database manager lists them, with one of them selected
 class PickedFile
 {
   public:

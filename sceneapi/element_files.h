@@ -9,29 +9,29 @@ struct VN_DbListNode;
 struct VN_ElemDict;
 struct __VN_Elem;
 
-// What the functions share that read, write and delete the files of elements
+// What functions that read, write and delete the files of elements share
 
-void qln_enterChapter(VN_DbInfo *db, const char *chapter); // its directory is db->curChapPath then
+void qln_enterChapter(VN_DbInfo *db, const char *chapter); // db->curChapPath is the chapter's folder then
 
-// Gives it the parts of [prefix-]name[.version][.suffix]; its full name is the caller's to make
+// Gives the node the parts of [prefix-]name[.version][.suffix]. Callers set its full name
 void qln_setFileName(VN_DbListNode *node, const char *file);
 
 // Finds out which elements are roots: only these have files. 0: the chapter has no hierarchies
 int qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter);
 
-// Reads one element into the current scene. It takes the file's name over. The index is that of the new element, even
-// when it can't be read: the element is a deleted one then
+// Reads one element into the current scene and takes over the file's name. Returns the index of the new element, even
+// if it can't be read: then the element is a deleted one
 int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode *file, const char *caller,
                     int *index);
 
-// Writes an element of the current scene: 49, or 50 when it is no root
+// Writes an element of the current scene. 49: it can't be written, 50: it is no root
 int qln_writeElement(VN_ElemDict *dict, VN_DbInfo *db, const QLN_Elem *el, __VN_Elem *elem,
                      const char *caller);
 
-// Deletes the description of a scene and, unless sceneOnly, the files that no other scene uses: 47
+// Deletes the description of a scene and, unless sceneOnly, the files that no other scene uses. 47: it can't be deleted
 int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, const char *caller);
 
-// Whatever name the element gets until the end of the block, it has its own again then, unless the new one is kept.
+// Gives an element its own name back at the end of the block, unless the new one is to be kept.
 class ElementRename
 {
   public:

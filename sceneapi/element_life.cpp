@@ -1,4 +1,4 @@
-// Elements come, take over settings, and go
+// Creates, copies and destroys elements
 
 #include <stdlib.h>
 
@@ -19,7 +19,7 @@
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"
 
-// The geometry is the model's only when all has gone well, else it stays the caller's.
+// The model owns the geometry only if this succeeds; else the caller still does.
 static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
                      const char *name)
 {

@@ -1,4 +1,4 @@
-// What an element is called and how the schematic shows it: attributes that have functions of their own
+// The names of an element, and its looks in the schematic: attributes with functions of their own
 
 #include "core/anim/fcurve_types.h"
 #include "core/system/latin.h"

@@ -9,7 +9,7 @@
 
 namespace
 {
-// What carries shaders, with its functions
+// A kind of element that has shaders, with its functions
 struct Owner {
     decltype(qln_materialShaderCreate) *create;
     decltype(qln_materialShaderGetNb) *getNb;
@@ -100,7 +100,7 @@ int QLN_elementMRShaderGet(const QLN_Scene *scene, const QLN_Elem *el, int kind,
 
 // --- expressions
 
-// expressions null: counts them
+// Null for `expressions` only counts them.
 static int query(const QLN_Scene *scene, const QLN_Elem *el, const char *trackName, int mode, int *nb,
                  QLN_Elem *expressions)
 {

@@ -1,4 +1,4 @@
-// From element to element
+// Walks from element to element
 
 #include <stdlib.h>
 #include <string.h>
@@ -19,7 +19,7 @@
 #include "sceneapi/in_scene.h"
 #include "sceneapi/scene_table.h"
 
-// The relations from an element to its curves come before those to the files of its animation.
+// Relations from an element to its curves have lower numbers than those to the files of its animation.
 static constexpr int anyCurve = -1, lastCurve = VN_REL_MOD_ANIMATION - 1;
 
 // --- by name
@@ -43,7 +43,7 @@ QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
     int index = find(nullptr);
     const bool found = index >= 0;
 
-    // Of several versions the right one must be named in full; else the handle names no element.
+    // If there are several versions, the name has to tell which one; else the handle names no element.
     if (found && find(VN_elemdictGetElem(dict, chapid, index)) >= 0)
         index = VN_elemdictFindElemByFullName(dict, chapid, nullptr, VN_latinFromUtf8(name).c_str(), 0);
     VN_dbListNodeFree(wanted);

@@ -32,8 +32,8 @@ static int internalError(int line)
 
 using Text = std::unique_ptr<char, decltype(&free)>;
 
-// --- how an expression hangs in the scene: its target has relations to it and to all that it reads, with one serial
-// number
+// --- How an expression is stored in the scene: its target has a relation to it and one to each element that it reads,
+// all with the same serial number
 
 static std::vector<VN_ARelation *> links(const VN_Relations &side)
 {
@@ -49,7 +49,7 @@ static bool leadsToExpression(const VN_ARelation *link)
     return link->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
 }
 
-// The track that is driven, or read
+// The track that the link drives or reads
 static std::string trackOf(const VN_ARelation *link)
 {
     const auto *data = static_cast<const VN_ExprRelData *>(link->data);
@@ -68,7 +68,7 @@ struct Installed {
     int targetChapter;
     VN_ARelation *link; // from the target
 
-    // A formula that reads nothing still has a link to its own target.
+    // A formula that reads no element still has a link to its own target.
     std::vector<VN_ARelation *> readings() const
     {
         std::vector<VN_ARelation *> found;
@@ -107,7 +107,7 @@ static int findInstalled(const QLN_Scene *scene, const QLN_Elem *expr, Installed
     return internalError(__LINE__);
 }
 
-// Gives work(expression as it is installed) for a handle, in the scene.
+// Calls work(expression as it is installed) for a handle, with the scene made current.
 template <class Work>
 static int withExpression(const char *function, const QLN_Scene *scene, const QLN_Elem *expr,
                           std::initializer_list<qln_Argument> others, Work work)
@@ -213,7 +213,7 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
         QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, -1);
         const int status = checkCycle(elem);
         if (status)
-            qln_expressionDestroy(scene, expr); // else the whole scene would stand still
+            qln_expressionDestroy(scene, expr); // its circle would keep the whole scene from being evaluated
         return status;
     });
 }
@@ -237,7 +237,7 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
         if (const int status = parse(target.get(), formula, &parsed))
             return status;
 
-        // The element stays, with its name, and so does the curve that switches it.
+        // The element keeps its name, and the curve that switches the expression.
         const int active = former.link->active, curve = former.link->fcvElem;
         int serial = former.link->serial;
         Text name(strdup(former.elem->listNode->name), free);
@@ -324,7 +324,8 @@ static int textLength(const char *text)
     return text ? int(strlen(text)) : 0;
 }
 
-// Gives work(printed, number of variables that both have), which says the worst.
+// Calls work(printed expression, number of variables to give). Returns its status, or else 75 if the caller's number of
+// variables isn't that of the expression.
 template <class Work>
 static int withTexts(const Installed &installed, int nbvars, Work work)
 {
@@ -481,7 +482,7 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
             const Meanwhile<int32_t> start(VN_frameStart, std::min(VN_frameStart, frame)),
                 end(VN_frameEnd, std::max(VN_frameEnd, frame)), current(VN_frameCurrent, frame);
 
-            // What it reads stands where it stands at that time, and goes back afterwards.
+            // The elements that it reads are brought to the time of the call, and back afterwards.
             const std::vector<Track> read = tracks(installed, false);
             for (const Track &track : read)
                 VN_itemUpdate(track.chapter, track.elem, time);
@@ -503,7 +504,7 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
 
 // --- the expressions of an element
 
-// Those that drive it: numbers in the chapter of expressions
+// The numbers, in the chapter of expressions, of those that drive an element
 static std::vector<int> driving(const __VN_Elem *elem, const char *track)
 {
     std::vector<int> found;

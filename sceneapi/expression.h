@@ -4,14 +4,14 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct __VN_Elem;
 
-// Formulas that drive a property of an element, its track: "2 * MOD axle.rotz + A" for the track "rotz" of a wheel, where A
-// is a variable, a formula with a name. core/anim/expression.h tells what formulas can say.
+// Formulas that drive a property of an element, the track: "2 * MOD axle.rotz + A" for the track "rotz" of a wheel,
+// where A is a variable, a formula with a name. core/anim/expression.h tells what formulas can say.
 //
-// Texts come in two steps: first their lengths, then the texts, into buffers of one more. 75: another number than there
-// are, and what fits is filled in; 4 a buffer is too small.
+// Texts take two steps: callers first ask for the lengths, then for the texts, in buffers one byte longer. 75: there
+// are more or fewer texts than the caller has room for, and as many as fit are filled in; 4: a buffer is too small.
 
-// 4 the track has one, it doesn't parse, or it closes a circle. What closes a circle is there all the same, until it is
-// set anew or destroyed
+// 4: the track has a formula already, the text can't be read, or the formula depends on itself. If SetStrings refuses a
+// text, the former formula stays
 int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char *trackname, int nbvars,
                          const char **varnames, const char **varstrs, const char *exprstr, QLN_Elem *expr);
 int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars, const char **varnames,
@@ -24,8 +24,8 @@ int QLN_expressionGetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
                              const int *varnamesizes, const int *varstrsizes, int exprstrsize,
                              char **varnames, char **varstrs, char *exprstr);
 
-// The elements that it reads, or with `target` 1 the one that it drives, each with the track that is meant. tracknames
-// null: tracknamelens gets the lengths, else it has the sizes
+// The elements that the formula reads, or with `target` 1 the one that it drives, each with its track. tracknames null:
+// tracknamelens gets the lengths; else it holds the sizes of the buffers
 int QLN_expressionGetNbElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int *nb);
 int QLN_expressionGetTracknameLengths(const QLN_Scene *scene, const QLN_Elem *expr, short target, int nb,
                                       int *tracknamelens);
@@ -36,8 +36,8 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
 
 // --- Inside the scene API
 
-// The expressions that drive an element, mode 0, or that read it, 1; trackName null: of any track. `expressions` null
-// only counts them. 75 there are fewer, and the handles left over are -1
+// The expressions that drive an element (mode 0) or read it (mode 1); trackName null: of any track. `expressions` null:
+// only counts them. 75: there are fewer than handles, and those left over are -1
 int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem *coreElem,
                       const char *trackName, int mode, int *count, QLN_Elem *expressions);
 int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression); // resets the handle to -1

@@ -66,7 +66,7 @@ int QLN_faceCreate(const QLN_Scene *scene, const QLN_Elem *curve, VN_GeomType ge
     });
 }
 
-// --- curves of a face: the contour is -1 of splines, 0 of NURBS curves
+// --- Curves of a face: -1 is the contour of a face of splines, and 0 that of a face of NURBS curves
 
 static int firstHole(const VN_Face *face)
 {
@@ -148,7 +148,7 @@ static bool appendAll(VN_Face *face, const std::vector<Hole> &holes)
                        [=](const Hole &hole) { return appendHole(face, hole.curve, hole.matrix); });
 }
 
-// No shape of the face changes unless all can have the holes.
+// Either all shapes of the face get the holes, or none does.
 static bool addHoles(__VN_Model *model, const std::vector<Hole> &holes)
 {
     int iterator = 0;
@@ -236,7 +236,8 @@ static int verifyHoles(const QLN_Elem *el, const VN_Face *face, int nb, QLN_SubE
     });
 }
 
-// Gives work(model, face) when at least one handle names a hole. The 78 stays, unless `work` has worse.
+// Calls work(model, face) if at least one handle names a hole. Returns its status, or 78 if that is 0 and some handles
+// are bad.
 template <class Work>
 static int withHoles(const char *function, const QLN_Scene *scene, const QLN_Elem *face, int nbHoles,
                      QLN_SubElem *holes, const void *receiver, const char *argument, Work work)
@@ -270,7 +271,7 @@ int QLN_holeDestroy(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, Q
 {
     return withHoles("QLN_holeDestroy():", scene, face, nbHoles, holes, holes,
                      "holes:", [=](__VN_Model *model, const VN_Face *record) {
-                         // From the last one on, so that none takes the number of another
+                         // From the last hole on, so that the numbers of those to come don't change
                          std::vector<int> going;
                          for (int i = 0; i < nbHoles; ++i)
                              if (holes[i].kind != 0)

@@ -1,4 +1,4 @@
-// Curves of attributes come and go; what their handles stand for
+// Creates and destroys the curves of attributes, and finds what their handles stand for
 
 #include "sceneapi/fcurve.h"
 
@@ -41,7 +41,7 @@ static int internalError(int line)
 
 // --- handles
 
-// The icon of the effect whose value the curve animates
+// The icon of the effect that the animated value belongs to
 static QLN_Elem iconOf(const QLN_Elem *curve)
 {
     QLN_Elem icon = *curve;
@@ -128,7 +128,7 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
     if (isOfShader(fcurve))
         return recordOfShader(fcurve, element, record);
 
-    // The chapter also holds the files of the curves, at level 0.
+    // Only curves pass: the chapter also holds files of curves, which are at level 0.
     const int status = QLN_elemQLN2VANT(fcurve, element);
     const bool isCurve = status == 0 && (*element)->deleteState == VN_ELEM_LIVE && (*element)->hierLevel != 0;
     if (isCurve && fcurve->chapid == VN_cid.id[VN_CHAP_ANIMATION])
@@ -138,8 +138,8 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
 
 // --- finding and making
 
-// Whether elements of that chapter have the attribute. The core looks for its curve only, and would tie a new one to
-// whatever element of the right chapter has the same index.
+// Whether elements of that chapter have the attribute. The core doesn't check this, and would tie a new curve to any
+// element that has the same index in the right chapter.
 static bool isAttributeOf(int chapter, int attribute)
 {
     static constexpr int anyChapter = -10;
@@ -150,7 +150,7 @@ static bool isAttributeOf(int chapter, int attribute)
            (source == chapter || source == anyChapter);
 }
 
-// The curve of an attribute; *found 0: the element has no such attribute
+// The curve of an attribute. *found 0: the element has no such attribute
 static fcurve *curveOf(__VN_Elem *elem, int attribute, int *found)
 {
     const VN_FcvAccessInfo any = {1, 0, 0};
@@ -266,7 +266,7 @@ void qln_fcurveNoteChange(fcurve *record)
     vn_fcurveSetChanged(record);
 }
 
-// What it switched is on from now on, or as its own mark says.
+// Without the curve, what it switched is on, or as its own flag says.
 static int detachActivation(__VN_Elem *curve)
 {
     __VN_Elem *owner = qln_fcurveOwner(curve, nullptr, nullptr);
@@ -284,13 +284,13 @@ static int detachActivation(__VN_Elem *curve)
 static int destroy(__VN_Elem *curve, const fcurve *record)
 {
     switch (record->type) {
-    case VN_FCV_MODEL_PATH: // its relation is to be destroyed
+    case VN_FCV_MODEL_PATH: // only destroying the relation removes this curve
     case VN_FCV_SHAPE_INTERPOLATION:
         return VN_error(VN_ERR_DELETE_ELEMENT, "QLN_fcurveDestroy()");
     case VN_FCV_CAMERA_PATH:
     case VN_FCV_INTEREST_PATH:
     case VN_FCV_LIGHT_PATH:
-    case VN_FCV_LIGHT_INTEREST_PATH: { // those of cameras and lights mean nothing without their curve
+    case VN_FCV_LIGHT_INTEREST_PATH: { // paths of cameras and lights end with their curve
         int relation = 0;
         __VN_Elem *follower = qln_fcurveOwner(curve, nullptr, &relation);
         if (follower) {

@@ -5,24 +5,24 @@ struct QLN_Scene;
 struct __VN_Elem;
 struct fcurve;
 
-// Function curves, which animate the attributes of elements. Clients know them as element handles: those of ordinary
-// attributes are elements of ANIMATION. Custom effects and shaders hold theirs themselves: for a value of an effect the
-// handle has chapter 200, the element of the effect's icon, and as `groupid` the attribute's index in VN_ATD; for a
-// parameter of a shader the shader's chapter + 180, its element, and 4 x the place of the value + the component of a
-// colour. Times are seconds.
+// Function curves, which animate the attributes of elements. Clients know them by handles. The curves of ordinary
+// attributes are elements of ANIMATION. Custom effects and shaders keep their curves themselves. For a value of an
+// effect the handle has the chapter 200, the element of the effect's icon, and as `groupid` the attribute's index in
+// VN_ATD. For a parameter of a shader it has the shader's chapter + 180, the shader's element, and 4 x the place of the
+// value + the component of a colour. Times are in seconds.
 
-// 87 no such attribute, 4 exists already
+// 87: no such attribute; 4: the attribute has a curve
 int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve);
 
-// 0 with `elemid` -1 when not animated
+// Gives a handle with `elemid` -1 if the attribute has no curve
 int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve);
 
-// Resets the handle to -1. 86 for VN_FCV_MODEL_PATH and VN_FCV_SHAPE_INTERPOLATION; with the curve of a camera's or
-// light's path the path goes
+// Resets the handle to -1. 86: curves of VN_FCV_MODEL_PATH and VN_FCV_SHAPE_INTERPOLATION can't be destroyed. The curve
+// of a camera's or light's path takes the path with it
 int QLN_fcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve);
 
-// --- What a curve is like. VN_Interpolation is that of new keys, and setting it changes all there are; the
-// extrapolations are 0 constant, 1 linear, 2 cycle. The setters take any number
+// --- Settings of a curve. VN_Interpolation applies to new keys, and setting it also changes all existing keys. The
+// extrapolations are 0 constant, 1 linear, 2 cycle. The setters accept any number
 
 int QLN_fcurveGetNbKeys(const QLN_Scene *scene, const QLN_Elem *fcurve, int *nbKeys);
 int QLN_fcurveGetInterpolation(const QLN_Scene *scene, const QLN_Elem *fcurve, int *interpolation);
@@ -33,11 +33,12 @@ int QLN_fcurveGetPostExtrapolation(const QLN_Scene *scene, const QLN_Elem *fcurv
 int QLN_fcurveSetPostExtrapolation(const QLN_Scene *scene, const QLN_Elem *fcurve, short extrapolation);
 int QLN_fcurveEval(const QLN_Scene *scene, const QLN_Elem *fcurve, float time, float *value);
 
-// 8 for those of effects and shaders
+// 8: curves of effects and shaders can't be switched
 int QLN_fcurveGetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short *active);
 int QLN_fcurveSetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short active);
 
-// The curve that switches another one on and off over time. Both fill the handle, with `elemid` -1 for none; 87 exists
+// The curve that switches another one on and off over time. Both functions fill the handle, with `elemid` -1 if there
+// is no such curve. 87: there is one already
 int QLN_fcurveCreateActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_Elem *activation);
 int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_Elem *activation);
 
@@ -45,20 +46,23 @@ int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_
 
 struct VN_ARelation;
 
-int qln_fcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // 73 no curve, if curves are checked
-bool qln_isHeldFcurve(const QLN_Elem *fcurve); // of an effect or a shader, so no element of its own
+int qln_fcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // 73: no curve, if curves are checked
+bool qln_isHeldFcurve(const QLN_Elem *fcurve); // whether an effect or a shader keeps the curve, so that it is no element
 
-// The record of any curve, with the element that holds it: its own, an icon's or a shader's. 13 there is none
+// The record of any curve, and the element that holds it: the curve's own, an effect's icon or a shader. 13: there is
+// none
 int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record);
 
-// After a change: the scene's update follows curves that switch relations, and effects want to know
+// Call this after a change: the scene has to follow curves that switch relations, and effects have callbacks for their
+// values
 void qln_fcurveNoteChange(::fcurve *record);
 
-// Takes an element of ANIMATION out of the current scene and frees its curve
+// Removes an element of ANIMATION from the current scene and frees its curve
 void qln_fcurveFree(__VN_Elem *curve);
 
-// The element that such an element animates, or null; *relation: how. Both may be null
+// The element that a curve's element animates, or null; *relation: by which relation. `chapter` and `relation` may be
+// null
 __VN_Elem *qln_fcurveOwner(const __VN_Elem *curve, int *chapter, int *relation);
 
-// For a relation that element `index` of `chapter` holds as its source
+// Creates the switching curve for a relation that starts at element `index` of `chapter`
 int qln_activationCreate(const QLN_Scene *scene, VN_ARelation *relation, int chapter, int index);

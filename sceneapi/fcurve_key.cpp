@@ -37,7 +37,7 @@ static int verify(const QLN_Elem *curve, int nbKeys, QLN_SubElem *keys)
     });
 }
 
-// The first key with exactly this time. After a move some keys may stand a hair out of order.
+// The first key with exactly this time. If the binary search fails, all keys are searched, since a move can leave some slightly out of order.
 static VN_Fcvkey *findKey(fcurve *curve, float time)
 {
     VN_Fcvkey *const begin = curve->keys, *const end = begin + curve->nbKeys;
@@ -48,7 +48,7 @@ static VN_Fcvkey *findKey(fcurve *curve, float time)
     return key == end ? nullptr : key;
 }
 
-// Gives work(curve's record) for a handle, in the scene.
+// Calls work(curve's record) for a handle, with the scene made current.
 template <class Work>
 static int withCurve(const QLN_Scene *scene, const QLN_Elem *handle, Work work)
 {
@@ -73,8 +73,8 @@ struct Keys {
 };
 } // namespace
 
-// Gives work(key, place in the arrays) for each handle that names one, then finish(curve, status), where status tells
-// whether all were found.
+// Calls work(key, place in the arrays) for each handle that names a key, then finish(curve, status), where status tells
+// whether all keys were found.
 template <class Work, class Finish>
 static int eachKey(const Keys &call, Work work, Finish finish)
 {
@@ -140,7 +140,7 @@ int QLN_fcurveGetKeys(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbKeys
     });
 }
 
-// From one new key to the next: large enough to tell them apart, as floats and as frames
+// The time between new keys: long enough that they differ as floats and as frames
 static float stepBehind(float time)
 {
     const float smallest = std::abs(time) * 0.00001f;
@@ -189,7 +189,7 @@ int QLN_fcurveKeyDestroy(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbK
                                           {{scene, "scene:"}, {fcurve, "fcurve:"}, {keys, "keys:"}}))
         return status;
 
-    // They stay until all handles have found theirs: two may name the same one.
+    // Keys are removed only after all handles have found theirs, since two handles may name the same key.
     std::vector<const VN_Fcvkey *> going;
     return eachKey(
         {"QLN_fcurveKeyDestroy():", scene, fcurve, nbKeys, keys},
@@ -235,7 +235,7 @@ int QLN_fcurveKeySetTime(const QLN_Scene *scene, const QLN_Elem *fcurve, int nbK
     if (!std::all_of(time, time + std::max(nbKeys, 0), [](float t) { return std::isfinite(t); }))
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_fcurveKeySetTime():time:");
 
-    // None moves before all are found, or a key could take another one's place.
+    // Keys move only after all handles have found theirs, since a moved key could be taken for another one.
     std::vector<std::pair<VN_Fcvkey *, int>> moving;
     return eachKey(
         {"QLN_fcurveKeySetTime():", scene, fcurve, nbKeys, keys},
@@ -292,7 +292,7 @@ int QLN_fcurveKeySetSlope(const QLN_Scene *scene, const QLN_Elem *fcurve, int nb
     });
 }
 
-// --- one field of each key: its name, its member in the record, the argument with its type
+// --- settings of each key. Each row has a name, the member of the record, and the argument with its type
 
 static int refuseInfinite(const char *function, int count, const float *values)
 {

@@ -1,4 +1,4 @@
-// How curves go between and outside their keys, what they give, and whether they act
+// Interpolation, extrapolation and switches of curves
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
@@ -8,7 +8,7 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 
-// Gives work(element, record) for a handle, in the scene.
+// Calls work(element, record) for a handle, with the scene made current.
 template <class Work>
 static int withCurve(const QLN_Scene *scene, const QLN_Elem *handle, Work work)
 {
@@ -68,7 +68,7 @@ static int changeSetting(const char *function, const QLN_Scene *scene, const QLN
 
     return withCurve(scene, handle, [&](__VN_Elem *, fcurve *record) {
         set(record);
-        record->lastTime = -100000; // the value that was read last may be another one now
+        record->lastTime = -100000; // forgets the value that was read last
         qln_fcurveNoteChange(record);
         return 0;
     });
@@ -110,7 +110,7 @@ int QLN_fcurveEval(const QLN_Scene *scene, const QLN_Elem *fcurve, float time, f
 
 // --- on and off
 
-// Curves that are no elements have neither a mark nor a relation to switch.
+// Curves that are no elements have no flag and no relation that could be switched.
 static int refuseHeld(const QLN_Elem *fcurve, const char *complaint)
 {
     return qln_isHeldFcurve(fcurve) ? VN_error(VN_ERR_NOT_SUPPORTED, complaint) : 0;
@@ -149,7 +149,7 @@ static int internalError(int line)
 
 int qln_activationCreate(const QLN_Scene *, VN_ARelation *relation, int chapter, int index)
 {
-    // It gives 1 at all times, until it gets other keys.
+    // The new curve is 1 at all times.
     fcurve *curve = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
     VN_Fcvkey *key = curve ? VN_fkeyCreate(-1e6f, 1, 0, 0, curve->interp) : nullptr;
     if (!key || VN_fcurveAddKey(curve, key) == -1) {
@@ -169,7 +169,7 @@ int qln_activationCreate(const QLN_Scene *, VN_ARelation *relation, int chapter,
     return 0;
 }
 
-// The relation by which a curve hangs from what it animates
+// The relation between a curve and the element that it animates
 static VN_ARelation *relationOf(const __VN_Elem *curve, __VN_Elem **owner, int *chapter)
 {
     int id = 0;

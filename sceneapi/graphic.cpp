@@ -1,4 +1,4 @@
-// A scene drawn into the client's window
+// Draws scenes into the client's window
 
 #include "sceneapi/graphic.h"
 
@@ -50,7 +50,7 @@ int QLN_gpropsReset(VN_GraphicProps *props)
         return status;
 
     VN_GpropsInit(props);
-    props->stopFct = nullptr; // a client has no keys that could stop it
+    props->stopFct = nullptr; // clients have no keys that stop the drawing
     return 0;
 }
 
@@ -127,7 +127,7 @@ int QLN_gpropsDump(VN_GraphicProps *props)
     return 0;
 }
 
-// read(props) once neither is null
+// Calls read(props) if neither pointer is null.
 template <class Read>
 static int fetch(const char *function, VN_GraphicProps *props, int *value, const char *name, const Read &read)
 {
@@ -154,7 +154,7 @@ GETTER(SurfacePrecision, "precision", glbVar->patch_lod)
 
 // ---- Drawing
 
-// work(dictionary) in the scene; complaint null: its status alone says what happened
+// Calls work(dictionary) with the scene made current. Without `complaint` there is no message, only the status
 template <class Work>
 static int inDictionary(const char *function, const QLN_Scene *scene, VN_GraphicProps *props,
                         const char *complaint, const Work &work)

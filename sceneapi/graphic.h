@@ -4,7 +4,7 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct VN_GraphicProps;
 
-// Draws a scene into a GL window of the client's:
+// Draws a scene into a GL window of the client:
 //
 //     VN_GraphicProps *props;
 //     QLN_gpropsAlloc(&props);
@@ -13,20 +13,20 @@ struct VN_GraphicProps;
 //     QLN_grClear(props);
 //     QLN_sceneDraw(&scene, &camera, props);
 
-// --- How it is drawn
+// --- Drawing settings
 
-int QLN_gpropsAlloc(VN_GraphicProps **props);   // new, the client's
-int QLN_gpropsDispose(VN_GraphicProps **props); // nulls *props
-int QLN_gpropsReset(VN_GraphicProps *props);    // start values; nothing interrupts the drawing
-int QLN_gpropsDump(VN_GraphicProps *props);     // to standard output
+int QLN_gpropsAlloc(VN_GraphicProps **props);   // new settings, owned by the client
+int QLN_gpropsDispose(VN_GraphicProps **props); // sets *props to null
+int QLN_gpropsReset(VN_GraphicProps *props);    // start values; no callback that stops the drawing
+int QLN_gpropsDump(VN_GraphicProps *props);     // prints them to standard output
 int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode); // 0 wire, 1 shaded, 2 textured, 3 as mattes
 int QLN_gpropsSetAntialias(VN_GraphicProps *props, int on);
 int QLN_gpropsSetAntialiasLevel(VN_GraphicProps *props, int level);
 int QLN_gpropsSetShowIcon(VN_GraphicProps *props, int on);
 int QLN_gpropsSetShowGmatte(VN_GraphicProps *props, int on);
-int QLN_gpropsSetTextureModel(VN_GraphicProps *props, int selected); // 1 only on selected models
+int QLN_gpropsSetTextureModel(VN_GraphicProps *props, int selected); // 1: textures only on selected models
 
-// These two hold for all records
+// These two settings are shared by all records
 int QLN_gpropsSetTextureBlending(VN_GraphicProps *props, int type);
 int QLN_gpropsSetSurfacePrecision(VN_GraphicProps *props, int precision);
 
@@ -42,30 +42,30 @@ int QLN_gpropsGetSurfacePrecision(VN_GraphicProps *props, int *precision);
 
 int QLN_grStateInit(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_glStateInitLowLevel(const QLN_Scene *scene,
-                            VN_GraphicProps *props);                 // only what the scene marks as changed
-int QLN_initGraphic(const QLN_Scene *scene, VN_GraphicProps *props); // lights, materials and textures alone
+                            VN_GraphicProps *props);                 // updates only what the scene marks as changed
+int QLN_initGraphic(const QLN_Scene *scene, VN_GraphicProps *props); // only lights, materials and textures
 int QLN_grStateReset(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_grClear(VN_GraphicProps *props);
 int QLN_grGetDrawingMethod(int *method); // 0 IRIS GL, 1 OpenGL
 int QLN_preprocessALL(const QLN_Scene *scene, VN_GraphicProps *props);
 
-// Through a camera, or with null through the projection that there is
+// Draws through a camera. Null: through the current projection
 int QLN_sceneDraw(const QLN_Scene *scene, const QLN_Elem *camera, VN_GraphicProps *props);
 
-// Without camera. project 1: sets the projection of the scene's current one first
+// Draws without a camera. project 1: first sets the projection of the scene's current camera
 int QLN_sceneDrawDirect(const QLN_Scene *scene, int project, VN_GraphicProps *props);
-int QLN_modelTouch(const QLN_Elem *el); // its triangles are made anew
+int QLN_modelTouch(const QLN_Elem *el); // has the model's triangles made anew
 
-// One model, with those below it if `option` is 1
+// Draws one model. With `option` 1 also the models below it
 int QLN_elementDraw(const QLN_Scene *scene, const QLN_Elem *elem, int option, VN_GraphicProps *props);
 
-// --- What a client draws itself between these calls
+// --- Functions for what a client draws itself
 
-int QLN_grStringDraw(const char *text, const float *colour, int x, int y); // 0 to 1000 across the window
+int QLN_grStringDraw(const char *text, const float *colour, int x, int y); // the window is 1000 wide and high
 int QLN_grViewport(int x, int y, int width, int height);
 int QLN_glLighting(int on);
 int QLN_glColor4fv(const float *colour);
-int QLN_glLineStipple(int factor, int pattern, int on); // the factor is always 1
+int QLN_glLineStipple(int factor, int pattern, int on); // `factor` counts as 1
 int QLN_zbuffer(int on);
 int QLN_glMmodeMviewing();
-int QLN_performanceDraw(const char *label); // drawing speed over the scene
+int QLN_performanceDraw(const char *label); // writes the drawing speed over the scene

@@ -8,7 +8,7 @@
 #include "platform/irix/plain_floats.h"
 #include "sceneapi/scene.h"
 
-// Does `work` with the scene made current, then goes back to the one that was. Gives the first failure:
+// Calls `work` with the scene made current, then makes the former scene current again. Returns the first failure:
 //
 //     return qln_inScene(scene, [&] {
 //         if (const int status = qln_elementVerify(scene, el))
@@ -27,7 +27,7 @@ int qln_inScene(const QLN_Scene *scene, Work work)
         if (status == 0)
             status = work();
     } catch (const std::bad_alloc &) {
-        vn_noteMemoryRefusal(); // an effect may call while a frame is rendered
+        vn_noteMemoryRefusal(); // the render may be the caller, through an effect, and has to know
         status = VN_error(VN_ERR_MEMORY, "the scene API");
     }
     if (status == 0)

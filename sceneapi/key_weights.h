@@ -5,12 +5,12 @@ struct QLN_Scene;
 struct fcurve;
 struct vn_KeySeries;
 
-// Shapes and clusters have a curve for the weight of each key.
+// The curves of the weights of shapes and cluster keys
 
-// A curve's handle, with `elemid` -1 for null. The scene is current
+// The handle of a curve, with `elemid` -1 if `curve` is null. The scene is current
 void qln_fcurveHandle(const QLN_Scene *scene, fcurve *curve, QLN_Elem *handle);
 
-// Handles for as many as fit. 75 there are more or fewer keys than `count`; 4 a key has no curve, and the rest of the
-// handles is empty. `function` complains, with the "():"
+// Fills handles for as many curves as fit. 75: there are more or fewer keys than `count`. 4: a key has no curve, and
+// the handles from there on stay empty. `function` begins the messages and ends in "():"
 int qln_weightFcurves(const char *function, const QLN_Scene *scene, const vn_KeySeries &series, int nbKeys,
                       int count, QLN_Elem *handles);

@@ -11,11 +11,11 @@
 
 namespace
 {
-// A model's lattice with its keys
+// One of a model's lattices, with its keys
 struct Lattices {
     __VN_Model *model;
     int branch;
-    VN_Lattice **lattices; // the working one, then the keys
+    VN_Lattice **lattices; // first the lattice itself, then its keys
     int nbKeys;
 
     VN_Lattice *working() const { return lattices[0]; }
@@ -42,14 +42,14 @@ static int complain(int code, const char *function, const char *text)
     return VN_error(code, (std::string(function) + text).c_str());
 }
 
-// 16 for the first null one of scene, model, lattice and what else there is
+// Returns 16 and a message for the first of these pointers that is null, else 0
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                       const QLN_Elem *lattice, const void *further, const char *name)
 {
     return qln_refuseNull(function, {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {further, name}});
 }
 
-// Gives work(lattices) for the handles of a model and one of its lattices, in the scene.
+// Calls work(lattices) for the handles of a model and one of its lattices, with the scene made current.
 template <class Work>
 static int withLattice(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *handle, Work work)
 {
@@ -149,7 +149,7 @@ int QLN_modelSetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, c
     });
 }
 
-// Gives work(lattices) for a caller with a receiver for each axis.
+// Calls work(lattices) for a caller that has a pointer for each axis.
 template <class Work>
 static int readAxes(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                     const QLN_Elem *lattice, const qln_Argument (&receivers)[3], Work work)
@@ -205,7 +205,7 @@ int QLN_modelSetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *ele
     });
 }
 
-// --- points, of the lattice or of a key
+// --- points of a lattice or of a key
 
 static int nbPoints(const VN_Lattice *lattice)
 {
@@ -289,7 +289,7 @@ int QLN_modelGetNbLatticeKeys(const QLN_Scene *scene, const QLN_Elem *element, c
     });
 }
 
-// Gives work(lattices, key) for the number of a key.
+// Calls work(lattices, key) for the number of a key.
 template <class Work>
 static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                    const QLN_Elem *lattice, int number, Work work)

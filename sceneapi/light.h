@@ -3,15 +3,17 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// Lights. A spot light stands for two elements, the light and its interest, and all functions take either.
-// light_properties.h has what they are like.
+// Lights. A spot light has two elements, the light and its interest, and all functions take either. light_properties.h
+// has the properties of lights.
 
-// VN_LightType; 76 no such type. Names are light1, spot1, inf_light1 and sun1. Of a spot light the handle is the
-// interest's
+// Creates a light of a VN_LightType, named light1, spot1, inf_light1 or sun1. For a spot light the handle is that of
+// its interest. 76: no such type
 int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element);
 int QLN_lightGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type);
 
-// 73 another kind, if lights are checked
+// 73: no light, if lights are checked
+// --- The light or its interest follows a curve, either a spline or a NURBS curve. QLN_relationCreate calls these two
+// functions to start it, and QLN_relationDestroy ends it
 int qln_lightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_spotLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_sunLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
@@ -22,7 +24,7 @@ int qln_sunLightVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_lightRelationCreateLigPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *light);
 int qln_lightRelationCreateLigIntPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *light);
 
-// When it is at the start and at the end of the curve, in seconds. 4: it doesn't follow this one
+// The times, in seconds, at which the light is at the start and at the end of the curve. 4: it follows another curve
 int QLN_lightRelationGetLigPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
                                       float *startTime, float *endTime);
 int QLN_lightRelationSetLigPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,

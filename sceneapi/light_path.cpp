@@ -1,4 +1,4 @@
-// Lights and their interests follow curves
+// Paths of lights and their interests
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation_types.h"

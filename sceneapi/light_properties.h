@@ -3,9 +3,10 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// What a light is like, property by property; angles are degrees. FcurveCreate gives the handle of a new curve, which
-// fcurve.h works on; 4: the property has one. FcurveGet gives a handle with `elemid` -1 when it has none. The element of a
-// spot light's interest serves as well as the light's, but each is seen or hidden by itself.
+// The properties of a light, one by one; angles are degrees. Functions with FcurveCreate give the handle of a new
+// curve, on which those of fcurve.h work; 4: the property has a curve. Functions with FcurveGet give a handle with
+// `elemid` -1 if there is no curve. The element of a spot light's interest serves as well as the light's, but each has
+// its own visibility.
 
 int QLN_lightGetVisible(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetVisible(const QLN_Scene *scene, const QLN_Elem *element, short value);
@@ -14,16 +15,16 @@ int QLN_lightSetPosition(const QLN_Scene *scene, const QLN_Elem *element, float 
 int QLN_lightGetColor(const QLN_Scene *scene, const QLN_Elem *element, float *red, float *green, float *blue);
 int QLN_lightSetColor(const QLN_Scene *scene, const QLN_Elem *element, float red, float green, float blue);
 
-// Where its fall-off begins and ends; 10000: it has none
+// The distances at which its fall-off begins and ends; 10000: no fall-off
 int QLN_lightGetStart(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_lightSetStart(const QLN_Scene *scene, const QLN_Elem *element, float value);
 int QLN_lightGetEnd(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_lightSetEnd(const QLN_Scene *scene, const QLN_Elem *element, float value);
-// How much of it is left in its shadows
+// How much of the light remains in its shadows
 int QLN_lightGetShadow(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_lightSetShadow(const QLN_Scene *scene, const QLN_Elem *element, float value);
 
-// Lights with an extent: point and spot lights only, and all but the first pair refuse while it is off: 4
+// Area lights: only point and spot lights can be such. While the flag is off, all functions but the first two refuse: 4
 int QLN_lightGetAreaFlag(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetAreaFlag(const QLN_Scene *scene, const QLN_Elem *element, short value);
 // VN_AreaType
@@ -38,18 +39,18 @@ int QLN_lightSetAreaRotation(const QLN_Scene *scene, const QLN_Elem *element, fl
 int QLN_lightGetAreaScaling(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);
 int QLN_lightSetAreaScaling(const QLN_Scene *scene, const QLN_Elem *element, float x, float y, float z);
 
-// Lights the models of its list only, or with `include` 0 all others.
-// Its models are related to it: QLN_relationCreate with VN_REL_SELECTIVE_MODELS, the models active and the light passive
+// include 1: lights only the models of its list; 0: lights all others. QLN_relationCreate puts models on the list, with
+// VN_REL_SELECTIVE_MODELS, the models active and the light passive
 int QLN_lightGetSelective(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetSelective(const QLN_Scene *scene, const QLN_Elem *element, short value);
 int QLN_lightGetInclude(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetInclude(const QLN_Scene *scene, const QLN_Elem *element, short value);
 
-// VN_ShadowType; maps are for spot lights only: 4
+// VN_ShadowType. 4: only spot lights can have shadow maps
 int QLN_lightGetShadowType(const QLN_Scene *scene, const QLN_Elem *element, int *value);
 int QLN_lightSetShadowType(const QLN_Scene *scene, const QLN_Elem *element, int value);
 
-// --- Of spot lights; others refuse: 4
+// --- Spot lights only. 4: another kind of light
 int QLN_spotLightGetInterest(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);
 int QLN_spotLightSetInterest(const QLN_Scene *scene, const QLN_Elem *element, float x, float y, float z);
 int QLN_spotLightGetCone(const QLN_Scene *scene, const QLN_Elem *element, float *value);
@@ -59,7 +60,7 @@ int QLN_spotLightSetSpread(const QLN_Scene *scene, const QLN_Elem *element, floa
 int QLN_spotLightGetPenumbra(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_spotLightSetPenumbra(const QLN_Scene *scene, const QLN_Elem *element, float value);
 
-// Shadow maps; the resolution and the step are at least 1
+// Shadow maps. Resolution and step are at least 1
 int QLN_spotLightGetMapResolution(const QLN_Scene *scene, const QLN_Elem *element, int *value);
 int QLN_spotLightSetMapResolution(const QLN_Scene *scene, const QLN_Elem *element, int value);
 int QLN_spotLightGetFilterSize(const QLN_Scene *scene, const QLN_Elem *element, int *value);
@@ -67,7 +68,8 @@ int QLN_spotLightSetFilterSize(const QLN_Scene *scene, const QLN_Elem *element, 
 int QLN_spotLightGetFilterStep(const QLN_Scene *scene, const QLN_Elem *element, int *value);
 int QLN_spotLightSetFilterStep(const QLN_Scene *scene, const QLN_Elem *element, int value);
 
-// --- Of suns: seconds since 1970, which say where it stands. A float holds today only to the minute
+// --- Suns only: the time that decides where the sun stands, in seconds since 1970. A float holds present times only to
+// the minute
 int QLN_sunLightGetTime(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_sunLightSetTime(const QLN_Scene *scene, const QLN_Elem *element, float value);
 

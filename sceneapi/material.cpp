@@ -147,7 +147,7 @@ int QLN_materialRelationDestroyT3DLoc(const QLN_Scene *scene, const QLN_Elem *ma
                                return VN_error(VN_ERR_REMOVE_RELATION_PAIR,
                                                "QLN_materialRelationDestroyT3DLoc", VN_REL_LOCAL_TEXTURE3D);
 
-                           VN_texture3DSetDirty(texture); // while the relation still leads to the material
+                           VN_texture3DSetDirty(texture); // before the relation goes, by which the material is found
                            owner->texture3D = nullptr;
                            VN_edModelRelaxLTexture3D(owner, texture);
                            elem->dirty = 1;

@@ -36,13 +36,13 @@ class ShowNoLists
     const int former;
 };
 
-// Whether the user sees another scene than this one. To be asked before the scene becomes current
+// Whether the user sees another scene than this one. Ask before the scene is made current
 inline bool qln_isUnseen(const QLN_Scene *scene)
 {
     return qln_sceneOfCore().dictIndex != scene->dictIndex;
 }
 
-// Work on a scene that the user doesn't see opens no windows at all.
+// Until the end of the block no windows open if the user sees another scene than the one that is worked on.
 class UnseenWork
 {
   public:

@@ -34,12 +34,12 @@ struct Description {
     int nbVertices;
     const QLN_DVector *vertices;
     int nbPolygons;
-    const int *nbCorners; // of each polygon
+    const int *nbCorners; // for each polygon
     const int *corners;
 };
 } // namespace
 
-static constexpr int maxCorners = 65535; // what files can count
+static constexpr int maxCorners = 65535; // the most that files can count
 
 static int meshVerifyArgs(const Description &given)
 {
@@ -104,7 +104,7 @@ static bool fillPolygons(VN_Mesh *mesh, const Description &given)
     return true;
 }
 
-// The caller's from now on; null when there was no memory
+// Makes a mesh, which the caller owns; null without memory
 static VN_Mesh *newMesh(const Description &given, int *status)
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -193,7 +193,7 @@ int QLN_meshEditExtended(const QLN_Scene *scene, const QLN_Elem *pelmMsh, VN_Geo
 
 // --- normals
 
-// Gives work(element, model, mesh) for a handle, in the scene.
+// Calls work(element, model, mesh) for a handle, with the scene made current.
 template <class Work>
 static int withMesh(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, Work work)
 {

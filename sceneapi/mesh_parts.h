@@ -7,11 +7,11 @@
 #include "sceneapi/model/with_model.h"
 #include "sceneapi/subelement.h"
 
-// Lists of polygons, edges and corners of a mesh, as calls of the scene API take them
+// Lists of polygons, edges and corners of a mesh, as functions of the scene API take them
 
 enum qln_MeshPart : int { QLN_PART_POLYGON = 1, QLN_PART_CORNER, QLN_PART_EDGE = 6 }; // QLN_SubElem::kind
 
-inline void qln_putVector(QLN_DVector *to, const VN_Vector &from) // the weight stays
+inline void qln_putVector(QLN_DVector *to, const VN_Vector &from) // keeps the weight
 {
     to->x = from.x;
     to->y = from.y;
@@ -26,7 +26,7 @@ struct qln_MeshParts {
     QLN_SubElem *handles;
 };
 
-// Gives work(element's record, model, mesh) for the geometry that the first handle names, in the scene.
+// Calls work(element's record, model, mesh) for the geometry that the first handle names, with the scene made current.
 template <class Work>
 int qln_withMeshOfParts(const qln_MeshParts &call, Work work)
 {
@@ -41,8 +41,8 @@ int qln_withMeshOfParts(const qln_MeshParts &call, Work work)
     });
 }
 
-// Polygons or edges: those that the mesh doesn't have get kind 0. Handles are looked at whatever the verification flags
-// say, since a wrong one would read beyond the mesh
+// Checks handles of polygons or edges; those that the mesh doesn't have get kind 0. This doesn't depend on the
+// verification flags, since a bad handle would read beyond the mesh
 inline int qln_polygonsVerify(const qln_MeshParts &call, const VN_Mesh *mesh, qln_MeshPart kind)
 {
     const bool edges = kind == QLN_PART_EDGE;
@@ -56,7 +56,8 @@ inline int qln_polygonsVerify(const qln_MeshParts &call, const VN_Mesh *mesh, ql
                                  });
 }
 
-// Gives work(element's record, model, mesh) when at least one handle is good. The 78 stays, unless `work` has worse.
+// Calls work(element's record, model, mesh) if at least one handle is good. Returns its status, or 78 if that is 0 and
+// some handles are bad.
 template <class Work>
 int qln_withMeshParts(const qln_MeshParts &call, qln_MeshPart kind, Work work)
 {

@@ -1,4 +1,4 @@
-// What a mesh can be asked for as a whole
+// Properties of a whole mesh
 
 #include "sceneapi/mesh.h"
 #include "sceneapi/property_table.h"

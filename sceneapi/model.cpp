@@ -14,7 +14,7 @@ int qln_modelVerify(const QLN_Scene *scene, const QLN_Elem *element)
     if (const int status = qln_refuseNull("qln_modelVerify(): ", {{scene, "scn:"}, {element, "el:"}}))
         return status;
 
-    // Shapes are models too.
+    // Shapes are models, too.
     const VN_ChapKind kind =
         element->chapid == scene->chapIds.id[VN_CHAP_SHAPES] ? VN_CHAP_SHAPES : VN_CHAP_MODELS;
     return qln_kindVerify(scene, element, QLN_VERIFY_MODELS, scene->chapIds.id[kind],

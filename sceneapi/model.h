@@ -16,8 +16,8 @@ struct __VN_Model;
 using QLN_CoordSys = VN_CoordSys;
 using QLN_GeomType = VN_GeomType;
 
-// Models: how they hang together, where they stand and what they wear. All calls take a scene and the element of a model
-// in it. Beside this header:
+// Models: their hierarchy, their place, and their materials and textures. All functions take a scene and the element of
+// a model in it. Other headers for models:
 //
 //     model_properties.h  type, visibility, physical properties, and the curves that animate them
 //     vertices.h          points and triangles of any geometry
@@ -26,30 +26,31 @@ using QLN_GeomType = VN_GeomType;
 //     constraint.h        limits, paths, deformations by curves and surfaces
 //     chain.h             skeletons
 //
-// A model has one geometry that it is built from, which may have other shapes, and the one that its deformations make of
-// it now: VN_GeomType and the index of a shape tell which is meant.
+// A model has its rest geometry, which may have further shapes, and its current geometry, which its deformations make
+// of them. VN_GeomType and the index of a shape tell which one a function works on.
 
-int QLN_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73 no model, if models are checked
+int QLN_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73: no model, if models are checked
 
 // --- Hierarchy. A model without parent is a root
 
-int QLN_modelGetRoot(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *root);     // of a root itself
-int QLN_modelGetParent(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *parent); // 74 a root
+int QLN_modelGetRoot(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *root);     // a root gives itself
+int QLN_modelGetParent(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *parent); // 74: the model is a root
 
-// Direct children, and the other children of the parent. 75: there are more or fewer, and as many as fit are filled
+// Children, without those further below, and siblings. 75: there are more or fewer, and as many as fit are filled in
 int QLN_modelGetNbChildren(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 int QLN_modelGetChildren(const QLN_Scene *scene, const QLN_Elem *element, int count, QLN_Elem *children);
 int QLN_modelGetNbSiblings(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 int QLN_modelGetSiblings(const QLN_Scene *scene, const QLN_Elem *element, int count, QLN_Elem *siblings);
 
-// A root becomes the last child, a child a root. Both keep their place in the world
+// SetParent makes a root the last child of `parent`. CutParent makes a child a root. Both keep the model's place in
+// the world
 int QLN_modelSetParent(const QLN_Scene *scene, const QLN_Elem *child, const QLN_Elem *parent);
 int QLN_modelCutParent(const QLN_Scene *scene, const QLN_Elem *child);
 int QLN_modelDestroyBranch(const QLN_Scene *scene, const QLN_Elem *element); // with all models below it
 
-// --- Placement. Angles are degrees about X, then Y, then Z; coordSys is a QLN_CoordSys: by the parent, or in the world.
-// withGeometry 0: only the centre moves, the points stay. branch 0: the children stay. 100 to 112: this model can't be
-// transformed that way, and the message tells why
+// --- Place. Angles are degrees about X, then Y, then Z. coordSys is a QLN_CoordSys: relative to the parent, or in the
+// world. withGeometry 0 moves only the centre, and the points stay; branch 0 leaves the children where they are. 100 to
+// 112: this model can't be transformed that way, and the message tells why
 
 int QLN_modelGetScaling(const QLN_Scene *scene, const QLN_Elem *element, int coordSys, float *x, float *y,
                         float *z);
@@ -64,7 +65,7 @@ int QLN_modelSetRotation(const QLN_Scene *scene, const QLN_Elem *element, int wi
 int QLN_modelSetTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                             int coordSys, QLN_Vector translation);
 
-// From where it is: local turns and moves go along its own axes
+// Relative to the present place: local rotations and translations go along the model's own axes
 int QLN_modelAddScaling(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                         QLN_Vector factors);
 int QLN_modelAddRotation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
@@ -72,23 +73,23 @@ int QLN_modelAddRotation(const QLN_Scene *scene, const QLN_Elem *element, int wi
 int QLN_modelAddTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                             int coordSys, QLN_Vector offset);
 
-// Matrices are for row vectors, the translation in row 3
+// Matrices are for row vectors, with the translation in row 3
 int QLN_modelGetMatrix(const QLN_Scene *scene, const QLN_Elem *element, int coordSys, float matrix[4][4]);
 int QLN_modelSetMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                        int coordSys, const float matrix[4][4]);
 int QLN_modelAddMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                        int coordSys, const float matrix[4][4]);
 
-// From the space of its deformed geometry into the world
+// From the axes of the model's deformed geometry to the world
 int QLN_modelGetDeformationMatrix(const QLN_Scene *scene, const QLN_Elem *element, float matrix[4][4]);
-int QLN_modelInvert(const QLN_Scene *scene, const QLN_Elem *element); // turns its geometry inside out
+int QLN_modelInvert(const QLN_Scene *scene, const QLN_Elem *element); // turns the surfaces inside out
 
-// native: by the system's deformers or shapes; custom: by effects
+// native: whether shapes or the system's own deformations deform it; custom: whether effects do
 int QLN_modelIsDeformed(const QLN_Scene *scene, const QLN_Elem *element, int *native, int *custom);
 
-// --- Looks. The first material is that of the whole model; only meshes have more, for some of their polygons. Textures
-// belong to materials, but for the global ones, which lie on the whole model and need a material there. What is taken off
-// stays in the scene
+// --- Materials and textures. The first material is for the whole model; only meshes have more, for some of their
+// polygons. Textures belong to materials, except global ones, which lie on the whole model and need a material there.
+// Removed materials and textures stay in the scene
 
 int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *material);
 int QLN_modelRelationDestroyMat(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *material);
@@ -99,26 +100,26 @@ int QLN_modelRelationCreateT3DGlb(const QLN_Scene *scene, const QLN_Elem *elemen
 int QLN_modelRelationDestroyT3DGlb(const QLN_Scene *scene, const QLN_Elem *element,
                                    const QLN_Elem *texture3D);
 int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *element, int count,
-                                       QLN_Elem *textures); // 84 there are none
+                                       QLN_Elem *textures); // 84: there are none
 
 // --- Inside the scene API
 
-int qln_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // QLN_modelVerify
+int qln_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // the same as QLN_modelVerify
 
-// Whether it is a model that lives, asked whatever is checked. The scene is current
+// Whether the element is a live model, checked whatever the verification flags say. The scene is current
 int qln_modelCheck(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_modelDataVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_ModelType type,
-                        const char *message); // 4 with the message: of another type
+                        const char *message); // 4, with the message: a model of another type
 
-// A geometry by its type, VN_Mesh and so on; the model's, null for none. Shapes count from 0, unlike those of
-// VN_modelGetData
+// The geometry as the record of its type, such as VN_Mesh; null if there is none. It belongs to the model. Shapes are
+// numbered from 0, unlike those of VN_modelGetData
 void *QLN_modelGetData(__VN_Model *model, VN_GeomType which, int index);
 int qln_modelGetData(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
-                     __VN_Elem **coreElem, __VN_Model **model, void **data); // 13, not reported: none
+                     __VN_Elem **coreElem, __VN_Model **model, void **data); // 13, without a message: there is none
 
-// Another geometry for all shapes. With 0 the model owns it, else still the caller; clusters, user data and envelopes
-// follow their vertices
+// Gives all shapes another geometry. Clusters, user data and envelopes follow their vertices. If this returns 0, the
+// model owns the geometry; else the caller still does
 int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int index, void *geometry);
 
-// The number of the first vertex of each curve, in a new array for `free`
+// The number of the first vertex of each curve, in a new array that the caller frees
 int qln_faceAllocHoleIndices(VN_Face *face, int *nbCurves, int **starts);

@@ -3,18 +3,19 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// What a model is like beside its place and its geometry, property by property. FcurveCreate gives the handle of a new
-// curve, which fcurve.h works on; 4: the property has one. FcurveGet gives a handle with `elemid` -1 when it has none.
+// The properties of a model, except its place and its geometry. Functions with FcurveCreate give the handle of a new
+// curve, on which those of fcurve.h work; 4: the property has a curve. Functions with FcurveGet give a handle with
+// `elemid` -1 if there is no curve.
 
 int QLN_modelGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type);           // VN_ModelType
 int QLN_modelGetAlgorithm(const QLN_Scene *scene, const QLN_Elem *element, int *algorithm); // VN_AlgoType
 int QLN_modelGetNbVertices(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 
-// In its own axes, without its scaling
+// In the model's own axes, before its scaling
 int QLN_modelGetBoundingBox(const QLN_Scene *scene, const QLN_Elem *element, float *minX, float *minY,
                             float *minZ, float *maxX, float *maxY, float *maxZ);
 
-// --- Seen or not, and the alpha that it leaves: the model alone, and all below it too
+// --- Visibility, and the alpha that the model leaves in pictures: of the model alone, or with all below it
 
 int QLN_modelGetNodeVisibility(const QLN_Scene *scene, const QLN_Elem *element, int *visible);
 int QLN_modelSetNodeVisibility(const QLN_Scene *scene, const QLN_Elem *element, int visible);
@@ -25,7 +26,7 @@ int QLN_modelSetNodeMatte(const QLN_Scene *scene, const QLN_Elem *element, float
 int QLN_modelGetBranchMatte(const QLN_Scene *scene, const QLN_Elem *element, float *matte);
 int QLN_modelSetBranchMatte(const QLN_Scene *scene, const QLN_Elem *element, float matte);
 
-// --- Of models that the simulation moves or meets; others refuse: 4
+// --- Physical properties, of models that the simulation moves or that it treats as obstacles. 4: another model
 
 int QLN_modelGetElasticity(const QLN_Scene *scene, const QLN_Elem *element, float *elasticity);
 int QLN_modelSetElasticity(const QLN_Scene *scene, const QLN_Elem *element, float elasticity);
@@ -39,7 +40,7 @@ int QLN_modelGetMass(const QLN_Scene *scene, const QLN_Elem *element, float *mas
 int QLN_modelGetVolume(const QLN_Scene *scene, const QLN_Elem *element, float *volume);
 int QLN_modelGetCenterOfMass(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);
 
-// Whether the root of a dynamic chain hangs where it is
+// Whether the root of a dynamic chain is fixed in its place
 int QLN_modelGetRootAttachmentFlag(const QLN_Scene *scene, const QLN_Elem *element, int *attached);
 int QLN_modelSetRootAttachmentFlag(const QLN_Scene *scene, const QLN_Elem *element, int attached);
 

@@ -22,7 +22,8 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
 int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const char *base,
                    QLN_Elem *element)
 {
-    // Asked for before the element is there, which gets a name at once and would take the number.
+    // The name is chosen before the element exists, since the element gets a first name at once, which would take the
+    // number.
     VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[vn_kindOfNode(type)];
     const std::string name = VN_elemdictGetNewName(dict, chapter, base),

@@ -11,17 +11,17 @@
 #include "sceneapi/subelement.h"
 #include "sceneapi/types.h"
 
-// How models are made of geometry that the caller describes, and how they get another one
+// Makes models from geometry that the caller describes, and gives existing models another geometry
 
 template <class Geometry>
 struct qln_GeometryKind {
     VN_ModelType type;
-    const char *complaint; // about a model of another type
+    const char *complaint; // the message for a model of another type
     void (*dispose)(Geometry **);
 };
 
-// Gives work(element's record, model) for a model of the kind, in the scene. The type is looked at whatever the
-// verification flags say: the records behind it are not the same
+// Calls work(element's record, model) for a model of this type, with the scene made current. The type is checked
+// whatever the verification flags say, since each type has other records
 template <class Geometry, class Work>
 int qln_withModelOf(const QLN_Scene *scene, const QLN_Elem *element, const qln_GeometryKind<Geometry> &kind,
                     Work work)
@@ -31,7 +31,7 @@ int qln_withModelOf(const QLN_Scene *scene, const QLN_Elem *element, const qln_G
     });
 }
 
-// Gives work(model, geometry) for the geometry that is named; 82 there is none
+// Calls work(model, geometry) for the geometry that is named; 82: there is none
 template <class Geometry, class Work>
 int qln_withGeometry(const QLN_Scene *scene, const QLN_Elem *element, const qln_GeometryKind<Geometry> &kind,
                      VN_GeomType which, int index, Work work)
@@ -42,7 +42,7 @@ int qln_withGeometry(const QLN_Scene *scene, const QLN_Elem *element, const qln_
     });
 }
 
-// make(&status) gives a new geometry, or null with a status.
+// make(&status) returns a new geometry, or null with a status.
 template <class Geometry, class Make>
 int qln_createModelOf(const QLN_Scene *scene, const qln_GeometryKind<Geometry> &kind, QLN_Elem *element,
                       Make make)
@@ -75,8 +75,8 @@ int qln_replaceGeometry(const QLN_Scene *scene, const QLN_Elem *element,
     });
 }
 
-// Gives all models in `elements` the geometry that makeAlike(copies, count) makes of copies of theirs, of one for each
-// shape: so their clusters, shapes and envelopes follow.
+// Replaces the geometry of all models in `elements`. makeAlike(copies, count) gets copies of all their shapes and
+// changes these. Clusters, shapes and envelopes of the models follow.
 template <class Geometry, class MakeAlike>
 int qln_makeCompatible(const QLN_Scene *scene, int count, const QLN_Elem *elements,
                        const qln_GeometryKind<Geometry> &kind, Geometry *(*copy)(const Geometry *),
@@ -117,7 +117,7 @@ int qln_makeCompatible(const QLN_Scene *scene, int count, const QLN_Elem *elemen
     });
 }
 
-// 73 another type, if models are checked
+// 73: another type, if models are checked
 inline int qln_modelTypeVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_ModelType type,
                                const char *complaint)
 {
@@ -134,7 +134,7 @@ inline bool qln_isSplineType(int type)
     return type >= VN_SPLINETYPE_LINEAR && type <= VN_SPLINETYPE_CARDINAL;
 }
 
-// The type that a caller gives for a new curve, with what goes with it. One that there isn't makes a B-spline
+// Takes the type that a caller wants for a new curve, and sets what depends on it. An unknown type becomes a B-spline
 inline void qln_setSplineType(int given, VN_SplineType *type, int32_t *step, float *tension)
 {
     *type = qln_isSplineType(given) ? VN_SplineType(given) : VN_SPLINETYPE_BSPLINE;

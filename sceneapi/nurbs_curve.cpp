@@ -36,7 +36,7 @@ struct Description {
 };
 } // namespace
 
-// Fewer vertices would make a curve that nothing can evaluate, so the flags don't matter.
+// Checked whatever the verification flags say: a curve with fewer vertices can't be evaluated.
 static int verifyArgs(const Description &given)
 {
     if (given.degree < 1 || given.degree >= qln_mostPoints)
@@ -159,7 +159,7 @@ int QLN_nurbsCurveSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType
         if (const int status = qln_checkKnots(function, curve->dir, knots, &good))
             return status;
         qln_takeKnots(&curve->dir, good);
-        curve->uniformity = 2; // these knots are kept
+        curve->uniformity = 2; // keeps these knots
         VN_nurbsCrvAnimUpdate(curve);
         qln_knotsChanged(model, geom);
         return 0;

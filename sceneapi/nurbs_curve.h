@@ -15,14 +15,14 @@ struct QLN_SubElem;
 int QLN_nurbsCurveCreate(const QLN_Scene *scn, int degree, int param, short closed, int nbCtrlVertices,
                          const QLN_DVector *ctrlVertices, QLN_Elem *pelmCrv);
 
-// Another geometry for a curve that there is: for its rest geometry, or for the one that is named
+// Gives an existing curve another geometry: its rest geometry, or the one that is named
 int QLN_nurbsCurveEdit(const QLN_Scene *scn, const QLN_Elem *el, int degree, int param, short closed,
                        int nbCtrlVertices, const QLN_DVector *ctrlVertices);
 int QLN_nurbsCurveEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
                                int degree, int param, short closed, int nbCtrlVertices,
                                const QLN_DVector *ctrlVertices);
 
-// 75 another number. Knots never fall, and fewer than degree + 1 of them are equal: 4
+// 75: there are more or fewer knots. 4: the knots aren't in ascending order, or more than `degree` of them are equal
 int QLN_nurbsCurveGetNbKnots(const QLN_Scene *scn, const QLN_Elem *el, int *nbKnots);
 int QLN_nurbsCurveGetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index, int nbKnots,
                            double *knots);
@@ -31,13 +31,12 @@ int QLN_nurbsCurveSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType
 int QLN_nurbsCurveEvalDerivative(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
                                  int order, double param, QLN_DVector *deriv);
 
-// A closed curve begins that many vertices later
+// Makes a closed curve begin `shift` vertices later
 int QLN_nurbsCurveShiftParameterization(const QLN_Scene *scn, const QLN_Elem *el, int shift);
 
-// The same degree, range and knots for all; the curves stay where they are. 8: a model has
-// several shapes
+// Gives all curves the same degree, range and knots without changing their shape. 8: a model has several shapes
 int QLN_nurbsCurveMakeCompatible(const QLN_Scene *scn, int nb, const QLN_Elem *curves);
 
-int qln_nurbsCurveVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73 none, if models are checked
+int qln_nurbsCurveVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73: no NURBS curve, if models are checked
 int qln_nurbsCurveCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                        int *vtx_idx);

@@ -34,7 +34,7 @@ struct Description {
 };
 } // namespace
 
-// Fewer vertices would make a surface that nothing can evaluate, so the flags don't matter.
+// Checked whatever the verification flags say: a surface with fewer vertices can't be evaluated.
 static int verifyArgs(const char *function, const Description &given)
 {
     if (const int status = qln_refuseNull(function, {{given.degree, "pnDegree:"},
@@ -196,7 +196,7 @@ int QLN_nurbsSurfaceSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomTy
             qln_takeKnots(&surface->uDir, goodU);
         if (nbKnotsV)
             qln_takeKnots(&surface->vDir, goodV);
-        surface->uniformity = 2; // these knots are kept
+        surface->uniformity = 2; // keeps these knots
         qln_knotsChanged(model, geom);
         return 0;
     });

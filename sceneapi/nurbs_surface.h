@@ -14,7 +14,7 @@ struct QLN_SubElem;
 int QLN_nurbsSurfaceCreate(const QLN_Scene *scn, const int *pnDegree, int param, const short *pbClosed,
                            const int *pnCtrlVertices, const QLN_DVector *pvecCtrlVertices, QLN_Elem *pelmSrf);
 
-// Another geometry for a surface that there is: for its rest geometry, or for the one that is named
+// Gives an existing surface another geometry: its rest geometry, or the one that is named
 int QLN_nurbsSurfaceEdit(const QLN_Scene *scn, const QLN_Elem *el, const int *pnDegree, int param,
                          const short *pbClosed, const int *pnCtrlVertices,
                          const QLN_DVector *pvecCtrlVertices);
@@ -22,20 +22,21 @@ int QLN_nurbsSurfaceEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_Ge
                                  const int *pnDegree, int param, const short *pbClosed,
                                  const int *pnCtrlVertices, const QLN_DVector *pvecCtrlVertices);
 
-// A count of 0 leaves a direction out. 75 another number; knots never fall, and fewer than degree + 1 are equal: 4
+// A count of 0 leaves a direction out. 75: there are more or fewer knots. 4: the knots aren't in ascending order, or
+// more than `degree` of them are equal
 int QLN_nurbsSurfaceGetNbKnots(const QLN_Scene *scn, const QLN_Elem *el, int *nbKnotsU, int *nbKnotsV);
 int QLN_nurbsSurfaceGetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
                              int nbKnotsU, int nbKnotsV, double *knotsU, double *knotsV);
 int QLN_nurbsSurfaceSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
                              int nbKnotsU, int nbKnotsV, const double *knotsU, const double *knotsV);
 
-// Closed directions begin that many vertices later
+// Makes closed directions begin `u` and `v` vertices later
 int QLN_nurbsSurfaceShiftParameterization(const QLN_Scene *scn, const QLN_Elem *el, int u, int v);
 
-// The same degree, range and knots for all in U, 0, or in V, 1; the surfaces stay where they are. 8: a model has
-// several shapes
+// Gives all surfaces the same degree, range and knots in U (direction 0) or V (1) without changing their shape. 8: a
+// model has several shapes
 int QLN_nurbsSurfaceMakeCompatible(const QLN_Scene *scn, int nb, const QLN_Elem *surfaces, int direction);
 
-int qln_nurbsSurfaceVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73 none, if models are checked
+int qln_nurbsSurfaceVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73: no NURBS surface, if models are checked
 int qln_nurbsSurfaceCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb,
                                          QLN_SubElem *sub_el, int *vtx_idx);

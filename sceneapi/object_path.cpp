@@ -7,7 +7,7 @@
 #include "sceneapi/model.h"
 #include "sceneapi/relation.h"
 
-// The element of a handle, which has its record. `function` complains
+// The element behind the handle of a follower, which has a record. `function` begins the messages
 static int followerElement(const char *function, const QLN_Elem *follower, __VN_Elem **elem)
 {
     *elem = nullptr;

@@ -3,13 +3,13 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// Cameras, lights and their interests that follow curves: what the calls of camera.h and light.h have in common
+// Paths of cameras, lights and their interests: what the functions of camera.h and light.h share
 
 struct qln_ObjectPath {
-    int (*verify)(const QLN_Scene *, const QLN_Elem *); // of the follower
-    const char *argument;                               // its name in messages, with a colon
-    int translation, constraint, path;                  // relations
-    int curve;                                          // type of the curve that says how far it is
+    int (*verify)(const QLN_Scene *, const QLN_Elem *); // checks the element that follows the path
+    const char *argument;                               // the name of that element in messages, with a colon
+    int translation, constraint, path;                  // types of relations
+    int curve;                                          // type of the f-curve of its progress
 };
 
 // `function` is the caller's name

@@ -2,13 +2,15 @@
 
 #include <stdint.h>
 
-// All that a painterly effect needs, in C or C++: a shared object that paints a picture anew for the texture paint tool. It has one
-// function, `main_entry`, and gets what it works on in a block. samples/painterly has one.
+// All that a painterly effect needs, in C or C++. Such an effect is a shared object that paints a picture anew for the
+// texture paint tool. It has one function, `main_entry`, which gets a block with all that it works on.
+// samples/painterly has an example.
 //
-// A picture comes twice, first its colours, then its alpha as grey. Each time the function is called with these selectors in
-// turn. PROCESS comes again as long as the effect asks for more: it says in `inRect` what it wants to see of the picture next,
-// and in `outRect` what it will paint of it. Both stand at the whole picture to begin with, and both empty end it. So the
-// simplest effect paints all at once, and empties them.
+// Each picture is processed twice: first its colours, then its alpha as grey. Each time the function is called with
+// these selectors in turn. PROCESS is repeated as long as the effect asks for more: it puts the part of the picture
+// that it needs to read next into `inRect`, and the part that it will paint into `outRect`. Both begin as the whole
+// picture, and when both are empty, the effect is done. So the simplest effect paints everything in the first call and
+// empties both.
 
 enum QLN_PaintSelector {
     QLN_PAINT_START = 2,
@@ -17,25 +19,25 @@ enum QLN_PaintSelector {
     QLN_PAINT_FINISH // also after a failure, but not when START or PREPARE failed
 };
 
-// Rows count from the top. Bottom and right are the first ones outside
+// Rows count from the top. `bottom` and `right` lie just outside
 typedef struct {
     int16_t top, left, bottom, right;
 } QLN_PaintRect;
 
-// What the user has chosen in the dialog
+// The user's choices in the dialog
 typedef struct {
-    int16_t values[3]; // of the sliders; of a list, the place of the choice, from 0
+    int16_t values[3]; // of the sliders, or the number of a list's entry, from 0
     int16_t common[5]; // 2, 100, 4, 0, 5
     int32_t unused[2];
     uint32_t white; // 255
     uint8_t spare[272];
 } QLN_PaintControls;
 
-// The effect writes into `inRect`, `outRect` and what `out` points to, and nowhere else
+// The effect writes only into `inRect`, `outRect` and the memory at `out`
 typedef struct {
     int32_t reserved;
-    int32_t (*isStopped)(void);                        // not 0: the user has enough. Tell a failure then
-    void (*tellProgress)(int32_t done, int32_t total); // of this call of the picture
+    int32_t (*isStopped)(void);                        // not 0: the user has stopped the effect, which then returns a failure
+    void (*tellProgress)(int32_t done, int32_t total); // within this call
     QLN_PaintControls **controls;
 
     int16_t imageHeight, imageWidth;
@@ -44,14 +46,14 @@ typedef struct {
     int16_t unused[7];
     int32_t maxSpace, bufferSpace;
 
-    // Only these rectangles are there, row behind row
+    // The pixels of these rectangles are in memory, row by row
     QLN_PaintRect inRect;
     int16_t inFirstPlane, inLastPlane;
     QLN_PaintRect outRect;
     int16_t outFirstPlane, outLastPlane;
-    const uint8_t *in; // the picture as it was
+    const uint8_t *in; // the original picture
     int32_t inRowBytes;
-    uint8_t *out; // the new one, as far as it is painted
+    uint8_t *out; // the new picture, with all that is painted so far
     int32_t outRowBytes;
 
     uint8_t isFloating, hasMask, autoMask; // 0
@@ -64,7 +66,8 @@ typedef struct {
     int32_t spare[16];
 } QLN_PaintBlock;
 
-// data: the effect's own, null at START and kept until FINISH. result: not 0 for a failure, which leaves the picture as it was
+// data: the effect's own pointer, null at START and kept until FINISH. result: not 0 for a failure, which leaves the
+// picture as it was
 #ifdef __cplusplus
 extern "C"
 #endif

@@ -30,7 +30,7 @@ struct Description {
 };
 } // namespace
 
-static constexpr int mostPoints = 32767; // what files can count
+static constexpr int mostPoints = 32767; // the most that files can count
 
 static int verifyArgs(const char *function, const Description &given)
 {

@@ -14,13 +14,13 @@ struct QLN_SubElem;
 int QLN_patchCreate(const QLN_Scene *pscn, const int *pType, const short *pbClosed, const int *pnCtrlVertices,
                     const QLN_DVector *pvecCtrlVertices, QLN_Elem *pelmPtc);
 
-// Another geometry for a patch that there is: for its rest geometry, or for the one that is named
+// Gives an existing patch another geometry: its rest geometry, or the one that is named
 int QLN_patchEdit(const QLN_Scene *pscn, const QLN_Elem *pelmPtc, const int *pType, const short *pbClosed,
                   const int *pnCtrlVertices, const QLN_DVector *pvecCtrlVertices);
 int QLN_patchEditExtended(const QLN_Scene *pscn, const QLN_Elem *pelmPtc, VN_GeomType geom, int index,
                           const int *pType, const short *pbClosed, const int *pnCtrlVertices,
                           const QLN_DVector *pvecCtrlVertices);
 
-int qln_patchVerify(const QLN_Scene *scene, const QLN_Elem *el); // 73 no patch, if models are checked
+int qln_patchVerify(const QLN_Scene *scene, const QLN_Elem *el); // 73: no patch, if models are checked
 int qln_patchCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                   int *vtx_idx);

@@ -1,4 +1,4 @@
-// Objects follow curves
+// Paths: objects that follow curves
 
 #include <string>
 
@@ -51,7 +51,7 @@ static const char *objection(const QLN_Elem *path, const __VN_Model *pathModel, 
     return nullptr;
 }
 
-// Fills the curve: 0 % at the first time, 100 % at the last
+// Gives the curve its two keys: 0 % at the start, 100 % at the end
 static bool addEnds(fcurve *curve, VN_Fcvkey *start, VN_Fcvkey *end)
 {
     if (!start || !end) {
@@ -194,7 +194,7 @@ int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
     if (!curve)
         return internalError(__LINE__);
 
-    // Keys that all lie at one time can't be stretched.
+    // If all keys are at one time, they can't be stretched.
     const float first = curve->nbKeys > 0 ? curve->keys[0].time : 0;
     const float last = curve->nbKeys > 0 ? curve->keys[curve->nbKeys - 1].time : 0;
     if (curve->nbKeys < 2 || first == last) {

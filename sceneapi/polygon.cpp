@@ -8,7 +8,7 @@
 #include "sceneapi/mesh_parts.h"
 #include "sceneapi/types.h"
 
-// Gives work(record, place in the arrays) for each handle that names a polygon, or an edge.
+// Calls work(record, place in the arrays) for each handle that names a polygon or an edge.
 template <class Work>
 static int eachPolygon(const qln_MeshParts &call, Work work)
 {
@@ -92,10 +92,11 @@ int QLN_polygonGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
 
 namespace
 {
-// Where callers have told the polygons of a mesh to look. These themselves look where their vertices tell, and corners
-// average the normals round them: so what was given for one polygon would be lost when its neighbour is given another.
+// The normals that callers have given to the polygons of a mesh. Polygons keep the normals of their vertices, and
+// corners average those of the polygons round them. So without this record a polygon's normal would be lost when its
+// neighbour gets one.
 struct GivenNormals {
-    uint64_t state; // of the mesh that they were given for
+    uint64_t state; // of the mesh when the normals were given
     std::vector<VN_Vector> normals;
 };
 } // namespace
@@ -272,7 +273,7 @@ static int setMarks(const char *function, const QLN_Scene *scene, const QLN_Elem
                                      }
                                      VN_meshUpdatePolygonLists(mesh);
                                  }
-                                 VN_shwPol = 1; // who selects polygons wants to see them
+                                 VN_shwPol = 1; // so that the selected polygons are seen
                                  return 0;
                              });
 }

@@ -6,20 +6,20 @@ struct QLN_Scene;
 struct QLN_SubElem;
 
 // Polygons and edges of a mesh, by the handles that QLN_meshGetPolygons and QLN_meshGetEdges give (mesh.h). Each call
-// takes `nb` handles of one mesh, with an array of as many values for each thing that it reads or writes. The first
-// handle tells which geometry of the model is meant. What a handle names is done for itself: 78 some named nothing, and
-// their `status` says so; 113 none did.
+// takes `nb` handles of one mesh, and an array of `nb` values for each thing that it reads or writes. The first handle
+// tells which geometry of the model is meant. A bad handle doesn't stop the others: 78 if some are bad, and their
+// `status` tells which; 113 if all are.
 
 // --- Edges
 
 int QLN_edgeGetVertexIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                              int *startVertex, int *endVertex);
 
-// two for each edge, -1 at a border
+// Two polygons for each edge, -1 where there is none
 int QLN_edgeGetPolygonIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                               int *polygon);
 
-// how many of those the edge has room for: 2, or 0 for a handle that names none
+// How many polygons QLN_edgeGetPolygonIndices gives for each edge: 2, or 0 for a bad handle
 int QLN_edgeGetNbPolygons(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                           int *nbPolygons);
 
@@ -28,13 +28,13 @@ int QLN_edgeGetNbPolygons(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
 int QLN_polygonGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                           QLN_DVector *normal);
 
-// Shades polygons as if they looked there: their corners take the normals, averaged where the mesh averages. The polygons'
-// own normals stay those of their vertices
+// Shades polygons as if they faced in these directions: the normals of their corners change, and are averaged where the
+// mesh averages. The normals of the polygons themselves are still computed from their vertices
 int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                           const QLN_DVector *normal);
 
-// Corners, the separators before holes counted in. Their handles follow each other polygon by polygon, nb_vtx[i] of them
-// for polygon i; 75 as the status of a polygon that has more or fewer
+// Control vertices of polygons: their corners, and the separators before holes. The handles come polygon by polygon,
+// nb_vtx[i] of them for polygon i. A polygon that has more or fewer gets the status 75
 int QLN_polygonGetNbCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                  int *nb_vtx);
 int QLN_polygonGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el1,
@@ -42,7 +42,8 @@ int QLN_polygonGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int n
 int QLN_polygonGetNbHoles(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                           int *nb_holes);
 
-// What the user works on, in all shapes of the model. GetHighlight gives 2 for yes
+// The selection of polygons on which the editor's commands work, in all shapes of the model. GetHighlight gives 2 for
+// yes
 int QLN_polygonGetSelected(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                            short *flags);
 int QLN_polygonSetSelected(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,

@@ -13,14 +13,14 @@
 #include "sceneapi/types.h"
 #include "sceneapi/worn.h"
 
-// The material that a polygon shows, or null: files may name one that the model doesn't have
+// The material that a polygon shows. Null if the model doesn't have it, which can happen in damaged files
 static __VN_Material *materialOf(const __VN_Model *model, const VN_Mesh *mesh, const QLN_SubElem &polygon)
 {
     const int place = mesh->polygons[polygon.index].material;
     return place >= 0 && place < model->nbMtrl ? model->mtrl[place] : nullptr;
 }
 
-// Gives work(place, model, mesh) for each polygon that is there. Its answer is the polygon's status
+// Calls work(place, model, mesh) for each polygon that exists. The result is the polygon's status
 template <class Work>
 static int eachPolygon(const qln_MeshParts &call, const char *noMaterial, Work work)
 {
@@ -136,7 +136,7 @@ int QLN_polygonGetNbTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int n
                        });
 }
 
-// Where the textures of each polygon begin
+// The places in the list of handles where the textures of each polygon begin
 static std::vector<size_t> blocks(int nb, const int *counts)
 {
     std::vector<size_t> starts(1, 0);
@@ -179,7 +179,8 @@ int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
     return status;
 }
 
-// The others go behind it one by one, since scenes are saved in the order of the relations.
+// Puts the texture first. All others are taken out and added again behind it, since scenes are saved in the order of
+// the relations.
 static void putFirst(__VN_Material *material, const __VN_LclMap *texture)
 {
     for (__VN_LclMap *other : texturesOf(material)) {

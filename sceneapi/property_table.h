@@ -4,13 +4,14 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 
-// The properties of elements as tables, a row for each. A row defines the functions that the header of the kind declares:
+// The properties of elements as tables, a row for each. A row defines the functions that the header of the kind
+// declares:
 //
 //     VALUE(camera, Roll, float, VN_FCV_CAMERA_ROLL, "cmroll")      // QLN_cameraGetRoll and QLN_cameraSetRoll
 //     CURVE(camera, Roll, VN_FCV_CAMERA_ROLL, "cmroll")             // QLN_cameraFcurveCreateRoll and ..GetRoll
 //
-// What a property takes and what else follows from it is the core's to say: here it has a number, a type, and the names
-// of its arguments in messages. Those with several components have a number for each.
+// The core knows which values a property takes and what else they change. A row only has its number, its type, and the
+// names of its arguments in messages. A property with several components has a number for each.
 
 #define CALL(kind, operation, name)                                                                          \
     {                                                                                                        \
@@ -41,7 +42,7 @@
         return qln_attributesSet<Type>(CALL(kind, Set, name), {{track1, first}, {track2, second}});          \
     }
 
-// Three numbers in a row, `parameter` with one of three endings
+// Three values in a row, whose names in messages are `parameter` with the endings x, y and z
 #define VALUE_VECTOR(kind, name, track, parameter, x, y, z)                                                  \
     int QLN_##kind##Get##name(const QLN_Scene *scene, const QLN_Elem *element, float *first, float *second,  \
                               float *third)                                                                  \

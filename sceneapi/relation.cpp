@@ -34,7 +34,7 @@ using Join = int (*)(const QLN_Scene *, const QLN_Elem *active, const QLN_Elem *
 struct Special {
     int type;
     Layout layout;
-    Join create, destroy; // no destroy: the relation is all there is to remove
+    Join create, destroy; // without `destroy`, removing the relation is enough
 };
 } // namespace
 
@@ -75,7 +75,7 @@ static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_El
     });
 }
 
-// For functions that take the passive element first
+// Swaps the arguments for functions that take the passive element first
 template <int (*join)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *)>
 static int turned(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
 {
@@ -142,7 +142,7 @@ static int joinAll(Join join, Layout layout, const QLN_Scene *scene, int nbActiv
 
 namespace
 {
-// An active element as a part of a relation
+// An active element as one part of a relation
 struct Part {
     int active; // place in the array
     int rule;   // from 1
@@ -151,8 +151,8 @@ struct Part {
 };
 } // namespace
 
-// Which active elements take part. They go through the rules of the type again and again; a rule that has as many as it
-// may have passes over what comes to it.
+// Distributes the active elements over the rules of the type, again and again from the first rule on. Elements beyond
+// what a rule can take are left out.
 static int listParts(int relation, int nbActive, std::vector<Part> *parts)
 {
     const int nbRules = VN_reldictGetRelNbRules(&VN_RD, relation);
@@ -171,7 +171,7 @@ static int listParts(int relation, int nbActive, std::vector<Part> *parts)
     return 0;
 }
 
-// Where a type leaves the chapter open, it means whatever has a place.
+// A chapter below 0 in the dictionary stands for all elements that have a place in the scene.
 static bool fits(int chapter, int wanted)
 {
     if (wanted >= 0)
@@ -184,9 +184,9 @@ static bool fits(int chapter, int wanted)
 static int verifyChapters(const std::vector<Part> &parts, const QLN_Elem *active, int nbPassive,
                           const QLN_Elem *passive, int relation)
 {
-    if (relation == VN_REL_EXPRESSION_LINK) // of a formula with whatever it drives
+    if (relation == VN_REL_EXPRESSION_LINK) // joins a formula to elements of any kind
         return 0;
-    enum { ACTIVE_ARGUMENT = 3, PASSIVE_ARGUMENT = 5 }; // of the calls that clients make
+    enum { ACTIVE_ARGUMENT = 3, PASSIVE_ARGUMENT = 5 }; // their places in the calls of clients
     const char *function = "qln_relationVerifyElements(): ";
     for (const Part &part : parts) {
         const int chapter = active[part.active].chapid;
@@ -200,7 +200,7 @@ static int verifyChapters(const std::vector<Part> &parts, const QLN_Elem *active
     return 0;
 }
 
-// Whether the relation only mirrors how records hang together. By itself it would leave a scene that contradicts itself.
+// Whether the relation only mirrors a link between records. Without that link, the scene would contradict itself.
 static bool tiesRecords(int relation)
 {
     static constexpr int types[] = {
@@ -217,7 +217,7 @@ static bool tiesRecords(int relation)
            dest == VN_cid.id[VN_CHAP_ANIMATION];
 }
 
-// The same for what only the editor makes
+// Whether only the editor makes relations of this type
 static bool isOfEditor(int relation)
 {
     static constexpr int types[] = {VN_REL_GLOBAL_ENVELOPE, VN_REL_MODEL_ENVELOPE, VN_REL_NODE_WAVE,
@@ -225,7 +225,7 @@ static bool isOfEditor(int relation)
     return std::find(std::begin(types), std::end(types), relation) != std::end(types);
 }
 
-// Without its data the relation says nothing, and what evaluates it relies on them.
+// Whether the evaluation needs the relation's data.
 static bool needsData(int relation)
 {
     static constexpr int types[] = {
@@ -236,7 +236,7 @@ static bool needsData(int relation)
     return std::find(std::begin(types), std::end(types), relation) != std::end(types);
 }
 
-// A formula's relation is in the group of the parameter that it drives.
+// A formula's relation is in the group of the parameter that the formula drives.
 static VN_ARelation *findFormula(const __VN_Elem *driven, const QLN_Elem *formula)
 {
     for (VN_ARelation &found : vn_relations(driven->forward))
@@ -272,7 +272,7 @@ static int verifySameScene(const QLN_Scene *scene, int count, const QLN_Elem *el
     return 0;
 }
 
-// Gives work(part, active element, passive element) for each relation of the type that the arrays describe.
+// Calls work(part, active element, passive element) for each relation of the type that the arrays describe.
 template <class Work>
 static int eachRelation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                         const QLN_Elem *passive, int relation, Work work)
@@ -332,7 +332,7 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "relationCreateDestroy():", relation);
             if (frames && isFirst)
                 vn_surfaceFrameBegin(made, relation);
-            // On a plane, which may hang on the model itself
+            // The plane may be a descendant of the model, and would then follow the model that stands on it.
             const bool isPlane = relation == VN_REL_BOUND_PLANE || relation == VN_REL_PIVOT_PLANE;
             if (!isPlane ||
                 !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, from.chapid, from.elemid)))
@@ -359,7 +359,7 @@ int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
         scene, nbActive, active, nbPassive, passive, relation,
         [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
             const VN_ARelation *there = findRelation(&from, &to, relation, part);
-            if (there && there->fcvElem >= 0) { // the curve that switched it
+            if (there && there->fcvElem >= 0) { // the curve that switches the relation on and off
                 QLN_Elem curve = {scene->dictIndex, VN_cid.id[VN_CHAP_ANIMATION], there->fcvElem, -1, 0};
                 QLN_fcurveDestroy(scene, &curve);
             }
@@ -423,7 +423,7 @@ struct Pairs {
 };
 } // namespace
 
-// Gives work(table of relations, their number) for the arrays of a call, in the scene.
+// Calls work(table of relations, their number) for the arrays of a call, with the scene made current.
 template <class Work>
 static int withTable(const Pairs &call, const void *values, const char *name, Work work)
 {
@@ -520,8 +520,8 @@ int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const 
 
 // --- lists of what an element is related to
 
-// Gives work(relation) for those of the type. repeats 0: of several in a row to one element only the first; fcurves 0:
-// none to a curve
+// Calls work(relation) for each relation of the type. repeats 0: only the first of several in a row to one element;
+// fcurves 0: none to a curve
 template <class Work>
 static void eachRelated(const VN_RelList &list, int relation, int repeats, int fcurves, Work work)
 {

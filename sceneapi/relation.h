@@ -7,25 +7,26 @@ struct VN_RelList;
 struct __VN_Elem;
 struct __VN_Model;
 
-// Relations by which elements act on others: constraints, deformations, paths, materials, textures. Their types are
-// VN_RelationType; relation_dictionary.h tells what each joins. Active elements act on passive ones; the calls take arrays
-// of both.
+// Relations, by which elements act on others: constraints, deformations, paths, materials, textures. Their types are
+// VN_RelationType, and relation_dictionary.h tells which elements each type joins. Active elements act on passive ones;
+// the functions take arrays of both.
 
-// Most types relate each passive element to every active one. A type with several parts, such as a constraint to three
-// points, takes the active elements part by part. Limits, directions and tangents relate the first passive element to the
-// first active one, the second to the second; deformations, cluster centres and paths do so with two active elements for
-// each passive one, of which only cluster centres read the second.
+// Most types relate each passive element to every active one. For a type with several parts, such as a constraint to
+// three points, the active elements are given part by part. Limits, directions and tangents relate the first passive
+// element to the first active one, the second to the second, and so on. Deformations, cluster centres and paths take
+// two active elements for each passive one; only cluster centres use the second of them.
 //
-// `data` is the record that reldata.h has for the type. The relation owns it once this gives 0, so it goes with one
-// relation at a time. 8: the type ties records together, such as a child to its parent, and has functions of its own
+// `data` is the record that reldata.h has for the type. If the function returns 0, the relation owns the record, so
+// each record serves one relation. 8: the type ties records together, such as a child to its parent, and has functions
+// of its own
 int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                        const QLN_Elem *passive, int relation, void *data);
 int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                         const QLN_Elem *passive, int relation);
 
-// What an element is related to. First the count, and with it the list that was counted, which is the element's own;
-// then the handles. direction 1: relations that end at the element; repeats, fcurves 0: leaves second ones, and curves,
-// out
+// The elements to which an element is related. QLN_relationGetNbElements comes first: it makes the list that the second
+// function gives, and which the element keeps. direction 1: relations that end at the element. repeats 0 leaves out
+// repeated elements, and fcurves 0 leaves out curves
 int QLN_relationGetNbElements(const QLN_Scene *scene, const QLN_Elem *element, int direction, int relation,
                               VN_RelList **relations, int *count);
 int QLN_relationGetNbElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int direction,
@@ -46,38 +47,38 @@ int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *
                           const QLN_Elem *passive, int relation, const int *flags);
 int QLN_relationFcurveCreateActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
                                        int nbPassive, const QLN_Elem *passive, int relation,
-                                       QLN_Elem *fcurves); // 87: there is one
+                                       QLN_Elem *fcurves); // 87: there is a curve
 int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
                                     int nbPassive, const QLN_Elem *passive, int relation,
-                                    QLN_Elem *fcurves); // `elemid` -1: there is none
+                                    QLN_Elem *fcurves); // `elemid` -1: there is no curve
 
 // --- Inside the scene API
 
-// Whether a relation of that type may join elements of their chapters
+// Whether a relation of that type may join elements of these chapters
 int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation);
 
-// The relations of all pairs, in that order, null where there is none. A new array, for `free`
+// The relations of all pairs, in the order above, null for a pair without one. The caller frees the new array
 int qln_relationAllocRelations(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation, VN_ARelation ***table);
 
-// --- Objects follow a curve, a spline or a NURBS curve, from the scene's first frame to its last. The scene is current.
-// The numbers are those of a row of core/anim/path.h
+// --- Paths: objects that follow a spline or a NURBS curve from the scene's first frame to its last. The scene is
+// current. The numbers are those of a row of core/anim/path.h
 
 int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QLN_Elem *follower,
                            __VN_Elem *elem, __VN_Model **slot, int explicitRel, int constraintRel,
                            int pathRel, int fcurveType);
 
-// where the record of a follower keeps its curve
+// The field in a follower's record that names its path
 __VN_Model **qln_pathSlot(void *record, int pathRel);
 
 int qln_relationDestroyPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *item, int pathRel,
                             int fcurveType);
 
-// Asks nothing: takes the relation, its curve and the link in the follower's record away
+// Removes the relation, its f-curve and the link in the follower's record, without asking
 void qln_relationReleasePath(__VN_Elem *follower, int pathRel);
 
-// When the follower is at the start and at the end, in seconds
+// The times, in seconds, at which the follower is at the start and at the end of its path
 int qln_relationGetPathTiming(const QLN_Elem *path, const QLN_Elem *follower, __VN_Elem *elem, int pathRel,
                               float *start, float *end);
 int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *follower, __VN_Elem *elem, int pathRel,

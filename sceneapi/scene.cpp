@@ -1,4 +1,4 @@
-// Scenes come and go
+// Creates, destroys and switches scenes
 
 #include "sceneapi/scene.h"
 
@@ -24,7 +24,7 @@ static void removeComponents(QLN_Scene *scene)
     scene->dictIndex = scene->grafIndex = scene->fcvGrafIndex = -1;
 }
 
-// Dictionary i goes with the graph lists 2i and 2i + 1, by which QLN_sceneGet knows them.
+// The numbers of a scene's graph lists follow from its dictionary i: 2i and 2i + 1. QLN_sceneGet relies on that.
 static int addGrafLists(QLN_Scene *scene)
 {
     while (VN_nbGrafLists < 2 * scene->dictIndex)
@@ -64,7 +64,7 @@ int QLN_sceneCreate(QLN_Scene *scene)
     int status = qln_sceneCreateComponents(scene);
     if (status == 0)
         status = qln_cameraCreate(scene);
-    if (status == 0 && vn_memoryRefusals() != refusals) // it may lack chapters
+    if (status == 0 && vn_memoryRefusals() != refusals) // out of memory: the dictionary may lack chapters
         status = outOfMemory();
     if (status)
         removeComponents(scene);

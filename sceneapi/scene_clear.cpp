@@ -1,4 +1,4 @@
-// A scene loses its elements, or only what moves and deforms them
+// Removes all elements of a scene, or only its animation and deformations
 
 #include <deque>
 #include <vector>
@@ -42,7 +42,7 @@ int QLN_sceneClear(const QLN_Scene *scene)
     return qln_inScene(scene, [=] {
         VN_deleteAll();
         QLN_updatelistClear(scene);
-        if (VN_standaloneRenderer) // else "Undo" may bring all of it back
+        if (VN_standaloneRenderer) // in the editor "Undo" may bring the elements back
             vn_currentDict()->db = nullptr;
         return 0;
     });
@@ -53,7 +53,7 @@ int QLN_sceneClear(const QLN_Scene *scene)
 namespace
 {
 
-// What a model's deformations show now, in the model's own axes
+// The shape that a model's deformations give it now, in the model's own axes
 class ShownGeometry
 {
   public:
@@ -82,8 +82,8 @@ class ShownGeometry
     ShownGeometry(const ShownGeometry &) = delete;
     ShownGeometry &operator=(const ShownGeometry &) = delete;
 
-    // Pictures are projected on the points as they were before shapes, clusters and others moved them. These are known until
-    // the deformations go.
+    // Pictures are projected on the points as they were before deformations moved them. Those points are known only
+    // until the deformations go, so this comes first.
     void keepPictures()
     {
         if (kind && model->definition && vn_restGeometry(model) != model->definition)
@@ -144,7 +144,7 @@ static void removeMotion(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     }
 }
 
-// Each icon stands for an effect that changes the scene; the effect goes with it.
+// Each icon stands for an effect that changes the scene. Without its icon the effect goes, too.
 static void removeEffects()
 {
     std::vector<__VN_Model *> icons;
@@ -175,7 +175,7 @@ int QLN_sceneFreeze(const QLN_Scene *scene)
     return qln_inScene(scene, [] {
         VN_ElemDict *dict = vn_currentDict();
 
-        // All of it before anything is removed: a model may be deformed by what belongs to another one.
+        // All shapes are taken before any element is removed, since one model may be deformed by another one.
         std::deque<ShownGeometry> shown;
         eachElement(dict->chapters[VN_cid.id[VN_CHAP_MODELS]], [&](__VN_Elem *elem) {
             if (elem->data)

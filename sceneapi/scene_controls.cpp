@@ -1,4 +1,4 @@
-// Playback and render settings, between a scene's slot and the core
+// Copies playback and render settings between a scene's slot and the core
 
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
@@ -41,7 +41,7 @@ void qln_playCtrlSetCurrent(const QLN_Scene *scene)
         VN_error(VN_ERR_ERROR, "Error in getting scene's playCtrl.");
 }
 
-// The texts go along: they belong to the record that is in use.
+// Both records name the same texts afterwards. The core frees them, since its record is the one in use.
 void qln_renCtrlGetCurrent(const QLN_Scene *scene)
 {
     if (VN_RenControl *slot = qln_sceneGetRenCtrl(scene))
@@ -58,7 +58,7 @@ void qln_renCtrlSetCurrent(const QLN_Scene *scene)
         VN_error(VN_ERR_ERROR, "Error in setting scene's renCtrl.");
 }
 
-// --- the playback of another scene for a while; the frame pause stays the other's
+// --- the playback of another scene for a while; the pause between frames stays that of the current one
 
 static QLN_PlayControl *ofCurrentScene()
 {

@@ -1,4 +1,4 @@
-// The elements of a scene, kind by kind
+// Lists the elements of a scene by kinds
 
 #include <string>
 
@@ -15,7 +15,7 @@ static int report(int code, const char *function, const char *text)
     return VN_error(code, (std::string(function) + text).c_str());
 }
 
-// Fills up to `capacity` handles and gives the number of elements that there are.
+// Fills at most `capacity` handles, and returns how many elements there are.
 static int listElements(const QLN_Scene *scene, VN_ChapKind kind, int capacity, QLN_Elem *els)
 {
     VN_ElemDict *dict = VN_elemDicts[scene->dictIndex];
@@ -24,7 +24,7 @@ static int listElements(const QLN_Scene *scene, VN_ChapKind kind, int capacity, 
 
     int found = 0;
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
-        const bool isOnlyFile = kind == VN_CHAP_EXPRESSIONS && elem->hierLevel == 0; // of all expressions
+        const bool isOnlyFile = kind == VN_CHAP_EXPRESSIONS && elem->hierLevel == 0; // the file that holds all expressions
         if (isOnlyFile || !qln_elementValidateInterest(scene, chapter, elem->index))
             continue;
         if (found < capacity)

@@ -1,4 +1,4 @@
-// Whole scenes come from databases and go into them
+// Loads, saves and deletes whole scenes
 
 #include <string.h>
 
@@ -31,8 +31,8 @@
 
 // --- loading
 
-// "shot" and "shot.dsc" mean the latest version; "shot.1-0.dsc" and "shot.1-0" that one. "day/shot" lies in SCENES/day. What
-// there isn't keeps its name
+// The file that a name means: "shot" and "shot.dsc" mean the latest version, "shot.1-0.dsc" and "shot.1-0" that
+// version, and "day/shot" lies in SCENES/day. The name of a missing file comes back unchanged
 static std::string resolveScene(const VN_DbInfo *db, std::string name)
 {
     const size_t dot = name.rfind('.');
@@ -49,8 +49,8 @@ static std::string resolveScene(const VN_DbInfo *db, std::string name)
 
 namespace
 {
-// What a load that fails half way has left in the core's settings is the scene's as well: the texts that its slot still names
-// may have been freed.
+// A load that fails half way has already changed the core's settings and may have freed the texts that the scene's slot
+// still names. So the slot takes over what the core has.
 struct TakenSettings {
     const QLN_Scene *scene;
     ~TakenSettings()
@@ -87,8 +87,9 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
 
 // --- saving
 
-// Files say what the scene's animation and constraints make of it at its frame, as a load finds it. Afterwards it is again as
-// at the time at which the client has evaluated it. Effects may save within an evaluation, which goes on
+// Files hold the scene as evaluated at its current frame, since a load evaluates it there. So it is evaluated there for
+// the save, and brought back afterwards to the time for which the client has evaluated it. A save by an effect that is
+// called during an evaluation leaves both out.
 class AsLoaded
 {
   public:
@@ -124,7 +125,7 @@ static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
     lock.end();
     vn_dbUnlistPictures(dict);
     if (saved) {
-        if (!dict->db) // else this may be a copy
+        if (!dict->db) // a scene that has a database stays with it: this file may be a copy for another one
             dict->db = db;
         return 0;
     }
@@ -151,12 +152,12 @@ int QLN_sceneSave(const int *dbase, const QLN_Scene *scene)
     });
 }
 
-// Where an element that has got its new name goes, without suffix: into its chapter of the database, else into the
-// folder of the given path.
+// The path, without suffix, for an element that has got its new name: in the chapter's folder of the database, or
+// without a database in the folder of the given path.
 static std::string targetPath(VN_DbInfo *db, int chapter, __VN_Elem *elem, const char *path)
 {
     const std::string name = elem->listNode->fullName;
-    if (db && chapter == VN_cid.id[VN_CHAP_SCENES]) { // perhaps in a folder below
+    if (db && chapter == VN_cid.id[VN_CHAP_SCENES]) { // the scene may go into a folder below
         qln_enterChapter(db, "SCENES");
         return ElementPath(db, chapter, elem->listNode).base;
     }
@@ -167,7 +168,7 @@ static std::string targetPath(VN_DbInfo *db, int chapter, __VN_Elem *elem, const
     return slash ? std::string(path, slash + 1) + name : name;
 }
 
-// Without element the scene itself is saved.
+// Without an element the scene itself is saved.
 static int elementToSave(const QLN_Elem *el, int *chapter, __VN_Elem **elem)
 {
     *chapter = el ? el->chapid : VN_cid.id[VN_CHAP_SCENES];
@@ -221,7 +222,7 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
         if (!el)
             return saveScene(db, 1, "qln_saveAs():");
 
-        const UnlessTaken claim(full); // beside the databases there is no lock
+        const UnlessTaken claim(full); // the lock of databases doesn't cover other folders
         const int status = qln_saveAnElement(vn_currentDict(), chapter, elem, path.c_str());
         return claim.taken() ? VN_error(VN_ERR_FILE_EXISTS, "qln_saveAs():", full.c_str()) : status;
     });
@@ -250,7 +251,7 @@ int QLN_sceneDelete(const int *dbase, const char *name, int sceneOnly)
     if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
         return status;
 
-    // Only a load may look for it in other folders.
+    // A load finds a scene in any folder below SCENES. To delete it, the name has to tell the folder.
     const std::string file = resolveScene(db, name);
     if (file.find('/') != file.npos && !strchr(name, '/'))
         return VN_error(VN_ERR_DELETE_SCENE, "QLN_sceneDelete()", name);

@@ -1,4 +1,4 @@
-// The name and prefix of a scene: those of its description's element
+// The name and prefix of a scene, which are those of the element of its description
 
 #include <string.h>
 
@@ -13,7 +13,7 @@
 
 using Text = char *VN_DbListNode::*;
 
-// Of the current scene; null for none
+// Of the current scene; null if it has none
 static const char *nameField(Text text)
 {
     const __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
@@ -34,7 +34,7 @@ static int getText(const QLN_Scene *scene, Text text, int size, char *out, const
     return qln_inScene(scene, [=] { return qln_giveText(nameField(text), size, out, tooSmall); });
 }
 
-// prefix or name null: it stays as it is
+// A null prefix or name stays as it is
 static int rename(const QLN_Scene *scene, const char *prefix, const char *name, const char *refusal)
 {
     return qln_inScene(scene, [=] {

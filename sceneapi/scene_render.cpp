@@ -1,4 +1,4 @@
-// A scene renders the frames that its render control asks for
+// Renders the frames that a scene's render control asks for
 
 #include <stdlib.h>
 #include <unistd.h>
@@ -17,7 +17,7 @@
 
 // --- where the pictures go
 
-// To the directory that was set; else among the pictures of the database that is written to, else to the current one.
+// The folder that was set; else that of pictures in the database that is written to; else the current folder.
 static int choosePictureDirectory()
 {
     if (VN_picturePath && access(VN_picturePath, F_OK) == 0)
@@ -48,7 +48,7 @@ struct TracerWork {
     int isDone = 0;
 };
 
-// The thread has a record of its own of the scene that it works on.
+// Each thread has its own record of the scene that it works on.
 static void qln_tracerThread(void *argument)
 {
     TracerWork *work = static_cast<TracerWork *>(argument);
@@ -56,7 +56,7 @@ static void qln_tracerThread(void *argument)
     work->isDone = VN_sequenceRenderMental(1);
 }
 
-// The renderer has told the reason.
+// The renderer has already reported the reason of a failure.
 static int statusOf(int isDone)
 {
     return isDone ? 0 : VN_ERR_ERROR;
@@ -100,7 +100,7 @@ static int renderAs(int type)
     }
 }
 
-// Without a screen the frames go to files only.
+// Without a screen the frames only go into files.
 static int renderFrames(const QLN_Scene *scene)
 {
     const int16_t window = VN_defaultControl.dispfb, file = VN_defaultControl.outtofil;

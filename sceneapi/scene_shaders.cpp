@@ -1,4 +1,4 @@
-// Shaders of the external ray tracer that belong to the scene itself: the atmosphere, those of lenses and of the output
+// Shaders of the external ray tracer that belong to the scene itself: for the atmosphere, lenses and the output
 
 #include <span>
 #include <string>
@@ -11,7 +11,7 @@
 
 namespace
 {
-// Where the tracer's settings keep the shaders of a kind: one, or a list
+// The field of the tracer's settings for shaders of a kind: a single one, or a list
 struct Place {
     __VN_UDF **single;
     int32_t *count;
@@ -42,7 +42,7 @@ static bool findPlace(int chapter, Place *place)
     }
 }
 
-// Gives work(place) in the scene.
+// Calls work(place) with the scene made current.
 template <class Work>
 static int withPlace(const char *function, const QLN_Scene *scene, int chapter, Work work)
 {

@@ -70,7 +70,7 @@ VN_Camera *qln_sceneGetCamera(const QLN_Scene *scene)
 
 // --- growth
 
-// The new last entry, cleared; null without memory, and then the array is as before
+// Adds a cleared entry at the end and returns it. Returns null without memory, and leaves the array as it was
 template <class T>
 static T *addEntry(T *&array, int count)
 {
@@ -114,7 +114,7 @@ static int addChannelSetup(int slot)
                : VN_error(VN_ERR_MEMORY, "Insufficient memory for channel setup storage.");
 }
 
-// The evaluation remembers the list that it went through last, which may be one of these.
+// The evaluation remembers the list that it used last. That may be one of these, which move when the array grows.
 static int addUpdateList(int slot)
 {
     const VN_UpdList *before = qln_sceneTable->updateLists, *last = VN_updListGetCurrent();
@@ -153,7 +153,7 @@ static int addParticles(int slot, bool ofCore)
     return 0;
 }
 
-// New scenes begin with what the process began with.
+// New scenes begin with the preferences that the process had at its start.
 static int addPreferences(int slot)
 {
     static const VN_ScenePreferences start = VN_scenePreferencesGet();
@@ -195,7 +195,7 @@ int qln_sceneAddStorage(int dictIndex)
     return 0;
 }
 
-// What is large. Slots are never used again: a handle of a scene that is gone must not mean another one.
+// Frees the large parts only. Slots are never used again: the handle of a destroyed scene must not mean another one.
 void qln_sceneFreeStorage(int dictIndex)
 {
     VN_RenControl *&control = qln_sceneTable->renControls[dictIndex];
@@ -224,7 +224,7 @@ static VN_Camera *cameraFor(int slot)
     return camera;
 }
 
-// When a slot is being added, it isn't counted yet; when a scene asks for its camera, it is.
+// While a slot is being added, nbScenes doesn't count it yet. When a scene asks for its camera, it does.
 int qln_sidCameraReallocate(int forCameraCreate)
 {
     const int wanted = qln_sceneTable->nbScenes + (forCameraCreate ? 0 : 1);
@@ -238,7 +238,7 @@ int qln_sidCameraReallocate(int forCameraCreate)
 
 // --- versions
 
-// Moves past the next number; -1 at the end of the text
+// Reads the next number and moves `text` behind it; -1 at the end of the text
 static int64_t nextNumber(const char *&text)
 {
     text += strcspn(text, "0123456789");
@@ -252,7 +252,8 @@ static int64_t nextNumber(const char *&text)
     return number;
 }
 
-// The texts' numbers decide, the first that differs; who runs out of them is older: 3.70 comes before 3.70.2
+// Compares the numbers in both texts one by one. A text that ends earlier is the older version: 3.70 comes before
+// 3.70.2
 static int qln_versionCompare(const char *a, const char *b)
 {
     if (!a || !b)
@@ -307,7 +308,7 @@ int QLN_sceneInitInternal(const char *sdkVersion)
     if (const int status = checkVersions(sdkVersion))
         return status;
 
-    // An effect that runs in the application works with the application's scenes.
+    // An effect that runs in the application uses the application's scenes.
     if (!qln_sceneTable)
         qln_sceneTable = static_cast<QLN_SceneTable *>(VN_customInitDataGet());
     if (qln_sceneTable)

@@ -2,14 +2,14 @@
 
 #include "sceneapi/scene.h"
 
-// What the sources of the scenes share
+// The table of slots, for the sources that implement scenes
 
 extern QLN_SceneTable *qln_sceneTable; // null before QLN_sceneInitInternal
 
-// A slot for the dictionary of that index, and for any before it that has none yet. The default scene takes over what
-// the core has, others begin with the start values
+// Adds a slot for the dictionary with that index, and for any before it that lack one. The slot of the default scene
+// takes over the core's state, others begin with start values
 int qln_sceneAddStorage(int dictIndex);
-void qln_sceneFreeStorage(int dictIndex); // of a scene that isn't current and goes
+void qln_sceneFreeStorage(int dictIndex); // of a scene that is being destroyed and isn't current
 
 QLN_Scene qln_sceneOfCore();              // the handle of the current scene, as the core's globals tell it
 QLN_Scene qln_sceneOfDict(int dictIndex); // the handle of the scene with that dictionary

@@ -1,4 +1,4 @@
-// What makes a whole scene lighter, and the method by which its hierarchies scale
+// Merges duplicate pictures and materials of a scene, and sets the method by which its hierarchies scale
 
 #include <limits.h>
 
@@ -17,7 +17,8 @@
 
 // ---- Pictures and materials that are there twice
 
-// As the drawing layer keeps it: sides of a power of two, four bytes a point
+// The bytes that the drawing layer needs for a picture: its sides are rounded to powers of two, and a pixel has four
+// bytes
 static int64_t pictureMemory(int width, int height)
 {
     return 4 * int64_t(std::bit_floor(unsigned(std::max(width, 0)))) *

@@ -1,6 +1,6 @@
 #pragma once
 
-// All that clients of the scene API include: a program that makes, reads, changes and renders scenes by handles.
+// All that clients of the scene API include: programs that make, read, change and render scenes by handles.
 //
 //     QLN_Init("rsrc", 0);
 //     QLN_sceneCreate(&scene);
@@ -8,15 +8,15 @@
 //     QLN_sceneSaveAs(&database, &scene, "shot");
 //     QLN_sceneRender(&scene);
 //
-// samples/potted_plant.cpp is one. It links with liblumacast_core.so alone.
+// samples/potted_plant.cpp is such a program. It links with liblumacast_core.so alone.
 //
-// One thread at a time: scenes share the state of the process, so two calls at once damage it, also those for two scenes.
-// What takes long uses all cores by itself.
+// Call these functions from one thread at a time, also for different scenes: all scenes share the state of the process.
+// Functions that take long use all cores by themselves.
 
 #include "core/anim/fcurve_types.h"       // numbers of the attributes of elements
 #include "core/anim/key_types.h"          // how curves go from key to key
-#include "core/database/relation_types.h" // and of the relations between them
-#include "core/deform/cluster.h"          // how keys are blended
+#include "core/database/relation_types.h" // numbers of the relations between elements
+#include "core/deform/cluster.h"          // how cluster keys are blended
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/geometry/spline_types.h"
@@ -24,8 +24,8 @@
 #include "core/kinematics/chain_types.h"
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d_types.h"
-#include "core/model/model_types.h" // their types, and which geometry is meant
-#include "core/system/errors.h"     // numbers of failures, and who hears of them
+#include "core/model/model_types.h" // types of models and of their geometry
+#include "core/system/errors.h"     // numbers of errors, and how clients receive them
 #include "core/system/scaling_method.h"
 #include "draw/geometry.h"
 #include "sceneapi/camera.h"

@@ -1,5 +1,5 @@
-// Every setting of a scene's playback and renders, by name. What a setting takes and what else follows from it is the
-// core's to say: here it has a number and a type.
+// Every setting of a scene's playback and renders, by name. The core knows which values a setting takes and what else
+// they change. Here each has a number and a type.
 
 #include "sceneapi/settings.h"
 
@@ -46,7 +46,7 @@ static int set(const QLN_Scene *scene, const char *name, int track, const QLN_At
     return scene ? QLN_sceneSetAttribute(scene, track, &value) : nullArgument("Set", name, "scene");
 }
 
-// A component that fails leaves those before it with their new values.
+// If a component fails, those before it are already written.
 static int getColour(const QLN_Scene *scene, const char *name, const char *const parameters[3], int track,
                      float *const components[3])
 {
@@ -222,7 +222,7 @@ TEXT(RenCtrlRlePrefix, VN_FCV_RENDER_FILE_PREFIX, "rleprefx");
 TEXT(RenCtrlPreScript, VN_FCV_RENDER_PRE_SCRIPT, "prescrpt");
 TEXT(RenCtrlPostScript, VN_FCV_RENDER_POST_SCRIPT, "pstscrpt");
 
-// of the external ray tracer
+// --- settings of the external ray tracer
 INTEGER(RenCtrlMRAccelerationMethod, VN_FCV_TRACER_ACCELERATION, "mrameth");
 BOOLEAN(RenCtrlMRAntiAliasFlag, VN_FCV_TRACER_ANTI_ALIAS, "mrantali");
 BOOLEAN(RenCtrlMRSuperSamplingFlag, VN_FCV_TRACER_ADAPTIVE, "mradapt");
@@ -263,7 +263,7 @@ TEXT(RenCtrlMROutName, VN_FCV_TRACER_OUTPUT_NAME, "mroutnam");
 
 // --- frames and seconds
 
-// A scene without a rate counts seconds.
+// In a scene without a frame rate, frames are seconds.
 static int getFrameRate(const QLN_Scene *scene, float *rate)
 {
     const int status = QLN_sceneGetPlayCtrlFrameRate(scene, rate);

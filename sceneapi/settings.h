@@ -2,9 +2,10 @@
 
 struct QLN_Scene;
 
-// The settings of a scene's playback (PlayCtrl) and renders (RenCtrl; MR those of the external ray tracer), which take
-// effect at once. Some bring others along, as a new width does with the height, and some refuse what doesn't fit: 4.
-// Texts go into buffers of `size` bytes, the length and one more; 4 too small, the buffer is left alone
+// The settings of a scene's playback (PlayCtrl) and renders (RenCtrl; those with MR are for the external ray tracer).
+// They take effect at once. Some change others, too, such as the width with the height, and some refuse values that
+// don't fit: 4. Texts go into buffers of `size` bytes: their length and one more. 4: the buffer is too small, and stays
+// as it is
 int QLN_sceneGetPlayCtrlCurrentFrame(const QLN_Scene *, int *);
 int QLN_sceneSetPlayCtrlCurrentFrame(const QLN_Scene *, int);
 int QLN_sceneGetPlayCtrlStartFrame(const QLN_Scene *, int *);

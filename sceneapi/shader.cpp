@@ -39,8 +39,8 @@ static void cutSuffix(std::string *name, const std::string &suffix)
         name->resize(dot);
 }
 
-// The file of a shader, from a library or from a database of scenes, where a name without version means the latest one.
-// `base` is what the instance is called after
+// The file of a shader in a library of shaders or a database of scenes. In the latter a name without version means the
+// latest version. `base` is the name that the instance gets
 static int findFile(VN_DbInfo *db, int chapter, const char *name, std::string *path, std::string *base)
 {
     const bool isLibrary = db->type == VN_DB_SHADER_LIBRARY;
@@ -126,7 +126,7 @@ int qln_shaderGet(const QLN_Scene *scene, const QLN_Elem *shader, __VN_Elem **el
     return (*elem)->deleteState == VN_ELEM_LIVE ? 0 : VN_error(VN_ERR_ELEMENT, "shaderGetData():");
 }
 
-// Gives work(element's record, instance) for a handle, in the scene.
+// Calls work(element's record, instance) for a handle, with the scene made current.
 template <class Work>
 static int withShader(const char *function, const QLN_Scene *scene, const QLN_Elem *shader,
                       std::initializer_list<qln_Argument> others, Work work)
@@ -179,7 +179,7 @@ int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short 
                           VN_udfSetActive(instance, active != 0);
                           int chapter;
                           if (__VN_Elem *owner = qln_shaderOwner(elem, &chapter))
-                              owner->dirty = 1; // its file says so
+                              owner->dirty = 1; // the owner's file tells whether the shader is active
                           return 0;
                       });
 }
@@ -189,7 +189,7 @@ int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short 
 static custom_value_struct *valuesOf(__VN_UDF *instance)
 {
     if (!instance->values)
-        vn_udfParseValues(instance); // they stay text until somebody wants them
+        vn_udfParseValues(instance); // the values are kept as text until they are needed
     VN_udfAttachArrayElements(instance);
     return instance->values;
 }
@@ -204,7 +204,7 @@ int QLN_mrshaderGetCustomValueList(const QLN_Scene *scene, const QLN_Elem *shade
                       });
 }
 
-// "colour.g" is component 1 of "colour"; -1 none
+// The number of the component, which is cut off: 1 for "colour.g". -1: the name has no component
 static int cutComponent(std::string *name)
 {
     const size_t size = name->size();
@@ -217,7 +217,7 @@ static int cutComponent(std::string *name)
     return int(component);
 }
 
-// The parameter, and the number by which handles of curves name it (fcurve.h)
+// The parameter, and the number by which handles of its curves name it (fcurve.h)
 static int findValue(__VN_UDF *instance, const char *name, custom_value_struct **found, int *index)
 {
     std::string colour = name;
@@ -238,7 +238,7 @@ static int findValue(__VN_UDF *instance, const char *name, custom_value_struct *
     return VN_error(VN_ERR_SYMBOL_NOT_FOUND, "shaderFcurveGetByName():", name);
 }
 
-static constexpr int curveChapters = 180; // from the chapter of a shader to that of its curves' handles
+static constexpr int curveChapters = 180; // handles of a shader's curves have its chapter plus this
 
 int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, const char *name,
                              QLN_Elem *fcurve)

@@ -7,26 +7,27 @@ struct __VN_UDF;
 struct custom_value_struct;
 
 // Shaders of the external ray tracer. Each is an element of one of nine chapters, which tells its kind, and belongs to
-// one material, texture or light, or to the scene. It is made from a file of a database, mostly a library of shaders:
-// QLN_elementMRShaderCreate (element.h) gives one to an owner, QLN_elementDestroy takes it away.
+// one material, texture or light, or to the scene. QLN_elementMRShaderCreate (element.h) makes it from a file of a
+// database, usually a library of shaders, and gives it to its owner. QLN_elementDestroy removes it.
 
 int QLN_mrshaderGetNameLength(const QLN_Scene *scene, const QLN_Elem *shader, int *length);
 int QLN_mrshaderGetName(const QLN_Scene *scene, const QLN_Elem *shader, int size, char *buffer);
 int QLN_mrshaderGetActive(const QLN_Scene *scene, const QLN_Elem *shader, short *active);
-int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short active); // 0: not rendered
+int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short active); // 0: renders leave it out
 
-// The first of its parameters, which are a list (core/opensyst/custom_dialog.h): the shader's
+// The first entry of the list of its parameters (core/opensyst/custom_dialog.h). The shader keeps the list
 int QLN_mrshaderGetCustomValueList(const QLN_Scene *scene, const QLN_Elem *shader,
                                    custom_value_struct **cusvals);
 
-// The curve of a parameter that is a number, or of a component of a colour: "tint.g". 67 no such parameter, 68 neither,
-// 87 there is a curve. Get: `elemid` -1 for none
+// The curve of a parameter that is a number, or of one component of a colour: "tint.g". 67: no such parameter; 68: it
+// is neither a number nor a colour; 87: it has a curve. Get gives `elemid` -1 if there is no curve
 int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, const char *name,
                              QLN_Elem *fcurve);
 int QLN_mrshaderFcurveGet(const QLN_Scene *scene, const QLN_Elem *shader, const char *name, QLN_Elem *fcurve);
 
-// Parameters that are lists of models or of lights, by the chapter of these and the number that the shader's dialog gives
-// the list. 16 no such list; 75 there are more or fewer, and what fits is filled in
+// Parameters that are lists of models or of lights. `chapter` is that of the listed elements, `arrayid` the number that
+// the shader's dialog gives the list. 16: no such list; 75: there are more or fewer elements, and as many as fit are
+// filled in
 int QLN_mrshaderGetArrayNbElements(const QLN_Scene *scene, const QLN_Elem *shader, int chapter, int arrayid,
                                    int *nb);
 int QLN_mrshaderGetArrayElements(const QLN_Scene *scene, const QLN_Elem *shader, int chapter, int arrayid,
@@ -38,31 +39,31 @@ int QLN_mrshaderRemoveArrayElements(const QLN_Scene *scene, const QLN_Elem *shad
 
 // --- Inside the scene API
 
-bool qln_isShaderChapter(int chapter); // one of the nine
+bool qln_isShaderChapter(int chapter); // one of the nine chapters of shaders
 
-// 73 no shader, if shaders are checked; then its record, 13 without one
+// 73: no shader, if shaders are checked. shaderGetData checks nothing but the record; 13: there is none
 int shaderVerify(const QLN_Scene *scene, const QLN_Elem *shader);
 int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);
 
-// both, whatever the verification flags say
+// The element and its record, checked whatever the verification flags say
 int qln_shaderGet(const QLN_Scene *scene, const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);
 
-// --- The curves of its parameters. Each value has four slots, for the components of a colour; others use the first.
-// The handle's `groupid` counts slots: 4 x place of the value + slot
+// --- The curves of a shader's parameters. Each value has four slots, for the components of a colour; other values use
+// the first. The handle's `groupid` is the number of the slot: 4 x place of the value + slot
 
-int qln_shaderFcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // always looks
+int qln_shaderFcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // checks whatever the verification flags say
 int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_value_struct **value, int *slot);
 int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve); // resets the handle to -1
 
-// --- They come and go. shaderDb: number of the database; chapter: the kind
+// --- Creating and destroying shaders. shaderDb: number of the database; chapter: the kind of shader
 
-// For the record of an owner, whose one slot or whose list it enters
+// Creates a shader for the owner's record, in the field or the list for shaders of that kind
 int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, const int *shaderDb, int chapter,
                      const char *name, __VN_UDF **slot, int *count, __VN_UDF ***list, QLN_Elem *shader);
-int qln_mrshaderDestroy(const QLN_Scene *scene, QLN_Elem *shader); // takes it off its owner and frees it
+int qln_mrshaderDestroy(const QLN_Scene *scene, QLN_Elem *shader); // removes it from its owner and frees it
 __VN_Elem *qln_shaderOwner(__VN_Elem *shader, int *chapter);       // the material, texture, light or scene
 
-// For a handle of an owner: makes one, counts those of a kind, lists them
+// For the handle of an owner: create a shader, count those of a kind, and list them
 int qln_materialShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb, int chapter,
                              const char *name, QLN_Elem *shader);
 int qln_materialShaderGetNb(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int *count);

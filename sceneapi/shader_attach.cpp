@@ -1,4 +1,4 @@
-// Which shaders materials, textures and lights have. Each of their slots holds one
+// Shaders of materials, textures and lights. Each owner has one slot for each kind of shader
 
 #include <string>
 
@@ -22,7 +22,7 @@ static int internalError(int line)
     return VN_error(VN_ERR_INTERNAL, "build/shader", line);
 }
 
-// The slot of an owner's record for shaders of a kind, or null
+// The slot in an owner's record for shaders of a kind, or null
 static __VN_UDF **slotOf(VN_ChapKind owner, void *record, VN_ChapKind shader)
 {
     if (owner == VN_CHAP_MATERIALS) {
@@ -42,7 +42,7 @@ static __VN_UDF **slotOf(VN_ChapKind owner, void *record, VN_ChapKind shader)
     return nullptr;
 }
 
-// Reflections take shaders of the surroundings, all other textures those of textures.
+// Reflection textures take shaders of the environment, all others take texture shaders.
 static bool fitsMethod(const __VN_LclMap *texture, VN_ChapKind shader)
 {
     const bool reflects = texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION;
@@ -56,11 +56,11 @@ struct Call {
     VN_ChapKind ownerKind;
     const QLN_Scene *scene;
     const QLN_Elem *owner;
-    int chapter; // of the shader
+    int chapter; // that of the shader
 };
 } // namespace
 
-// Gives work(owner, slot) in the scene.
+// Calls work(owner, slot) with the scene made current.
 template <class Work>
 static int withSlot(const Call &call, Work work)
 {

@@ -9,7 +9,7 @@
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"
 
-static constexpr int chapterStep = 180; // from the chapter of a shader to that of its curves' handles
+static constexpr int chapterStep = 180; // handles of a shader's curves have its chapter plus this
 
 bool qln_isShaderChapter(int chapter)
 {
@@ -64,7 +64,7 @@ int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_valu
     if (const int status = shaderGetData(&shader, elem, &instance))
         return status;
 
-    // A file's parameters stay text until somebody wants them.
+    // Parameters from a file are kept as text until they are needed.
     if (!instance->values && instance->valuesText)
         vn_udfParseValues(instance);
 

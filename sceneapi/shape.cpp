@@ -82,9 +82,9 @@ int QLN_modelRemoveShape(const QLN_Scene *scene, const QLN_Elem *element, int sh
     });
 }
 
-// --- how it goes from shape to shape
+// --- how the model changes from shape to shape
 
-// Gives work(model) for a model that has shapes.
+// Calls work(model) for a model that has further shapes.
 template <class Work>
 static int withShapes(const QLN_Scene *scene, const QLN_Elem *element, Work work)
 {

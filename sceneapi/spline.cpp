@@ -39,7 +39,7 @@ struct Description {
 };
 } // namespace
 
-static constexpr int mostKeys = 32765; // what files can count, and two more keys
+static constexpr int mostKeys = 32765; // the most that files can count, less the two keys that may be added
 
 static int verifyArgs(const Description &given)
 {

@@ -9,19 +9,19 @@ struct QLN_Scene;
 struct QLN_SubElem;
 struct VN_Spline;
 
-// Splines, of a VN_SplineType, from the vertices that the caller gives. curve.h measures and evaluates them. B-splines and
-// cardinal ones that are open have a further key at each end, which the system places: QLN_modelGetNbVertices counts them.
+// Splines of a VN_SplineType, made from vertices. curve.h measures and evaluates them. Open B-splines and cardinal
+// splines have an additional key at each end, which the system places; QLN_modelGetNbVertices counts these keys, too.
 
 int QLN_splineCreate(const QLN_Scene *scn, int type, short closed, int nbCtrlVertices,
                      const QLN_DVector *ctrlVertices, QLN_Elem *pelmSpl);
 
-// Another geometry for a spline that there is: for its rest geometry, or for the one that is named
+// Gives an existing spline another geometry: its rest geometry, or the one that is named
 int QLN_splineEdit(const QLN_Scene *scn, const QLN_Elem *el, int type, short closed, int nbCtrlVertices,
                    const QLN_DVector *ctrlVertices);
 int QLN_splineEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index, int type,
                            short closed, int nbCtrlVertices, const QLN_DVector *ctrlVertices);
 int QLN_splineSetClosed(const QLN_Scene *scn, const QLN_Elem *el, short closed); // in all its shapes
 
-int qln_splineVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73 no spline, if models are checked
+int qln_splineVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73: no spline, if models are checked
 int qln_splineCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                    int *vtx_idx);

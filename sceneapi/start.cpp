@@ -1,4 +1,4 @@
-// Brings the core up for clients without a user interface of its own
+// Starts the core for clients without a user interface
 
 #include <filesystem>
 #include <string>
@@ -56,7 +56,7 @@ static bool startCore(const char *resources, int loadDatabases)
 
     VN_historySetActive(0);
     VN_standaloneRenderer = 1;
-    VN_schematicNoRefresh(1); // nobody sees it
+    VN_schematicNoRefresh(1); // there is no view of it
     if (!VN_initDictionaries(resources, 1, loadDatabases))
         return false;
 
@@ -76,7 +76,7 @@ int QLN_Init(const char *resourcePath, int loadDatabases)
     return QLN_InitInternal(resourcePath, loadDatabases, nullptr);
 }
 
-// A host may hold several tools, and each of them calls this: the scenes of the first ones must live on.
+// A host may hold several tools, and each of them calls this. The scenes of earlier tools have to stay.
 int QLN_InitInternal(const char *resourcePath, int loadDatabases, const char *sdkVersion)
 {
     const irix::PlainFloats plain;

@@ -4,17 +4,18 @@
 #include "sceneapi/element.h"
 #include "sceneapi/types.h"
 
-// Lists of handles that name parts of a model: polygons, edges, control vertices. A call takes a whole list and tells of
-// each handle whether it was good, so that one bad handle doesn't cost the others. What is refused gets kind 0, and
-// everybody passes over it.
+// Lists of handles that name parts of a model: polygons, edges, control vertices. Functions take a whole list and give
+// each handle a status of its own, so that one bad handle doesn't stop the others. A bad handle gets kind 0 and is left
+// out from then on.
 
-// A handle of a part of `element`, `index2` -1
+// Makes the handle of a part of `element`, with `index2` -1
 QLN_SubElem qln_subElement(const QLN_Elem *element, VN_GeomType which, int shape, int kind, int index);
 
-// 0 all are good, 78 some, 113 none, with a message that begins with `function`, which ends in "():"
+// Returns 0 if all handles are good, 78 if some are, and 113 if none is. Messages begin with `function`, which ends in
+// "():"
 int qln_subElementsResult(const char *function, int count, int good);
 
-// Gives each handle the status that check(handle) has for it.
+// Sets the status of each handle to what check(handle) returns.
 template <class Check>
 int qln_subElementsVerify(const char *function, int count, QLN_SubElem *handles, Check check)
 {
@@ -30,5 +31,5 @@ int qln_subElementsVerify(const char *function, int count, QLN_SubElem *handles,
     return qln_subElementsResult(function, count, good);
 }
 
-// Control vertices of splines, NURBS curves, NURBS surfaces and patches, if models are checked
+// Checks control vertices of splines, NURBS curves, NURBS surfaces and patches, if models are checked
 int qln_ctrlVertexVerify(const QLN_Scene *scene, const QLN_Elem *el, int kind, int nb, QLN_SubElem *sub_el);

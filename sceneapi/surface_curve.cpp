@@ -94,7 +94,7 @@ static int verify(const QLN_Elem *el, const VN_NurbsSrf *surface, const Curves &
     });
 }
 
-// The points of a curve in (u, v). Isoparametric ones are sampled as densely as the surface is drawn
+// The points of a curve in (u, v). Isoparametric curves get as many samples as views draw of the surface
 static std::vector<VN_Dpoint2D> pointsOf(const VN_NurbsSrf *surface, const Curves &curves,
                                          const QLN_SubElem &handle)
 {
@@ -186,7 +186,7 @@ int QLN_nurbsSurfaceGetIsoCurves(const QLN_Scene *scene, const QLN_Elem *surface
 
 // --- what can be done with each
 
-// Gives work(handle, place, surface, its curves) for each curve that is there. Its answer is the handle's status
+// Calls work(handle, place, surface, its curves) for each curve that exists. The result is the handle's status
 template <class Work>
 static int eachCurve(const char *function, const QLN_Scene *scene, const QLN_Elem *surface, int nb,
                      QLN_SubElem *handles, Work work)
@@ -357,9 +357,9 @@ int QLN_surfaceCurveExtract(const QLN_Scene *scene, const QLN_Elem *surface, int
     });
 }
 
-// --- they come and go
+// --- trimming, and removing trims
 
-// The shapes of a model are trimmed alike, and each keeps its points.
+// All shapes of a model get the same trims, and each shape keeps its points.
 static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
 {
     int iterator = 0;
@@ -373,13 +373,13 @@ static void install(__VN_Model *model, const VN_NurbsSrf *changed, int which)
             VN_nurbsSrfTrmDispose(&srf);
             VN_nurbsSrfTrmCpy(srf, changed);
         }
-        srf->uniformity = 2; // the curves hold for these knots
+        srf->uniformity = 2; // keeps these knots, on which the curves depend
         VN_nurbsSrfDisposeLines(srf);
     }
     VN_modelTouchGeometry(model);
 }
 
-// Gives work(model, copy of its surface), which tells what has changed of the copy, and installs that.
+// Calls work(model, copy of its surface) and installs the copy. `work` returns which curves of the copy it has changed.
 template <class Work>
 static int withCopy(const char *complaint, const QLN_Scene *scene, const QLN_Elem *surface, Work work)
 {
@@ -433,7 +433,7 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                                         ofSurface, ofCurve, step > 0 ? step : crv->noStep, kind);
                 if (!trim)
                     return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Error allocating memory");
-                trim->shape = own; // what is made ready for casting rays stays for the next curve
+                trim->shape = own; // so that what is prepared for casting rays serves the next curve, too
                 const int done = VN_nurbsTrimTrim(trim);
                 VN_nurbsTrimDestroy(&trim);
                 if (done)
@@ -444,7 +444,7 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
             });
     };
 
-    // Of a live trim they belong to what is made again.
+    // If the surface is a live trim, the new curves also become part of the construction from which it is made again.
     const auto joinOthers = [&](__VN_Elem *, __VN_Model *trimmed) {
         __VN_Model *source = vn_trimSource(trimmed);
         for (size_t i = 0; source && i < cuts.size(); ++i)
@@ -495,7 +495,7 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
             if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
                 return verified;
 
-            // One that goes changes the others, whose numbers mean nothing then.
+            // Removing a trim curve changes the numbers of the others, so further handles would name wrong curves.
             const bool isAmbiguous =
                 std::count_if(psubelmCrv, psubelmCrv + nb,
                               [](const QLN_SubElem &handle) { return handle.kind == TRIM_KIND; }) > 1;

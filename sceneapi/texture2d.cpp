@@ -36,7 +36,7 @@ int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element)
                           notATexture);
 }
 
-// Gives work(element, texture record) for a handle, in the scene.
+// Calls work(element, texture record) for a handle, with the scene made current.
 template <class Work>
 static int withTexture(const QLN_Scene *scene, const QLN_Elem *element, Work work)
 {
@@ -68,7 +68,7 @@ int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int
                              VN_FCV_TEXTURE2D_PICTURE, size, buffer, "t2pname:");
 }
 
-// The whole picture; nothing of one that can't be read
+// Shows the whole picture. A picture that can't be read has no size, and nothing of it is shown
 static void resetCrop(__VN_LclMap *texture)
 {
     int width = 0, height = 0;
@@ -95,7 +95,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
         if (own.empty() && *name)
             return VN_error(QLN_ERR_PICTURE, "QLN_texture2DSetPicName(): The picture can't be taken");
 
-        // Before the old name goes, which `name` may be
+        // `name` may be the old name itself, so it is copied before that is freed.
         char *copy = stringCopy(own.c_str());
         if (!copy)
             return VN_error(VN_ERR_MEMORY, "QLN_Texture2DSetPicName():");
@@ -103,7 +103,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
         if (length >= 4 && strcmp(copy + length - 4, ".pic") == 0)
             copy[length - 4] = 0;
 
-        // They hold the old picture.
+        // Cached pictures are those of the old name.
         VN_globalMapListDelete();
         VN_deleteImageMapElems(vn_currentDict());
 
@@ -119,7 +119,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
 
 // --- on polygons
 
-// It colours the surface and does nothing else.
+// The texture then only changes the colours of the surface.
 static void resetAmounts(__VN_LclMap *texture)
 {
     texture->ambient = VN_defaultMap.ambient;
@@ -138,13 +138,13 @@ int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const Q
 
     return withTexture(scene, texture, [&](__VN_Elem *elem, __VN_LclMap *record) {
         return qln_withModel(scene, model, [&](__VN_Elem *, __VN_Model *wearer) {
-            // The search for a moved picture would put another one in the place of one that is missing.
+            // Only the named file counts: a search for moved pictures could find another one.
             int width, height;
             if (vn_txt2dPictureSize(record, &width, &height) != 0 ||
                 !VN_texture2DVerifyTexturePath(&VN_dbdir, vn_currentDict(), record))
                 return VN_error(QLN_ERR_PICTURE, "Invalid Pic name");
 
-            resetCrop(record); // first, as pictures are shared by name and crop
+            resetCrop(record); // before the picture is read, since pictures are shared by name and crop
             if (!vn_global2dMapUpdate(record, VN_frameCurrent))
                 return VN_error(QLN_ERR_PICTURE, "Invalid Pic name");
             resetAmounts(record);

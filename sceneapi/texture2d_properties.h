@@ -3,9 +3,9 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// How a 2D texture lies on a surface and what it changes there, property by property; angles are degrees. FcurveCreate gives
-// the handle of a new curve, which fcurve.h works on; 4: the property has one. FcurveGet gives a handle with `elemid` -1 when
-// it has none.
+// The properties of a 2D texture, one by one: how it lies on a surface and what it changes there. Angles are degrees.
+// Functions with FcurveCreate give the handle of a new curve, on which those of fcurve.h work; 4: the property has a
+// curve. Functions with FcurveGet give a handle with `elemid` -1 if there is no curve.
 
 // VN_T2dMethod
 int QLN_texture2DGetMapping(const QLN_Scene *scene, const QLN_Elem *element, int *value);
@@ -19,7 +19,7 @@ int QLN_texture2DSetUOffset(const QLN_Scene *scene, const QLN_Elem *element, flo
 int QLN_texture2DGetVOffset(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_texture2DSetVOffset(const QLN_Scene *scene, const QLN_Elem *element, float value);
 
-// How far it changes these terms of the material
+// How much the texture changes these terms of the material
 int QLN_texture2DGetAmbient(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_texture2DSetAmbient(const QLN_Scene *scene, const QLN_Elem *element, float value);
 int QLN_texture2DGetDiffuse(const QLN_Scene *scene, const QLN_Elem *element, float *value);
@@ -39,7 +39,7 @@ int QLN_texture2DSetRefMap(const QLN_Scene *scene, const QLN_Elem *element, floa
 int QLN_texture2DGetRotation(const QLN_Scene *scene, const QLN_Elem *element, float *value);
 int QLN_texture2DSetRotation(const QLN_Scene *scene, const QLN_Elem *element, float value);
 
-// The support, from which the picture is projected
+// The support, the object from which the picture is projected
 int QLN_texture2DGetSRotation(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);
 int QLN_texture2DSetSRotation(const QLN_Scene *scene, const QLN_Elem *element, float x, float y, float z);
 int QLN_texture2DGetSScaling(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);
@@ -49,7 +49,7 @@ int QLN_texture2DSetSTranslat(const QLN_Scene *scene, const QLN_Elem *element, f
 int QLN_texture2DGetInterpolate(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_texture2DSetInterpolate(const QLN_Scene *scene, const QLN_Elem *element, short value);
 
-// The part of the picture that is shown, in pixels from its lower left corner. 4: the picture can't be read
+// The part of the picture that is shown, in pixels from the picture's lower left corner. 4: the picture can't be read
 int QLN_texture2DGetCropMin(const QLN_Scene *scene, const QLN_Elem *element, int *u, int *v);
 int QLN_texture2DSetCropMin(const QLN_Scene *scene, const QLN_Elem *element, int u, int v);
 int QLN_texture2DGetCropMax(const QLN_Scene *scene, const QLN_Elem *element, int *u, int *v);

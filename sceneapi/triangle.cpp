@@ -28,7 +28,8 @@ static int verify(const char *function, const QLN_Elem *el, const __VN_Model *mo
     });
 }
 
-// Gives work(model) when there are triangles and at least one handle is good. The 78 stays, unless `work` has worse.
+// Calls work(model) if there are triangles and at least one handle is good. Returns its status, or 78 if that is 0 and
+// some handles are bad.
 template <class Work>
 static int withTriangles(const QLN_Scene *scn, const QLN_Elem *el, int kind, int nb, QLN_SubElem *handles,
                          Work work)
@@ -56,7 +57,7 @@ int QLN_triangleGetMaterials(const QLN_Scene *scn, const QLN_Elem *el, int nbTri
         return status;
 
     return withTriangles(scn, el, TRIANGLE_KIND, nbTriangles, triangles, [=](const __VN_Model *model) {
-        std::unordered_map<__VN_Material *, int> places; // few materials, many triangles
+        std::unordered_map<__VN_Material *, int> places; // there are few materials and many triangles
         for (int i = 0; i < std::min(nbTriangles, model->nbRenTri); ++i) {
             if (triangles[i].kind == 0)
                 continue;
@@ -165,7 +166,7 @@ static int placeIn(const __VN_LclMap *first, const QLN_Elem &texture)
     return -1;
 }
 
-// Gives work(model) with pairs that fit the textures that there are now.
+// Calls work(model) once the model has coordinates for its present textures.
 template <class Work>
 static int withPairs(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *corners, Work work)
 {
@@ -225,7 +226,7 @@ int QLN_triCtrlVertexGetLocalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *e
         return status;
 
     const auto read = [=](const __VN_Model *model) {
-        // Which textures are asked for, by the number of the triangle
+        // The textures that the caller names, by the number of the triangle
         std::unordered_map<int, std::pair<const QLN_Elem *, int>> asked;
         const QLN_Elem *first = textures;
         for (int k = 0; k < nbTriangles; ++k) {

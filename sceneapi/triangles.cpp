@@ -1,4 +1,4 @@
-// Models as triangles, the way the renderer has them
+// The triangles that a model is rendered with
 
 #include <algorithm>
 
@@ -84,7 +84,7 @@ int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element)
     });
 }
 
-// Gives work() while the model has the looks that it inherits. 83 none
+// Calls work() while the model has the materials and textures that it inherits. 83: it has no material
 template <class Work>
 static int withLooks(__VN_Model *model, Work work)
 {
@@ -99,7 +99,7 @@ static int withLooks(__VN_Model *model, Work work)
     const bool hasMaterial = model->nbMtrl > 0;
     if (hasMaterial)
         work();
-    VN_renExit(nullptr, 0); // gives the looks back
+    VN_renExit(nullptr, 0); // removes what was inherited
     return hasMaterial ? 0 : VN_error(QLN_ERR_NO_MATERIAL, "Model has no material");
 }
 

@@ -7,7 +7,7 @@
 
 #include "core/database/dbdir.h"
 
-// A database that isn't in the list, for as long as this lives
+// A database that isn't in the list. It exists as long as this object does.
 class UnlistedDatabase
 {
   public:

@@ -44,7 +44,7 @@ int QLN_updatelistClear(const QLN_Scene *scene)
     return 0;
 }
 
-// Of the current scene. The sort works on the dictionary's own list, which is put aside for it.
+// Makes the list of the current scene. The sort works on the dictionary's own list, which is put aside meanwhile.
 static int makeAnew(VN_UpdList *list)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -95,7 +95,7 @@ static int checkCount(int expected, int count)
     return expected == count ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect number of elements expected.");
 }
 
-// Fills an array of the caller's with what `get` tells of each entry.
+// Fills the caller's array with what `get` returns for each entry.
 template <class Value, class Get>
 static int query(const QLN_Scene *scene, int nb, Value *values, const char *function, const char *argument,
                  Get get)
@@ -178,12 +178,13 @@ int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds)
         const Meanwhile frame(VN_frameCurrent, nearestFrame(scene, seconds));
         const Meanwhile evaluating(VN_glbAnim.evaluating, 1);
 
-        // A list holds the objects themselves, which may be gone since. A cleared one stays empty.
+        // The list has pointers to objects, which may be gone after a change. A list that was cleared stays empty.
         const bool isStale = !list->dirty && list->changes != vn_currentDict()->changes;
         if (const int status = isStale ? makeAnew(list) : 0)
             return status;
 
-        // Relations look up their neighbours in the dictionary's list.
+        // The evaluation of relations looks up neighbours in the dictionary's list, so the scene's list takes that
+        // place meanwhile.
         VN_UpdList &current = vn_currentDict()->updList;
         std::swap(current, *list);
         vn_updListUpdateInSequence(&current, seconds);

@@ -3,8 +3,8 @@
 struct QLN_Elem;
 struct QLN_Scene;
 
-// The order in which the elements of a scene are brought up to date: one entry for each relation that drives an
-// element, with the active elements that it reads. A scene has a list of its own here, apart from the core's:
+// The order in which the elements of a scene are updated: one entry for each relation that drives an element, with the
+// active elements that the relation reads. The scene API has a list of its own for each scene, apart from the core's:
 //
 //     int nb;
 //     QLN_updatelistGet(&scene);
@@ -13,19 +13,19 @@ struct QLN_Scene;
 //     QLN_updatelistGetElements(&scene, nb, elements.data());
 //     QLN_updatelistEvalScene(&scene, 0.5f);
 
-int QLN_updatelistGet(const QLN_Scene *scene); // makes it anew; 63 a cycle, and the former one stays
+int QLN_updatelistGet(const QLN_Scene *scene); // makes the list anew; 63: relations form a cycle, and the former list stays
 int QLN_updatelistClear(const QLN_Scene *scene);
 
-// nb: how many the caller expects. 75 there are more or fewer; what fits is filled in
+// nb: how many entries the caller has room for. 75: there are more or fewer, and as many as fit are filled in
 int QLN_updatelistGetNbElements(const QLN_Scene *scene, int *nb);
 int QLN_updatelistGetElements(const QLN_Scene *scene, int nb, QLN_Elem *els);
 int QLN_updatelistGetRelations(const QLN_Scene *scene, int nb, int *rels);
 int QLN_updatelistGetNbActiveElements(const QLN_Scene *scene, int nb, int *nbActive);
 
-// Entry after entry, each with as many places as nbActive gives it
+// The active elements, entry after entry; entry i has nbActive[i] places
 int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *nbActive, QLN_Elem *els);
 
-// Runs through the list, which is first made anew when the scene's elements or relations have changed
+// Evaluates the scene by the list. If elements or relations have changed, the list is made anew before
 int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds);
 int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el,
-                              float seconds); // with what it needs
+                              float seconds); // evaluates one element, with all that it depends on

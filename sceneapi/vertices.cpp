@@ -33,7 +33,7 @@ int qln_pointOfRecord(const void *geometry, VN_ModelType type, int place)
     return place % patch->vNbPoints * patch->uNbPoints + place / patch->vNbPoints;
 }
 
-// Gives work(row of points, place in it, number) for the points with numbers below `count`.
+// Calls work(row of points, place in it, number) for the points with numbers below `count`.
 template <class Work>
 static void eachPoint(void *geometry, VN_ModelType type, int count, Work work)
 {
@@ -65,7 +65,7 @@ static void writePoint(const vn_BlendPoints &points, int place, const QLN_DVecto
     points.write(place, points.width() == 9 ? withHandles : onePoint);
 }
 
-// What hangs on the points: of a mesh the normals too, which shapes are blended with
+// Updates what depends on the points. Normals of a mesh are made at once, since shapes are blended with them
 static void finishMove(VN_ModelType type, void *geometry)
 {
     if (type != VN_MODELTYPE_MESH)
@@ -113,7 +113,7 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
     if (const int status = qln_refuseInfinite("qln_modelSetVertices():", count, vertices, model->type))
         return status;
 
-    // What is seen now may change while what it comes from stays.
+    // The deformed geometry gets a record of its own first, so that the rest geometry stays as it is.
     if (which == QLN_GEOM_CURRENT)
         VN_modelCheckCreateDefinition(model);
     void *geometry = QLN_modelGetData(model, which, index);
@@ -132,7 +132,8 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
 
 // --- points of a model
 
-// Gives work(model, how many to do) for a caller who has room for `count`. What it answers goes before the 75.
+// Calls work(model, number of points to handle) for a caller with room for `count` points. Returns its status, or 75 if
+// that is 0 and the model has more or fewer points.
 template <class Work>
 static int withVertices(const QLN_Scene *scene, const QLN_Elem *element, int count, const char *complaint,
                         Work work)
@@ -168,7 +169,7 @@ int QLN_modelSetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_Geo
 
     return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
         const int status = qln_modelSetVertices(model, which, index, used, vertices);
-        // What is seen now would be made anew from what it comes from.
+        // An update would make the deformed geometry anew from the rest geometry and lose these points.
         if (status == 0 && which == QLN_GEOM_CURRENT)
             VN_modelTouchDefinition(model);
         else if (status == 0)
@@ -211,7 +212,7 @@ int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
                                 "QLN_modelSetVerticesTagged(): Could not set tagged information");
         }
         vn_modelMarkChanged(model, VN_CHANGED_TAGS);
-        VN_shwTag = 1; // who tags points wants to see them
+        VN_shwTag = 1; // so that the tagged points are seen
         return 0;
     });
 }

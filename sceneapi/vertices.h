@@ -10,45 +10,48 @@ struct QLN_Scene;
 struct QLN_SubElem;
 struct __VN_Model;
 
-// The points of a model as one list, whatever its geometry is: the vertices of a mesh, the keys of a spline, the control
-// points of patches and NURBS. Those of a face run on from the outline to its holes. Clusters, shapes and their keys count
-// points in the same way. Patches have theirs along U first, as QLN_patchCreate takes them.
+// The points of any model as one list: the vertices of a mesh, the keys of a spline, the control points of patches and
+// NURBS. Points of a face run on from the outline to its holes. Clusters, shapes and their keys number the points in
+// the same way. Points of patches come along U first, as QLN_patchCreate takes them.
 //
-// QLN_modelGetNbVertices tells how many there are. 75: the caller has room for more or fewer, and what fits is done.
+// QLN_modelGetNbVertices tells how many there are. 75: the caller has room for more or fewer, and as many as fit are
+// handled.
 
 int QLN_modelGetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                          int count, QLN_DVector *vertices);
 
-// Handles of spline keys collapse onto their points. Not shape 0, which is what the others are blended into: 27
+// The handles of spline keys move into their points. 27: shape 0, which the other shapes are blended into, can't be
+// changed
 int QLN_modelSetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                          int count, const QLN_DVector *vertices);
 
-// Handles of them. Mesh corners have them by their polygons
+// Handles of the points. The corners of a mesh get theirs from polygon.h
 int QLN_modelGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                              int count, QLN_SubElem *ctrlVertices);
 
-// Which of them are tagged, one number each
+// Whether each point is tagged: one number for each
 int QLN_modelGetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, int *tagged);
 int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *tagged);
 
-// --- The triangles that a model is rendered with. Here shapes count from 1: index 0 gives 13. Curves have none: 81
+// --- The triangles that a model is rendered with. Here shapes are numbered from 1: index 0 gives 13. 81: curves have
+// no triangles
 
 int QLN_modelGetNbTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                             int *count);
 
-// Makes them anew. They stay until the model changes or is cleared; 83 it has no material
+// Makes the triangles anew. They stay until the model changes or they are cleared. 83: the model has no material
 int QLN_modelGetTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                           int count, QLN_SubElem *triangles);
 int QLN_modelGetNbTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int *count);
 int QLN_modelGetTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int count,
                             QLN_DVector *vertices);
 int QLN_modelClearTriangles(const QLN_Scene *scene,
-                            const QLN_Elem *element); // with the branch, and with later siblings
+                            const QLN_Elem *element); // also of models below it and of later siblings
 
 // --- Inside the scene API, with the scene current
 
-// The record of a patch has its points along V first. From the number here to the one there, and back; other geometries
-// have one
+// The record of a patch has its points along V first. These convert a point's number in the scene API to that in the
+// record, and back; for other geometries both are equal
 int qln_pointInRecord(const void *geometry, VN_ModelType type, int point);
 int qln_pointOfRecord(const void *geometry, VN_ModelType type, int place);
 
@@ -58,6 +61,6 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
 int qln_modelGetCtrlVerticesByIndices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which,
                                       int index, int count, const int *indices, QLN_SubElem *ctrlVertices);
 
-int qln_makeTextureVertices(const QLN_Scene *scene, __VN_Model *model); // for the triangles that there are
+int qln_makeTextureVertices(const QLN_Scene *scene, __VN_Model *model); // texture coordinates for the existing triangles
 int qln_meshGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
                             int count, const int *indices, QLN_SubElem *vertices);

@@ -7,18 +7,18 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/types.h"
 
-// What calls have in common that put materials and textures on models, and textures on materials
+// For functions that put materials and textures on models, and textures on materials
 
 struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Texture3D;
 
-// A kind of element that others wear
+// A kind of element that can be put on another one
 template <class Record>
 struct qln_Worn {
     VN_ChapKind chapter;
-    const char *argument, *name; // in messages
-    const char *complaint;       // about an element of another kind
+    const char *argument, *name; // for messages
+    const char *complaint;       // the message for an element of another kind
 };
 inline constexpr qln_Worn<__VN_Material> qln_wornMaterial = {VN_CHAP_MATERIALS, "material:", "material",
                                                              "Element is not a Material"};
@@ -38,8 +38,8 @@ struct qln_WornCall {
     }
 };
 
-// Gives work(owner's element, owner, what it wears) for two handles, in the scene. `argument` is the owner's name in
-// messages
+// Calls work(owner's element, owner, material or texture) for two handles, with the scene made current. `argument` is
+// the owner's name in messages
 template <class Owner, class Record, class Work>
 int qln_withWorn(const qln_WornCall &call,
                  int (*getOwner)(const QLN_Scene *, const QLN_Elem *, __VN_Elem **, Owner **),
@@ -68,8 +68,8 @@ int qln_withWorn(const qln_WornCall &call,
     });
 }
 
-bool qln_textureIsWorn(__VN_LclMap *texture); // it has one place in one chain
+bool qln_textureIsWorn(__VN_LclMap *texture); // whether a model or material has it; only one can
 
-// the handles of a chain; 75 there are more or fewer
+// Gives the handles of a chain of textures. 75: there are more or fewer, and as many as fit are filled in
 int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap *first, int count,
                      QLN_Elem *textures);

@@ -1,4 +1,4 @@
-// Booleans follow their operands, or don't for a while
+// Switches by which booleans follow their operands
 
 #include "core/anim/savekey.h"
 #include "core/database/elemdict.h"
@@ -8,7 +8,7 @@
 #include "sceneapi/fcurve.h"
 #include "sceneapi/model/with_model.h"
 
-// Gives work(relation) for each one by which a boolean follows an operand: it has more than one of them.
+// Calls work(relation) for each relation between a boolean and an operand, of which there are several.
 template <class Work>
 static int eachRelation(__VN_Elem *result, const QLN_Elem *operand, Work work)
 {
@@ -24,7 +24,7 @@ static int eachRelation(__VN_Elem *result, const QLN_Elem *operand, Work work)
     return found > 0 ? 0 : VN_error(VN_ERR_RELATION_INDEX, "Boolean:");
 }
 
-// Gives work(result's element) when nothing is null.
+// Calls work(result's element) if no argument is null.
 template <class Work>
 static int withResult(const char *function, const QLN_Scene *scene, const QLN_Elem *first,
                       const QLN_Elem *second, const QLN_Elem *result, const void *receiver1,

@@ -1,4 +1,4 @@
-// Models bend along curves and lie over surfaces
+// Models that are fitted to curves and surfaces
 
 #include <string>
 
@@ -21,7 +21,7 @@ struct Call {
 };
 } // namespace
 
-// Gives work(deformer, model) for two handles, in the scene.
+// Calls work(deformer, model) for two handles, with the scene made current.
 template <class Work>
 static int withModels(const Call &call, const char *deformer, const char *model, Work work)
 {

@@ -1,4 +1,4 @@
-// The settings of limits. Those that differ only in a field are made by one macro
+// The settings of limits. One macro makes the functions that differ only in a field
 
 #include <algorithm>
 #include <string>
@@ -20,7 +20,7 @@ struct Call {
     const QLN_Elem *reference, *element;
 };
 
-// Which type of a position limit a setting belongs to
+// The type of position limit that a setting belongs to
 enum Area { RADIUS, BOX, ANY };
 } // namespace
 
@@ -44,7 +44,7 @@ static int refuseInfinite(const Call &call, std::initializer_list<float> numbers
                               numbers.begin());
 }
 
-// Gives work(settings) for a model's limit by a reference.
+// Calls work(settings) for the limit between a model and its reference.
 template <class Settings, class Work>
 static int withLimit(const Call &call, int relation, Work work)
 {
@@ -57,7 +57,7 @@ static int withLimit(const Call &call, int relation, Work work)
     });
 }
 
-// What is read or written of a position limit has to fit its type.
+// Checks that a setting belongs to the limit's type, then reads or writes it.
 template <class Work>
 static int withSettings(const Call &call, Area area, VN_RelPosLimData *, Work work)
 {
@@ -180,7 +180,7 @@ static int setAxes(const Call &call, Item (Settings::*field)[3], Item x, Item y,
     });
 }
 
-// A bound: who reads and who writes it, the settings, the field, its type, parameters in messages
+// The functions for a bound: names of getter and setter, type of the settings, field, its type, arguments in messages
 #define AXES(Get, Set, Settings, field, Item, ...)                                                           \
     int Get(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model, Item *x, Item *y,      \
             Item *z)                                                                                         \
@@ -211,7 +211,7 @@ AXES(QLN_modelRelationGetCnsRotLimMax, QLN_modelSetCnsRotLimMax, VN_RelRotLimDat
 AXES(QLN_modelRelationGetCnsRotLimMaxActive, QLN_modelSetCnsRotLimMaxActive, VN_RelRotLimData, maxActive, int,
      "maxxActive:", "maxyActive:", "maxzActive:")
 
-// --- the band before the bounds
+// --- the damping band before the bounds
 
 #define DAMPING(Get, Set, Settings)                                                                          \
     int Get(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model, float *width,          \

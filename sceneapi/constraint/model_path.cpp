@@ -1,4 +1,4 @@
-// Models follow curves
+// Paths of models
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
@@ -32,7 +32,7 @@ int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path, co
                 qln_relationCreatePath(path, curve, model, elem, &follower->path, VN_ATTR_MODEL_TRANSLATION,
                                        VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH);
             if (!status)
-                vn_invKinTakeAlong(follower); // chains that are held come along
+                vn_invKinTakeAlong(follower); // chains that the model holds move with it
             return status;
         });
     });

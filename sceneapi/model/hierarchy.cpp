@@ -1,4 +1,4 @@
-// Models and their relatives
+// Parents, children and siblings of models
 
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
@@ -11,14 +11,14 @@ static int refuseRoot()
     return VN_error(74, "Model given is a root - no parent nor siblings.");
 }
 
-// The handle of a relative, like the one that the client gave
+// Fills the handle of a relative, in the scene and dictionary of the client's handle
 static void nameRelative(const QLN_Scene *scene, const QLN_Elem *element, __VN_Model *relative, QLN_Elem *out)
 {
     QLN_elemInit(out, element->ed, scene->chapIds.id[VN_CHAP_MODELS], vn_edModelIndex(relative),
                  element->groupid);
 }
 
-// The children of a parent, but for one that may be null: how many, and handles of as many as fit
+// The children of a parent except `without`, which may be null: returns their number and fills handles for as many as fit
 static int listChildren(const QLN_Scene *scene, const QLN_Elem *element, const __VN_Model *parent,
                         const __VN_Model *without, int room, QLN_Elem *out)
 {
@@ -116,7 +116,7 @@ int QLN_modelGetSiblings(const QLN_Scene *scene, const QLN_Elem *element, int co
     });
 }
 
-// --- changes
+// --- changes to the hierarchy
 
 int QLN_modelSetParent(const QLN_Scene *scene, const QLN_Elem *child, const QLN_Elem *parent)
 {
@@ -156,7 +156,7 @@ int QLN_modelDestroyBranch(const QLN_Scene *scene, const QLN_Elem *element)
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *top) {
-        // Only models without children can go.
+        // A model with children can't be destroyed, so this goes from the leaves up.
         for (;;) {
             __VN_Model *leaf = top;
             while (leaf->son)

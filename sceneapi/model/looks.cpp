@@ -15,9 +15,9 @@
 #include "sceneapi/model/with_model.h"
 #include "sceneapi/worn.h"
 
-// --- what models wear
+// --- materials and textures of models
 
-// Gives work(model's element, model, what it wears) for two handles, in the scene.
+// Calls work(model's element, model, material or texture) for two handles, with the scene made current.
 template <class Record, class Work>
 static int withWorn(const qln_WornCall &call, const qln_Worn<Record> &kind, Work work)
 {
@@ -33,7 +33,7 @@ int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, 
         if (model->type != VN_MODELTYPE_MESH && model->nbMtrl > 0)
             return call.refuse("Model type only supports one material");
 
-        // For the polygons that are selected, or for those that the client chooses later
+        // The new material is for the selected polygons, or for those that the client chooses later
         const bool done =
             VN_materialAssociate(model, worn, 0, 0, 4) || VN_materialAssociate(model, worn, 1, 0, 4);
         return done ? 0 : VN_error(VN_ERR_ADD_RELATION_PAIR, call.function, VN_REL_MODEL_MATERIAL);
@@ -145,7 +145,7 @@ int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *e
     });
 }
 
-// --- deformed or not
+// --- whether a model is deformed
 
 static bool hasOwnDeformation(__VN_Model *model)
 {

@@ -1,4 +1,4 @@
-// Another geometry for a model that there is
+// Gives existing models another geometry
 
 #include "core/deform/point_remap.h"
 #include "core/model/geometry_kind.h"
@@ -8,7 +8,7 @@
 #include "sceneapi/model.h"
 #include "sceneapi/model/point_match.h"
 
-// All shapes get the new geometry, each a record of its own.
+// Gives each shape of the model a copy of the new geometry.
 static void substitute(__VN_Model *model, void *geometry)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
@@ -37,7 +37,8 @@ int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int in
     if (!vn_geometryKind(model->type))
         return VN_error(VN_ERR_NOT_SUPPORTED, "Model type");
 
-    // Before the geometry changes: it is deformed at once, by clusters and joints that must know its points.
+    // This comes before the geometry changes: clusters and joints deform the new geometry at once, and must know its
+    // points by then.
     if (vn_modelHasNumberedData(model)) {
         const qln_PointMatch match = qln_matchPoints(model->type, old, geometry);
         vn_renumberPoints(model, numbersOf(match.points, old, geometry), 1);

@@ -1,4 +1,4 @@
-// Where models stand
+// Position, rotation and scaling of models
 
 #include <cmath>
 #include <initializer_list>
@@ -23,7 +23,7 @@ struct Call {
 };
 } // namespace
 
-// Gives work(model, selection mode, whether only the centre moves) if the model can be transformed in all these ways.
+// Calls work(model, selection mode, whether only the centre moves) if the model allows all these transformations.
 template <class Work>
 static int transform(const Call &call, std::initializer_list<int> ways, Work work)
 {
@@ -41,7 +41,7 @@ static int transform(const Call &call, std::initializer_list<int> ways, Work wor
     });
 }
 
-// A model without extent in one direction could never be scaled back.
+// A factor of 0 can't be undone by scaling, so it becomes a very small one.
 static VN_Vector scalingOf(const QLN_Vector &given)
 {
     constexpr float least = 0.0001f;
@@ -153,7 +153,7 @@ int QLN_modelInvert(const QLN_Scene *scene, const QLN_Elem *element)
 
 // --- questions
 
-// Three numbers that valueOf(model) gives as a vector
+// Gives the caller the three components of valueOf(model).
 template <class ValueOf>
 static int read(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                 const qln_AttributeTarget<float> (&targets)[3], ValueOf valueOf)
@@ -188,7 +188,7 @@ int QLN_modelGetRotation(const QLN_Scene *scene, const QLN_Elem *element, int co
     return read(
         "QLN_modelGetRotation(): ", scene, element, {{0, x, "rotx:"}, {0, y, "roty:"}, {0, z, "rotz:"}},
         [&](const __VN_Model *model) {
-            VN_Vector angles = model->vrot; // of equal turns the nearest to these
+            VN_Vector angles = model->vrot; // several angles mean the same rotation; the result is the nearest to these
             if (coordSys == QLN_COORDSYS_GLOBAL)
                 VN_matrixExtractXyzRotation(model->grot, &angles);
             return VN_Vector{float(angles.x * degrees), float(angles.y * degrees), float(angles.z * degrees)};

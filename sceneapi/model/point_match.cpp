@@ -20,13 +20,13 @@
 namespace
 {
 
-// Curves are a single row; a face has one for each contour.
+// The rows and columns of a geometry's points. A curve is a single row; a face has a grid for each contour.
 struct Grid {
     int columns, rows;
-    bool closedAlong, closedAcross; // from the last column, or row, to the first
+    bool closedAlong, closedAcross; // whether the last column, or row, is joined to the first
 };
 
-// The points next to each one, in an order that is the same for all; -1 beyond a border
+// The points next to each point, always in the same order; -1 beyond a border
 class Neighbours
 {
   public:
@@ -162,7 +162,7 @@ struct CellHash {
     }
 };
 
-// Finds points by where they are.
+// Finds points by their position.
 class Places
 {
   public:
@@ -175,10 +175,10 @@ class Places
         }
     }
 
-    // -1 none, or several
+    // -1: there is none, or several
     int find(const VN_Vector &wanted) const
     {
-        // What is near lies in the cell or in the next ones, two along each axis at most.
+        // Near points lie in the same cell or in neighbouring ones, at most two along each axis.
         const Cell low = cellOf(wanted, -tolerance), high = cellOf(wanted, tolerance);
         int found = -1, count = 0;
         for (int corner = 0; corner < 8; ++corner) {
@@ -204,8 +204,8 @@ class Places
     static constexpr double tolerance = 1e-4, cellSize = 4 * tolerance;
 
     const std::vector<VN_Vector> points;
-    std::unordered_map<Cell, int, CellHash> cells; // the first of each
-    std::vector<int> next;                         // in the same cell, -1 none
+    std::unordered_map<Cell, int, CellHash> cells; // the first point of each cell
+    std::vector<int> next;                         // the next point in the same cell, or -1
 
     static Cell cellOf(const VN_Vector &p, double offset)
     {
@@ -220,7 +220,7 @@ class Places
     }
 };
 
-// The points of one geometry, with their counterparts in the other; -1 none yet
+// The points of one geometry, and for each its counterpart in the other geometry, -1 for none yet
 struct Side {
     const Neighbours neighbours;
     std::vector<int> match;
@@ -238,7 +238,7 @@ static std::vector<VN_Vector> positionsOf(VN_ModelType type, void *geometry)
     return positions;
 }
 
-// Of old points in one place the first gets the new one.
+// If several old points lie in one place, the first gets the new point.
 static void matchPlaces(VN_ModelType type, void *from, void *to, Side *old, Side *now)
 {
     const Places places(positionsOf(type, to));
@@ -254,7 +254,8 @@ static void matchPlaces(VN_ModelType type, void *from, void *to, Side *old, Side
 
 // --- by what lies around
 
-// Keeps the candidates that are next to this point too. The first point gives all of its neighbours without counterpart.
+// Keeps the candidates that are also next to this point. For the first point, all its neighbours without counterpart
+// are candidates.
 static void narrow(const Side &side, int point, std::vector<int> *candidates)
 {
     const std::span<const int> around = side.neighbours.of(point);
@@ -268,7 +269,7 @@ static void narrow(const Side &side, int point, std::vector<int> *candidates)
             candidates->push_back(other);
 }
 
-// A second proposal that differs takes the first one back.
+// Two different proposals for a point cancel each other.
 static int propose(std::vector<int> *match, int point, int counterpart)
 {
     int &known = (*match)[point];
@@ -281,8 +282,8 @@ static int propose(std::vector<int> *match, int point, int counterpart)
     return isNew ? 1 : -1;
 }
 
-// Points without counterpart that are next to matched ones become those that are next to the counterparts, if there are
-// as many. What is found counts from the next pass on. Gives how many were found
+// Matches points that lie next to matched ones: if a point and its counterpart have as many unmatched neighbours in
+// common, these belong together. New matches count from the next pass on. Returns how many there are
 static int matchAround(Side *old, Side *now)
 {
     std::vector<int> oldMatch = old->match, newMatch = now->match, candidates, counterparts;

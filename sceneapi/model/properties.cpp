@@ -1,5 +1,5 @@
-// Every property of models, by name. What one takes and what else follows from it is the core's to say: here it has a
-// number and a type.
+// Every property of models, by name. The core knows which values a property takes and what else they change. Here each
+// has a number and a type.
 
 #include "sceneapi/model_properties.h"
 
@@ -46,7 +46,7 @@
                                      QLN_fcurveGet, {{track, fcurve, parameter ":"}});                       \
     }
 
-// Of x, y and z; the numbers follow each other
+// For x, y and z, whose numbers follow each other
 #define CURVES(name, track, parameter)                                                                       \
     int QLN_modelFcurveCreate##name(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *x,            \
                                     QLN_Elem *y, QLN_Elem *z)                                                \

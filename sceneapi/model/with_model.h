@@ -3,7 +3,7 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/model.h"
 
-// Gives work(element's record, model) for a handle, in the scene.
+// Calls work(element's record, model) for a handle, with the scene made current.
 template <class Work>
 int qln_withModel(const QLN_Scene *scene, const QLN_Elem *element, Work work)
 {
