@@ -14,8 +14,8 @@
 #include "core/system/pipeio.h"
 #include "core/system/status.h"
 
-// The first touch of a page costs more than filling it: the render arrays of a large mesh are made in half the time
-// on large pages. Where the system has none, nothing changes.
+// The first access to a page of memory costs more than filling it. On large pages the render arrays of a large mesh are
+// made in half the time. Where the system has no large pages, nothing changes.
 static constexpr size_t page = 4096, largePage = 2 << 20;
 
 static size_t roundUp(size_t size, size_t to)
@@ -28,7 +28,7 @@ static char *roundUp(char *place, size_t to)
     return reinterpret_cast<char *>(roundUp(reinterpret_cast<uintptr_t>(place), to));
 }
 
-// From this size on blocks lie by themselves. Smaller ones would leave holes between large pages.
+// Blocks from this size on are mapped separately. Smaller ones would leave gaps between large pages.
 static constexpr size_t alone = 32 << 20;
 
 static void *allocateOnLargePages(size_t size)
@@ -40,7 +40,8 @@ static void *allocateOnLargePages(size_t size)
     return block;
 }
 
-// Other blocks begin and end anywhere. What lies before its first large page and behind its last is had at once.
+// Other blocks start and end anywhere. The parts before their first large page and behind their last are touched right
+// away.
 static void *moveToLargePages(void *block, size_t size)
 {
     if (!block || size < largePage / 2)
@@ -59,12 +60,12 @@ static void *moveToLargePages(void *block, size_t size)
     return block;
 }
 
-// The next part of the heap comes on large pages too, before many small blocks are cut from it: so a scene of thousands
-// of models is loaded in half the time.
+// Puts the next part of the heap on large pages before many small blocks are cut from it. A scene of thousands of
+// models then loads in half the time.
 static void prepareHeap()
 {
 #ifndef __SANITIZE_ADDRESS__
-    // malloc maps large blocks apart from the heap, until one of their size was freed.
+    // malloc maps large blocks apart from the heap until a block of their size has been freed.
     constexpr size_t part = 28 << 20;
     static std::atomic<bool> first{true};
     if (first.exchange(false)) {
@@ -119,7 +120,7 @@ void *VN_malloc(size_t size)
     if (size >= 3 * largePage && size < alone)
         moveToLargePages(block, size);
 
-    // Marks a block of ours in a memory dump, and touches both of its ends.
+    // Marks the block as ours for memory dumps, and touches both of its ends.
     block[0] = 'o';
     block[size - 1] = 'k';
 
@@ -138,8 +139,8 @@ void *VN_realloc(void *block, size_t size)
     return size == 0 ? block : counted(realloc(block, size));
 }
 
-// Free swap alone would refuse everything on a machine without swap, so memory that can be had without
-// swapping counts as well.
+// Free swap alone would refuse everything on a machine without swap, so memory that is free without swapping counts,
+// too.
 int VN_swapSpaceAvailable(int64_t bytes)
 {
     FILE *file = fopen("/proc/meminfo", "re");
@@ -173,7 +174,7 @@ struct Lock {
     Lock(const Lock &) = delete;
 };
 
-// The first node that holds `data`; null data finds a free one.
+// The first node that holds `data`. Null for `data` finds a free node.
 VN_MemtrackNode *findNode(VN_memtrackParms *parms, const void *data)
 {
     VN_MemtrackNode *node = parms->list;

@@ -11,7 +11,7 @@
 #include "core/system/finite.h"
 #include "core/system/status.h"
 
-// A text in quotes lies here with both quotes.
+// Texts in quotes are kept here with both quotes.
 static char currentToken[240];
 static const size_t textLimit = sizeof currentToken - 3;
 
@@ -26,7 +26,7 @@ static inline bool isBlank(int c)
     return c == ' ' || c == '\n' || c == '\t';
 }
 
-// The first other character, or EOF.
+// The first character that isn't blank, or EOF.
 static int skipBlanks(FILE *file)
 {
     int c;
@@ -36,7 +36,7 @@ static int skipBlanks(FILE *file)
     return c;
 }
 
-// Rare, so kept out of the readers' way.
+// Not inlined, since it is rarely called.
 static void complainOfLength(const char *what, size_t kept)
 {
     char message[160];
@@ -196,7 +196,8 @@ void vn_outIvalue(FILE *file, int value)
 
 void vn_outFvalue(FILE *file, float value)
 {
-    // Seven digits, unless these are another number: a scene that is loaded and saved must stay as it is.
+    // Seven digits, or more if seven would read back as another number: a scene must not change by being loaded and
+    // saved.
     char text[32];
     auto written =
         std::to_chars(text, text + sizeof text, static_cast<double>(value), std::chars_format::general, 7);
@@ -213,7 +214,7 @@ int vn_outText(FILE *file, const char *keyword, const char *text)
     if (!text)
         text = "";
 
-    // There is no escape: a quote would end the text, and its rest would be taken for keywords.
+    // The format has no escape character: a quote would end the text, and the rest would be read as keywords.
     if (strchr(text, '\'') || strlen(text) > textLimit) {
         const std::string message = std::string(keyword) +
                                     " can't be stored, because its text holds a quote or more than " +

@@ -14,8 +14,8 @@
 #include "core/system/byteorder.h"
 #include "core/system/finite.h"
 
-// The one reader and the one writer of binary element and scene files. They hold no buffer and own nothing:
-// make one wherever a function is handed a stream.
+// The reader and the writer of all binary element and scene files. They hold no buffer and own nothing: make one
+// wherever a function gets a stream.
 //
 //     BinaryReader in{file, version};
 //     while (const uint16_t code = in.next<uint16_t>())
@@ -26,11 +26,12 @@
 //     out.write<uint16_t>(1);
 //     out.write<VN_Vector>(light->position);
 //
-// What is read is finite (finite.h).
+// Numbers that are infinite or NaN are read as 0 (finite.h).
 //
 // Texts: VN_stringBinaryRead and VN_stringBinaryWrite (tokens.h). A file that replaces an older one: new_file.h.
 
-// What numbers T consists of, and their width. A record of mixed widths is moved field by field.
+// The type and width of the numbers in T. A record with numbers of several widths has to be read and written field by
+// field.
 template <class T>
 struct BinaryWidth {
     static_assert((std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) || std::is_enum_v<T>,
@@ -62,45 +63,45 @@ struct BinaryWidth<VN_Fcoor2D> : BinaryWidth<float> {
 
 struct BinaryReader {
     FILE *file;
-    float version = 0;  // of the file, for fields that changed
-    bool ended = false; // more was asked for than the file holds
+    float version = 0;  // of the file, for fields that differ between versions
+    bool ended = false; // the file ended before all that was asked for
 
-    // The next number. Beyond the end it is 0, so that a record's closing code, a count and a flag all read as
-    // "no more" in a file that was cut short.
+    // The next number. At the end of the file it is 0. So in a file that was cut short, the closing code of a record, a
+    // count and a flag all read as "no more".
     template <class T>
     T next();
 
-    // Into a variable, which keeps its value when the file ends before. Works for value types and matrices.
+    // Reads a variable, which keeps its value if the file ends before. For value types and matrices.
     template <class T>
     bool read(T *value);
 
-    // Into an array that has the room. Returns the whole items read.
+    // Reads into an array with room for `count` items. Returns how many whole items were read.
     template <class T>
     size_t read(T *items, size_t count);
 
-    // As many items as the file says it has. Memory grows with the data, so that a damaged count costs no more
-    // than the file holds; the result has the items that were really there. A negative count is 0.
+    // Reads a vector of `count` items, a number that comes from the file. Memory grows with the data that is really
+    // there, so a damaged count can't use more than the file holds. A negative count is 0.
     template <class T>
     std::vector<T> array(int64_t count);
 
-    // The same as a block that its owner releases with `free`. Null when there are none. *got: items read.
+    // The same as a block that its owner releases with `free`; null if there are no items. *got: how many were read.
     template <class T>
     T *block(int64_t count, int64_t *got);
 
-    void skip(uint64_t bytes); // reads them: the stream may be a pipe
+    void skip(uint64_t bytes); // by reading them, since the stream may be a pipe
 };
 
 struct BinaryWriter {
     FILE *file;
-    float version = 0; // that is written
+    float version = 0; // of the file that is written
 
-    // The type is always named, `write<uint16_t>(count)`: it decides what stands in the file.
+    // Always name the type, as in `write<uint16_t>(count)`: it decides how many bytes the number has in the file.
     template <class T>
     void write(const std::type_identity_t<T> &value);
     template <class T>
     void write(const T *items, size_t count);
 
-    // Call it last: false when anything was lost on the way, as on a full disk.
+    // Call this last. False if anything was lost on the way, as on a full disk.
     bool whole() { return fflush(file) == 0 && !ferror(file); }
 };
 
@@ -110,7 +111,7 @@ T BinaryReader::next()
     static_assert(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>);
     using Bits = std::conditional_t<sizeof(T) == 8, uint64_t, uint32_t>;
 
-    // By characters: a few instructions for a short number, where fread costs a call.
+    // Character by character, which takes a few instructions for a short number, while fread costs a call.
     Bits bits = 0;
     for (size_t i = 0; i < sizeof(T); ++i) {
         const int byte = getc_unlocked(file);
@@ -238,6 +239,6 @@ template <class T>
 void BinaryWriter::write(const T *items, size_t count)
 {
     constexpr size_t width = BinaryWidth<T>::value;
-    if (count > 0) // an empty array may have no address
+    if (count > 0) // an empty array may have a null address
         VN_byteswap_fwrite(items, width, sizeof(T) / width * count, file);
 }

@@ -18,12 +18,12 @@ namespace
 {
 constexpr bool hostIsFileOrder = std::endian::native == std::endian::big;
 
-// Large arrays move in blocks that are still in the processor's cache when they are turned round. Each block
-// is one call into the file system, which costs much more for writing.
+// Large arrays are converted block by block, while each block is in the processor's cache. Each block is one call of
+// the file system, which costs much more for writing than for reading.
 constexpr size_t readBlock = 256 << 10, writeBlock = 4 << 20;
 
 #ifdef __x86_64__
-// Whole vectors, as many as there are. Returns the bytes done.
+// Reverses whole vectors, as many as fit, and returns how many bytes that were.
 __attribute__((target("avx2"))) size_t reverseVectors(char *to, const char *from, size_t width, size_t bytes)
 {
     alignas(32) char places[32];
@@ -49,7 +49,8 @@ size_t reverseVectors(char *, const char *, size_t, size_t)
 }
 #endif
 
-// 2- and 4-byte numbers are turned eight bytes at a time: the whole word, then the numbers back to their places.
+// Converts numbers of 2 and 4 bytes eight bytes at a time: reverses the whole word, then puts the numbers back in their
+// places.
 uint64_t reverseWord(uint64_t word, size_t width)
 {
     constexpr uint64_t lowBytes = 0x00ff00ff00ff00ff;
@@ -71,7 +72,7 @@ void reverseNumbers(char *to, const char *from, size_t bytes)
         memcpy(to + at, &word, 8);
     }
 
-    // Less than a word is left: one to three numbers, and perhaps a piece of one, which stays.
+    // Less than a word is left: one to three numbers, and perhaps part of a number, which stays as it is.
     for (; at + width <= bytes; at += width) {
         char number[width];
         memcpy(number, from + at, width);
@@ -79,7 +80,7 @@ void reverseNumbers(char *to, const char *from, size_t bytes)
     }
 }
 
-// Between file order and host order, both ways; `to` may be `from`.
+// Converts between file order and host order, in both directions; `to` may be `from`.
 void turnNumbers(void *to, const void *from, size_t width, size_t bytes)
 {
     char *target = static_cast<char *>(to);
@@ -126,7 +127,7 @@ size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t coun
     if (!isNumber(width) || __builtin_mul_overflow(size, count, &bytes) || bytes == 0)
         return fwrite(items, size, count, file);
 
-    // Without memory for a large block the small one serves as well.
+    // If there is no memory for a large block, this small one will do.
     char small[1024];
     std::unique_ptr<char, void (*)(void *)> large(nullptr, free);
     if (bytes > sizeof small)

@@ -5,12 +5,12 @@
 #include <algorithm>
 #include <bit>
 
-// What byteorder.h has no function for. Items of numbers that are all so many bytes wide:
+// For what byteorder.h has no function for: items whose numbers are all `width` bytes wide.
 size_t vn_readNumbers(void *items, size_t width, size_t size, size_t count, FILE *file);
 size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t count, FILE *file);
 
-// Headers of binary files: records whose numbers have mixed widths. A function turns each number of one, between the order of files
-// and that of the processor, both ways.
+// Headers of binary files: records with numbers of several widths. A function converts each number of such a record
+// between file order and host order, in both directions.
 
 template <class Number>
 void vn_turnNumber(Number &number)
@@ -20,7 +20,7 @@ void vn_turnNumber(Number &number)
         std::reverse(bytes, bytes + sizeof number);
 }
 
-// A header is one record, so there is nothing to gain from whole arrays.
+// One record at a time: files have only one header.
 template <class Record>
 size_t vn_readRecords(Record *items, size_t size, size_t count, FILE *file, void (*turn)(Record *))
 {

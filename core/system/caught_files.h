@@ -2,8 +2,8 @@
 
 #include <string>
 
-// While it lives, what this thread writes into new files (new_file.h) is kept here, one behind the other, and no file comes to
-// be. So anything can be looked at as a save would write it:
+// While an object of this class exists, its thread creates no new files (new_file.h). Their contents are appended to
+// `bytes` instead. This shows what a save would write:
 //
 //     CaughtFiles now;
 //     vn_chnWriteSetup("", setup);
@@ -16,7 +16,7 @@ class CaughtFiles
     CaughtFiles(const CaughtFiles &) = delete;
     CaughtFiles &operator=(const CaughtFiles &) = delete;
 
-    std::string bytes; // whole after the `keep` of each file
+    std::string bytes; // complete after the `keep` of each file
 
   private:
     CaughtFiles *const outer;

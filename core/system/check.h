@@ -1,9 +1,9 @@
 #pragma once
 
-// What a function relies on, said where it does: VN_CHECK(index < list->nbElems). In the sanitized build a condition
-// that doesn't hold ends the process, with its place and the way there. In the release it is compiled, but never run.
+// States what a function relies on: VN_CHECK(index < list->nbElems). In the sanitized build a condition that doesn't
+// hold ends the process and prints where. In the release the condition is compiled, but never evaluated.
 //
-// For what the rest of the system promises. What a user, a file or a host may do wrong gets a message (errors.h).
+// Only for what other code of the system guarantees. Mistakes of users, files and hosts get a message (errors.h).
 
 #ifdef LUMACAST_CHECKS
 

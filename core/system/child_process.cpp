@@ -15,7 +15,7 @@
 
 using namespace std::chrono_literals;
 
-// Those whose end nobody has taken yet: until then their numbers are their own.
+// Programs whose exit status hasn't been read yet. Until then the system doesn't give their process numbers to others.
 static std::timed_mutex guard;
 static std::vector<pid_t> living;
 
@@ -37,7 +37,7 @@ ChildProcess::StatusKept::~StatusKept()
         sigaction(SIGCHLD, &former, nullptr);
 }
 
-// The program starts with the signal handling of a new process, whatever the host blocks or ignores.
+// The program starts with default signal handling, whatever the host blocks or ignores.
 bool ChildProcess::start(const char *const *arguments, const std::vector<Given> &given,
                          const std::vector<std::string> &settings)
 {
@@ -54,14 +54,14 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<Given> 
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setsigmask(&attributes, &none);
     posix_spawnattr_setsigdefault(&attributes, &all);
-    const int group = isApart ? POSIX_SPAWN_SETPGROUP : 0; // one of its own
+    const int group = isApart ? POSIX_SPAWN_SETPGROUP : 0; // a process group of its own
     posix_spawnattr_setflags(&attributes, short(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | group));
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     for (const Given &one : given)
         posix_spawn_file_actions_adddup2(&actions, one.ours, one.its);
 
-    std::vector<char *> environment; // the first of a name counts
+    std::vector<char *> environment; // if a name comes twice, the first counts
     for (const std::string &setting : settings)
         environment.push_back(const_cast<char *>(setting.c_str()));
     for (char **each = environ; *each; ++each)
@@ -86,7 +86,7 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<Given> 
     return error == 0;
 }
 
-// Takes its status once it has ended. A host that waits for any child may have taken it before.
+// Reads the exit status once the program has ended. A host that waits for any child may have read it before.
 bool ChildProcess::reap(bool waits)
 {
     siginfo_t info;
@@ -118,18 +118,18 @@ int ChildProcess::wait()
     return status;
 }
 
-// ---- What it has started
+// ---- Processes that the program has started
 
-// What stands behind its name in /proc: state, parent and on
+// The fields of /proc/PID/stat behind the process name: state, parent and so on
 static std::istringstream statusOf(pid_t process)
 {
     std::string text;
     std::getline(std::ifstream("/proc/" + std::to_string(process) + "/stat"), text);
-    const size_t end = text.rfind(')'); // the name may hold anything
+    const size_t end = text.rfind(')'); // the name may contain any character
     return std::istringstream(end == text.npos ? "" : text.substr(end + 1));
 }
 
-// Each of its threads has those that it has started.
+// Each thread of a process has a list of the children that it has started.
 static std::vector<pid_t> childrenOf(pid_t process)
 {
     std::vector<pid_t> found;
@@ -143,7 +143,7 @@ static std::vector<pid_t> childrenOf(pid_t process)
     return found;
 }
 
-// That of children which have ended is in their parent's.
+// A process's time includes that of children that have ended.
 static double processorTimeOf(pid_t process)
 {
     std::istringstream values = statusOf(process);
@@ -151,7 +151,7 @@ static double processorTimeOf(pid_t process)
     for (int i = 0; i < 11; ++i)
         values >> skipped;
     double ticks = 0, part;
-    for (int i = 0; i < 4 && values >> part; ++i) // user and system, its own and its children's
+    for (int i = 0; i < 4 && values >> part; ++i) // user and system time, its own and that of its children
         ticks += part;
 
     double seconds = ticks / double(sysconf(_SC_CLK_TCK));
@@ -174,7 +174,7 @@ static bool isAlive(pid_t process)
     return state != 'X' && state != 'Z';
 }
 
-// Each with all below it: the script that starts a program may end without it.
+// Stops these processes and all that they have started: a script may end before the program that it has started does.
 static void stopWithTheirs(std::vector<pid_t> processes)
 {
     const auto addTheirs = [&] {
@@ -207,7 +207,8 @@ void ChildProcess::stop()
 
 void ChildProcess::stopAll()
 {
-    // For good: nobody starts another one. Whoever was interrupted by a signal may hold it, and never gives it back.
+    // The lock is kept for good, so that no further program starts. A thread that a signal has interrupted may hold it
+    // and never release it, so this waits for one second only.
     static_cast<void>(guard.try_lock_for(1s));
     stopWithTheirs(living);
 }

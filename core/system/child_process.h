@@ -7,11 +7,12 @@
 #include <string>
 #include <vector>
 
-// A program that runs beside this process, inside a host whose own children and signals stay as they are.
+// A program that runs beside this process. The host's own child processes and signal handling stay as they are.
 class ChildProcess
 {
   public:
-    // A descriptor of ours, and the number under which the program has it. Others that are marked close-on-exec it has not
+    // A file descriptor of this process, and the number that the program gets it under. Descriptors that are
+    // close-on-exec aren't passed otherwise
     struct Given {
         int ours, its;
     };
@@ -21,25 +22,28 @@ class ChildProcess
     ChildProcess(const ChildProcess &) = delete;
     ChildProcess &operator=(const ChildProcess &) = delete;
 
-    // A program found on PATH, its arguments, null. No shell reads them. Its environment is ours with `settings`, as
-    // "NAME=value", in front. False: it can't be started; errno says why
+    // Starts a program that is found on PATH. `arguments` begins with its name and ends with null; no shell reads them.
+    // The program gets our environment, with `settings` ("NAME=value") in front. False: it can't be started; errno says
+    // why
     bool start(const char *const *arguments, const std::vector<Given> &given = {},
                const std::vector<std::string> &settings = {});
 
-    // Before the start: Ctrl-C in a terminal reaches this process alone, which decides what becomes of the program. That may
-    // not read from the terminal then, which would stop it
+    // Call this before `start` to keep Ctrl-C in a terminal from the program: only this process gets it, and decides
+    // what happens to the program. Such a program may not read from the terminal, which would stop it
     void setApart() { isApart = true; }
 
-    bool isRunning();             // false also before it was started
-    int wait();                   // until it ends. Its exit status; -1: killed, or never started
-    double processorTime() const; // seconds that it has used, with all that it has started
-    void stop(); // asks it to end, with all that it has started, and ends what doesn't for two seconds
+    bool isRunning();             // false before the start, too
+    int wait();                   // waits for the end and returns the exit status; -1: killed, or never started
+    double processorTime() const; // in seconds, of the program and all processes that it has started
+    void stop(); // asks the program and all processes that it has started to end, and kills them after two seconds
 
-    // All of this process, which ends at once: who starts or waits for one from now on waits for that. From any thread
+    // Stops all programs of this process, which is about to end: later calls that start or wait for one block. Callable
+    // from any thread
     static void stopAll();
 
   private:
-    // While a host ignores the end of its children, their exit status is lost. Its own handler stays in place.
+    // If the host ignores the end of its children, their exit status is lost. This keeps it, and leaves a handler of
+    // the host in place.
     class StatusKept
     {
       public:
@@ -55,7 +59,7 @@ class ChildProcess
     bool reap(bool waits);
 
     std::optional<StatusKept> kept;
-    pid_t id = -1; // -1: none, or its end is known
+    pid_t id = -1; // -1: not started, or its end is known
     int status = -1;
     bool isApart = false;
 };

@@ -11,7 +11,7 @@ static constexpr int64_t roundUp(int64_t size)
     return (size + 3) & ~int64_t(3);
 }
 
-// Small records lie close together; what may hold a pointer starts where a pointer may stand.
+// Small records lie close together. Records that may hold a pointer are aligned for it.
 static constexpr intptr_t alignmentOf(int64_t size)
 {
     return size % 16 == 0 ? 16 : size >= 8 ? 8 : 4;
@@ -48,8 +48,8 @@ static bool makeBlock(VN_ChunkBuffer *arena, VN_ChunkBlock *block, int64_t wante
 {
     const int64_t size = std::max(wanted, arena->blockSize);
 
-    // While `busy` is set, a fatal signal means that memory ran out: the system may find that out only when
-    // the block is touched.
+    // While `busy` is set, a fatal signal means that memory ran out: the system may notice that only when the block is
+    // first accessed.
     arena->busy = 1;
     char *memory = static_cast<char *>(VN_malloc(size));
     if (memory) {
@@ -65,8 +65,8 @@ static bool makeBlock(VN_ChunkBuffer *arena, VN_ChunkBlock *block, int64_t wante
     return true;
 }
 
-// The request goes to the beginning of the first block behind the current one that can take it. What is left
-// of the current block waits for a rewind. Not inlined, so that the common case needs no stack frame.
+// Allocates at the beginning of the next block that is large enough. The rest of the current block stays unused until a
+// rewind. Not inlined, so that the common case needs no stack frame.
 [[gnu::noinline]] static void *allocateInNextBlock(VN_ChunkBuffer *arena, int64_t size)
 {
     const int next = arena->start ? arena->current + 1 : 0;
@@ -74,8 +74,8 @@ static bool makeBlock(VN_ChunkBuffer *arena, VN_ChunkBlock *block, int64_t wante
     while (slot < arena->blockCount && arena->blocks[slot].base && arena->blocks[slot].size < size)
         ++slot;
 
-    // Blocks of former rewinds that all are too small: one of them goes, or requests that grow from frame to frame would
-    // fill the arena.
+    // All blocks kept by earlier rewinds are too small. One of them is freed, or requests that grow from frame to frame
+    // would use up the slots.
     if (slot > next && (slot == arena->blockCount || !arena->blocks[slot].base)) {
         slot = next;
         free(arena->blocks[slot].raw);
@@ -101,7 +101,7 @@ void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size)
     if (size < 0)
         return nullptr;
 
-    // Without a block all three places are null, and not even nothing fits; behind a full block the room is negative.
+    // Without a block all three pointers are null and nothing fits. Behind a full block the room is negative.
     size = roundUp(size);
     const intptr_t alignment = alignmentOf(size);
     const intptr_t at = (reinterpret_cast<intptr_t>(arena->next) + alignment - 1) & -alignment;
@@ -130,7 +130,7 @@ int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark)
     if (mark < 0 || mark > arena->markCount || mark > 4 || !arena->marks[mark])
         return 0;
 
-    // A block that was full when the mark was saved has it right behind its last byte.
+    // If a block was full when the mark was saved, the mark lies right behind its last byte.
     char *const place = arena->marks[mark];
     int slot = arena->current;
     while (slot >= 0 &&

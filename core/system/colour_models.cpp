@@ -1,5 +1,5 @@
-// Colours by hue, lightness and saturation, or by hue, saturation and value. Each component is between 0 and 1, the hue as a
-// part of the circle that begins with red; greys have hue 0.
+// Converts between colour models. Each component is between 0 and 1. The hue is a part of the circle that begins with
+// red; greys have hue 0.
 
 #include <math.h>
 
@@ -8,7 +8,8 @@
 #include "core/system/colour_models.h"
 #include "core/system/vector.h"
 
-// How much of a component, 0 to 1, a full colour of this hue has; offset: 1/3 for red, 0 for green, -1/3 for blue
+// How much of a component, from 0 to 1, the pure colour of this hue has. offset: 1/3 for red, 0 for green, -1/3 for
+// blue
 static float share(float hue, float offset)
 {
     const float place = (hue + offset - floorf(hue + offset)) * 6;

@@ -7,7 +7,7 @@
 //
 //     return VN_error(VN_ERR_BAD_ARGUMENT, "VN_meshSetCrease()");
 
-// The severity of a message. As a filter it drops what is less severe; 5 silences all.
+// The severity of a message. As a filter it drops less severe messages; 5 drops all.
 enum VN_ErrorFilter : int32_t {
     VN_SEVERITY_STATUS,
     VN_SEVERITY_MESSAGE,
@@ -20,9 +20,9 @@ enum VN_ErrorOutput : int32_t { VN_OUTPUT_STDOUT, VN_OUTPUT_STDERR, VN_OUTPUT_HA
 // `text` is only valid during the call.
 using VN_ErrorHandler = void (*)(int code, int type, const char *text);
 
-// Callers compare these numbers. Most messages begin with the caller's name; 1 to 5,
-// VN_ERR_WARNING2 and most numbers without a name take one whole text, VN_ERR_INTERNAL a file and a line.
-// VN_errorGetMsg shows what the others take.
+// Callers compare these numbers. Most messages begin with the caller's name. Numbers 1 to 5, VN_ERR_WARNING2 and most
+// numbers without a name take one whole text, and VN_ERR_INTERNAL takes a file and a line. VN_errorGetMsg shows what
+// the others take.
 enum VN_ErrorCode : int32_t {
     VN_ERR_NONE,
     VN_ERR_STATUS,
@@ -111,13 +111,13 @@ enum VN_ErrorCode : int32_t {
     VN_ERR_SHADER_METHOD
 };
 
-// Reports `code` with the values that its format takes, and returns it whether it was reported or not.
+// Reports `code` with the values for its format. Returns `code`, even if a filter dropped the message.
 int VN_error(int code, ...);
 const char *VN_errorGetMsg(int code); // the printf format, constant
 int VN_errorGetType(int code);        // VN_ErrorFilter 0 to 4
 
-// Who hears what, for the whole process. Each setter returns the former value, so that a caller who wants
-// silence for a while can put it back.
+// --- Where messages go, for the whole process. Each setter returns the former value, so that callers can silence
+// messages for a while.
 int VN_errorSetFilter(int filter); // = 0
 int VN_errorGetFilter();
 int VN_errorSetOutputMode(int output); // VN_ErrorOutput, = VN_OUTPUT_STDOUT
@@ -125,4 +125,4 @@ int VN_errorGetOutputMode();
 VN_ErrorHandler VN_errorSetHandler(VN_ErrorHandler handler); // null: VN_OUTPUT_HANDLER reports nothing
 VN_ErrorHandler VN_errorGetHandler();
 
-extern int32_t VN_errno; // stays 0: what the vertex setters return when a count can't be had
+extern int32_t VN_errno; // always 0; the vertex setters return it when they can't get a count

@@ -30,7 +30,7 @@ int VN_fileSkipBlanks(FILE *file)
     return character == EOF ? 255 : character;
 }
 
-// What doesn't fit into the buffer is read and dropped.
+// Characters that don't fit into the buffer are read and dropped.
 static int readToken(FILE *file, int stop)
 {
     constexpr size_t longest = sizeof VN_dbInToken - 1;
@@ -40,7 +40,8 @@ static int readToken(FILE *file, int stop)
     if (atEnd(character, file))
         return 0;
 
-    // The first character is taken whatever it is: the stop character that ended the token before comes here.
+    // The first character is taken even if it is the stop character: that character ended the token before, and begins
+    // this one.
     size_t length = 0;
     do {
         if (length < longest)
@@ -105,7 +106,7 @@ int VN_agetStringc(FILE *file, char **text)
     while ((c = getc(file)) == ' ')
         ;
 
-    // The first character belongs to the field even when it is a comma. What doesn't fit is read and dropped.
+    // The first character belongs to the field even if it is a comma. Characters that don't fit are read and dropped.
     char field[256];
     size_t size = 0;
     for (; c != EOF && (c != ',' || size == 0); c = getc(file))
@@ -119,7 +120,7 @@ int VN_agetStringc(FILE *file, char **text)
     return *text != nullptr;
 }
 
-// There is no escape: a text has no quotes in it, but may go over several lines.
+// The format has no escape character, so texts can't contain quotes. They may have several lines.
 void VN_agetString(FILE *file, char **text)
 {
     int c;

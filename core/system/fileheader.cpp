@@ -27,7 +27,7 @@ static constexpr uint32_t tagOf(const char (&letters)[5])
 struct FileKind {
     uint32_t magic;
     const char *description;
-    bool text = false; // VN_dbfileReadAscHeader takes it; other texts have readers that look for the tag
+    bool text = false; // whether VN_dbfileReadAscHeader accepts it; other text files have readers that check the tag
 };
 
 static constexpr FileKind fileKinds[] = {
@@ -84,8 +84,8 @@ const char *VN_dbfileMagicType(int magic)
     return kind ? kind->description : "Unknown";
 }
 
-// The next reader must find what was no header. Many elements may share the stream, so that its start can be
-// another element; and a pipe can't go back, but takes the bytes again.
+// Gives back bytes that were no header, for the next reader. The header may begin in the middle of a stream that holds
+// many elements. A pipe can't be rewound, but takes the bytes back.
 static void giveBack(FILE *file, off_t start, const void *bytes, size_t count)
 {
     if (start >= 0 && fseeko(file, start, SEEK_SET) == 0)
@@ -122,7 +122,7 @@ int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment)
     return int(chunk.magic);
 }
 
-// Behind the tag of a text file. -1: there is none.
+// The version behind the tag of a text file, or -1 if there is none.
 static float readVersion(FILE *file)
 {
     float version = -1.0f;

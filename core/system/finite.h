@@ -3,10 +3,11 @@
 #include <atomic>
 #include <cmath>
 
-// One infinite number, or one that is none, spreads to all that is worked out with it. Files may hold them, damaged ones above
-// all: there 0 takes their place.
+// Numbers that are infinite or NaN spread to everything that is computed with them. Damaged files can contain them, so
+// readers put 0 in their place.
 
-// One was found. Set by the readers of a scene's files, on any thread; cleared by who wants to know
+// Readers of a scene's files, on any thread, set this when they have replaced such a number. Callers that want to know
+// clear it before
 inline std::atomic<bool> vn_foundInfinite = false;
 
 template <class Number>

@@ -33,7 +33,7 @@ namespace
 
 struct Names {
     std::set<std::string, std::less<>> files;
-    std::set<std::string, std::less<>> others; // folders, links and what else may be one: looked at each time
+    std::set<std::string, std::less<>> others; // folders, links and other special entries, whose type is checked each time
 
     void add(std::string_view name, bool isFile) { (isFile ? files : others).emplace(name); }
     void drop(std::string_view name)
@@ -44,7 +44,7 @@ struct Names {
     }
 };
 
-// Calls found(name, whether it is a plain file) in the folder's own order
+// Calls found(name, whether it is a plain file) for each entry, in the folder's own order
 template <class Found>
 void read(const std::string &folder, Found found)
 {
@@ -65,22 +65,23 @@ bool isFolder(const std::string &path)
     return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
-// ---- What the system tells
+// ---- Folders that the system watches
 
 class LargeFolders
 {
   public:
     ~LargeFolders() { end(); }
 
-    // Null where its names aren't kept
+    // Null for folders whose names aren't cached
     const Names *namesIn(const std::string &folder)
     {
         if (news >= 0 && owner != getpid())
-            return nullptr; // what a forked process takes of the news, the first one misses
+            return nullptr; // a forked process shares the queue of changes, and would take them away from the first process
         if (news < 0 && !begin())
             return nullptr;
 
-        // For a folder that is watched already this answers the same number; another one of that name has another.
+        // For a folder that is watched already this returns the same number. Another folder under the same path gets
+        // another number.
         const int watch = inotify_add_watch(news, folder.c_str(),
                                             IN_ONLYDIR | IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO);
         if (watch < 0)
@@ -106,7 +107,7 @@ class LargeFolders
         std::string folder;
     };
 
-    static constexpr size_t worthKeeping = 250; // fewer are read in no time
+    static constexpr size_t worthKeeping = 250; // smaller folders are read quickly enough
 
     bool begin()
     {
@@ -123,7 +124,8 @@ class LargeFolders
         kept.clear();
     }
 
-    // What was read after a change may hold it already: the last word on a name is right all the same.
+    // The names may have been read after a change that is still in the queue. The last event for a name is right in any
+    // case.
     void takeNews()
     {
         alignas(inotify_event) char buffer[1 << 16];
@@ -159,15 +161,15 @@ class LargeFolders
 
     int news = -1;
     pid_t owner = 0;
-    std::map<int, Kept> kept; // by the numbers of their watches
+    std::map<int, Kept> kept; // by the numbers that inotify gives
 };
 
 } // namespace
 
-// ---- What others have done on a network
+// ---- Changes by other machines on a network disk
 
-// An empty folder comes and goes. It is named as a Temporary, and is cleared away like one should it stay. A Temporary itself would
-// clear away others, which no load may do.
+// Creates and removes an empty folder. Its name is that of a Temporary, so if it should be left behind, it is cleaned
+// up like one. An actual Temporary would also clean up the leftovers of others, which a load must not do.
 static bool refresh(const std::string &folder)
 {
     std::string own = folder + "/.lumacast-XXXXXX";
@@ -179,7 +181,7 @@ bool vn_refreshFolder(const std::string &folder)
     if (!vn_FreshFolders::current)
         return !vn_isOnLocalDisk(folder) && refresh(folder);
     vn_FreshFolders::current->namesIn(folder);
-    return false; // whoever has read it before has done so, too
+    return false; // the folder has been refreshed before it was first read
 }
 
 thread_local vn_FreshFolders *vn_FreshFolders::current = nullptr;
@@ -200,7 +202,7 @@ bool vn_FreshFolders::isOnLocalDisk(const std::string &folder)
 {
     struct stat status;
     if (stat(folder.c_str(), &status) != 0)
-        return true; // there is nothing to read
+        return true; // there is no such folder
     const auto [known, isNew] = disks.try_emplace(status.st_dev);
     if (isNew)
         known->second = vn_isOnLocalDisk(folder);
@@ -228,7 +230,8 @@ bool vn_FreshFolders::haveLost(const std::string &path)
     if (!names || names->contains(path.substr(name)))
         return false;
 
-    // It may have come from here since. An open asks the server, which takes too long for each of thousands.
+    // This machine may have created the file since then. Opening it asks the server, which would take too long for each
+    // of thousands.
     const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
     if (file >= 0)
         close(file);
@@ -242,7 +245,8 @@ namespace
 class Beginnings
 {
   public:
-    // Sorted, and none that begins with another: so at most one fits a name, the last one that isn't behind it.
+    // Sorted, and without any that begins with another one. So at most one of them fits a name: the last one that isn't
+    // sorted behind it.
     explicit Beginnings(std::vector<std::string> wanted)
     {
         std::sort(wanted.begin(), wanted.end());
@@ -261,7 +265,7 @@ class Beginnings
 };
 } // namespace
 
-// What lies there under names that are no plain files
+// Adds entries whose type has to be looked up: folders, and links to files
 static void addOther(const std::string &folder, std::string_view name, const Beginnings &beginnings,
                      std::vector<vn_FolderEntry> &entries)
 {
@@ -303,7 +307,7 @@ std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
 
     const bool isOnNetwork = vn_FreshFolders::current && vn_FreshFolders::current->namesIn(folder);
 
-    // A thread that dies in here must not keep the emergency save waiting.
+    // The lock is only tried: a thread that has crashed may hold it, and the emergency save must not wait for it.
     const Beginnings beginnings(wanted);
     const std::unique_lock guard(oneAtATime, std::try_to_lock);
     const bool isForAll = beginnings.fit("");

@@ -8,27 +8,30 @@
 #include <string>
 #include <vector>
 
-// Else other machines may change what is there, which the system tells late, and whose locks it may never tell
+// False for network disks. Other machines can change files there, which this system notices late, and their locks may
+// not be visible here
 bool vn_isOnLocalDisk(const std::string &path);
 
 struct vn_FolderEntry {
     std::string name;
-    bool isFolder; // links count as what they lead to
+    bool isFolder; // a link to a folder counts as a folder
 };
 
-// What lies in a folder, in the order of the names: all folders, and the files that begin with one of the wanted.
+// The entries of a folder, sorted by name: all folders, and the files whose names begin with one of `wanted`.
 //
-// A folder of a database may have a hundred thousand files, of which each save asks for a few. So names of large folders
-// are kept as long as the system tells what changes there. Where it doesn't, as on a network, they are read anew.
+// A folder of a database may have a hundred thousand files, and each save looks for a few of them. So the names in
+// large folders are cached, as long as the system reports changes to a folder. On network disks it doesn't, so there
+// the names are read each time.
 std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
                                              const std::vector<std::string> &wanted);
 
-// On a network the system goes on for seconds telling what lay in a folder, until something changes there from here. So this changes
-// such a folder for a moment, and whoever reads it next sees what others have done. False: there is nothing new to see. Where one may
-// not write, the system's word has to do
+// Makes the system read a folder on a network disk again. It caches the contents of such a folder for seconds, until
+// this machine changes something in it. So this creates and removes an empty folder there. False: nothing has to be
+// read again, or this process may not write there, and then the cache has to do
 bool vn_refreshFolder(const std::string &folder);
 
-// While one lives, its thread does so with each folder before it reads it first
+// While an object of this class exists, its thread refreshes each folder on a network disk before it reads it for the
+// first time
 class vn_FreshFolders
 {
   public:
@@ -37,17 +40,17 @@ class vn_FreshFolders
     vn_FreshFolders(const vn_FreshFolders &) = delete;
     vn_FreshFolders &operator=(const vn_FreshFolders &) = delete;
 
-    static bool haveLost(const std::string &path); // a file that `stat` may still find
+    static bool haveLost(const std::string &path); // whether the file is gone, although `stat` may still find it
 
   private:
     using Names = std::set<std::string, std::less<>>;
     friend std::vector<vn_FolderEntry> vn_folderEntries(const std::string &folder,
                                                         const std::vector<std::string> &wanted);
     friend bool vn_refreshFolder(const std::string &folder);
-    const std::optional<Names> &namesIn(const std::string &folder); // none of a local disk
+    const std::optional<Names> &namesIn(const std::string &folder); // no value for local disks
     bool isOnLocalDisk(const std::string &folder);
 
-    static thread_local vn_FreshFolders *current;        // the outermost
-    std::map<std::string, std::optional<Names>> folders; // by path, which ends in "/"
-    std::map<dev_t, bool> disks; // whether they are local, which a network has to be asked for
+    static thread_local vn_FreshFolders *current;        // the outermost one of this thread
+    std::map<std::string, std::optional<Names>> folders; // by their paths, which end in "/"
+    std::map<dev_t, bool> disks; // whether each disk is local: finding out takes a request to the network
 };

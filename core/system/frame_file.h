@@ -2,9 +2,11 @@
 
 #include <string>
 
-// The file that holds a frame, to be read: "walk.0007.pic" for "walk.7.pic" when only that is there, since the command-line
-// host gives frames four digits. Any other path, and what isn't there, stays as it is. The path is whole, with its ending.
+// The file to read for a frame. If only "walk.0007.pic" exists, that is the file for "walk.7.pic", since the
+// command-line host writes four digits. Any other path stays as it is, also that of a missing file. The path includes
+// the ending.
 std::string vn_frameFile(const std::string &path);
 
-// Whether the files of a sequence have four digits, for who adds to it or replaces some. stem: its path, without a number
+// Whether the files of an existing sequence have four digits, so that new frames get the same. stem: the path without a
+// number
 bool vn_framesHaveFourDigits(const std::string &stem, const std::string &ending);

@@ -17,7 +17,7 @@ Record *create()
     return static_cast<Record *>(VN_calloc(1, sizeof(Record)));
 }
 
-// Elements of lists and of trees begin alike.
+// Elements of lists and of trees have the same first fields.
 template <class Elem>
 void destroyElem(Elem **elem, VN_GenRelease release)
 {
@@ -50,7 +50,7 @@ GenListElem *createListElem(GenList *list, void *data)
     return elem;
 }
 
-// Between `next` and the element before it; an empty list has no `next`.
+// Links `elem` before `next`, which is null for an empty list
 void linkBefore(GenListElem *next, GenListElem *elem)
 {
     GenListElem *prev = next ? next->prev : elem;
@@ -73,7 +73,7 @@ GenListElem *stepTo(GenList *list, GenListElem *elem, int *atHead, int *atStart)
     *atHead = elem == list->head && !list->headGone;
     *atStart = elem == list->start;
 
-    // The element where the walk began was removed under the cursor: from now on the walk began here.
+    // The element where the walk began was removed under the cursor. The next element counts as the beginning now.
     if (!list->start)
         list->start = elem;
     list->headGone = 0;
@@ -356,7 +356,7 @@ void VN_genListElemDump(GenListElem *elem, VN_GenPrint print, FILE *file)
 
 namespace
 {
-// What pointed at `elem` points at `now`. Nothing does when it was already taken out.
+// Replaces `elem` by `now` in the links of its neighbours. An element that isn't linked any more has none.
 void replaceInPlace(const GenTreeElem *elem, GenTreeElem *now)
 {
     GenTreeElem **first = elem->parent ? &elem->parent->child : elem->tree ? &elem->tree->root : nullptr;
@@ -389,8 +389,8 @@ void appendSibling(GenTreeElem **last, GenTreeElem *elem, GenTreeElem *parent)
     *last = elem;
 }
 
-// `elem` takes the place of `inner`, which lies in it, and gathers what else lies in it from the rest of the
-// chain.
+// Puts `elem` in the place of `inner`, which lies inside it, and below it all other elements of the chain that lie
+// inside it.
 void insertAround(GenTreeElem *elem, GenTreeElem *inner, VN_GenCompare inside)
 {
     GenTreeElem *rest = inner->next;
@@ -513,8 +513,8 @@ GenTreeElem *VN_genTreeRemoveSubTree(GenTree *tree, GenTreeElem **elem, VN_GenRe
     return next;
 }
 
-// Children, following siblings, the node. Without recursion: a chain may be as long as a trimmed surface has
-// loops.
+// Frees children, following siblings, then the node. No recursion, since a chain has as many elements as a trimmed
+// surface has loops.
 void VN_genTreeElemDestroySubTree(GenTreeElem **elem, VN_GenRelease release)
 {
     if (!elem || !*elem)

@@ -3,33 +3,33 @@
 #include <stdint.h>
 #include <stdio.h>
 
-// Two containers of pointers: a ring with a cursor, and a forest ordered by "lies inside". They own their
-// elements, not the data. Trimming, NURBS and meshes also walk and relink them by field.
+// Two containers of pointers: a ring with a cursor, and a forest ordered by "lies inside". They own their elements, not
+// the data. Trimming, NURBS and meshes also use their fields directly.
 
 struct GenList;
 struct GenTree;
 
-// `data` stays the first field, so that a release callback can be given the element's address.
+// `data` has to stay the first field, so that a release callback can be given the element's address.
 struct GenListElem {
     void *data;
-    GenListElem *prev; // the tail for the head
-    GenListElem *next; // the head for the tail
+    GenListElem *prev; // that of the head is the tail
+    GenListElem *next; // that of the tail is the head
     GenList *list;
 };
 
 struct GenList {
     GenListElem *head; // null when empty
     GenListElem *tail;
-    GenListElem *cursor; // of the one walk a list can have at a time
+    GenListElem *cursor; // place of the walk; a list can have only one at a time
     GenListElem *start;  // where that walk began
-    int32_t headGone;    // the head was removed under the cursor: the next one is not where the walk ends
+    int32_t headGone;    // the head was removed under the cursor, so the walk doesn't end at the next element
     int32_t count;
-    int32_t flags; // the owner's
+    int32_t flags; // for the owner
 };
 
 struct GenTreeElem {
     void *data;
-    GenTreeElem *prev; // siblings are a chain, not a ring: null for the first
+    GenTreeElem *prev; // siblings form a chain, not a ring: null for the first one
     GenTreeElem *next;
     GenTreeElem *parent;
     GenTreeElem *child; // first one
@@ -38,15 +38,15 @@ struct GenTreeElem {
 
 struct GenTree {
     GenTreeElem *root; // first of the top level
-    void *aux;         // one block of the owner's, freed with the tree
+    void *aux;         // one block that belongs to the owner and is freed with the tree
     int32_t count;
-    int32_t flags; // the owner's
+    int32_t flags; // for the owner
 };
 
-// Gets the address of the element's data pointer; frees the data and nulls the pointer. Where null is passed
-// instead, the data stay.
+// Gets the address of the element's data pointer; it frees the data and sets the pointer to null. If a caller passes
+// null in place of this function, the data stay.
 using VN_GenRelease = void (*)(void **data);
-using VN_GenCompare = int (*)(void *a, void *b); // what the result means differs: see each function
+using VN_GenCompare = int (*)(void *a, void *b); // what its result means differs between functions
 using VN_GenCopy = void *(*)(void *data);
 using VN_GenPrint = void (*)(void *data, FILE *file);
 
@@ -55,30 +55,31 @@ void VN_genListDestroy(GenList **list, VN_GenRelease release); // nulls *list
 GenList *VN_genListCopy(GenList *list, VN_GenCopy copy,
                         VN_GenCompare compare); // sorted, by VN_genListInsertS
 
-// The new element, null for a null list or without memory
+// These return the new element, or null for a null list or without memory
 GenListElem *VN_genListInsertB(GenList *list, void *data); // at the beginning
 GenListElem *VN_genListInsertE(GenList *list, void *data); // at the end
 
-// Before the first element for which compare(data, its data) is 0: for ascending order "is greater".
+// Inserts before the first element for which compare(data, its data) is 0. For ascending order, compare has to be "is
+// greater".
 GenListElem *VN_genListInsertS(GenList *list, void *data, VN_GenCompare compare);
 GenListElem *VN_genListInsertElemAfter(GenListElem *elem, GenListElem *added); // returns `added`
 
-// Returns the new head when the head went, else the element before; null when the list is now empty.
+// Returns the new head if the head was removed, else the element before; null if the list is now empty.
 GenListElem *VN_genListRemove(GenList *list, GenListElem *elem, VN_GenRelease release);
 
 GenListElem *VN_genListGetHead(GenList *list);
 GenListElem *VN_genListFindNth(GenList *list, int n); // from 0; null beyond
 
-// The first element for which compare(data, its data) is another number than 0.
+// The first element for which compare(data, its data) isn't 0.
 GenListElem *VN_genListElemOf(GenList *list, void *data, VN_GenCompare compare);
 
-// The walk round the ring. Both marks are 0 at first and 1 when the walk is back at the head, or where it began;
-// in an empty list they are 1 and the result is null:
+// A walk round the ring. Both marks are 0 at first. They become 1 when the walk is back at the head or back where it
+// began. In an empty list they are 1 at once, and the result is null:
 //
 //     for (GenListElem *e = VN_genListIterInit(list, &atHead, &atStart); !atHead;
 //          e = VN_genListIterNext(list, &atHead, &atStart))
 //
-// When the element under the cursor is removed, the next step forward gives the one that followed it.
+// If the element under the cursor is removed, the next step forward gives the element that followed it.
 GenListElem *VN_genListIterInit(GenList *list, int *atHead, int *atStart);
 GenListElem *VN_genListIterSet(GenList *list, GenListElem *elem, int *atHead, int *atStart); // begins at elem
 GenListElem *VN_genListIterNext(GenList *list, int *atHead, int *atStart);
@@ -91,26 +92,28 @@ void VN_genListDump(GenList *list, VN_GenPrint print, FILE *file);
 GenListElem *VN_genListElemCreate();                                   // zeroed, in no list
 void VN_genListElemDestroy(GenListElem **elem, VN_GenRelease release); // doesn't unlink it
 void *VN_genListElemGetData(GenListElem *elem);                        // null for null
-GenListElem *VN_genListElemSetData(GenListElem *elem, void *data);     // null data: nothing set, null
+GenListElem *VN_genListElemSetData(GenListElem *elem, void *data);     // null data: changes nothing, returns null
 void VN_genListElemDump(GenListElem *elem, VN_GenPrint print, FILE *file);
 
-// Releases the old data first: `release` must not be null. Null data: nothing done, null.
+// Releases the old data first; `release` must not be null. Null data: changes nothing, returns null.
 GenListElem *VN_genListElemReplaceData(GenListElem *elem, VN_GenRelease release, void *data);
 
 GenTree *VN_genTreeCreate();
 void VN_genTreeDestroy(GenTree **tree, VN_GenRelease release); // nulls *tree
 
-// inside(a, b) is not 0 when a lies inside b. The new node goes below what it lies in and above what lies in it.
+// inside(a, b) isn't 0 if a lies inside b. The new node goes below the node that it lies in, and above those that lie
+// in it.
 GenTreeElem *VN_genTreeInsertS(GenTree *tree, void *data, VN_GenCompare inside);
 
-// One node: its children take its place. Returns the node that is now there; all null *elem.
+// Removes one node; its children take its place. Returns the node that is in that place now. These functions set *elem
+// to null.
 GenTreeElem *VN_genTreeElemDestroy(GenTreeElem **elem, VN_GenRelease release);
 void VN_genTreeRemove(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
 
-// A node with all below it. Returns its former next sibling.
+// Removes a node with all below it. Returns its former next sibling.
 GenTreeElem *VN_genTreeRemoveSubTree(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
 void VN_genTreeElemDestroySubTree(GenTreeElem **elem,
-                                  VN_GenRelease release); // with all siblings that follow it
+                                  VN_GenRelease release); // also removes all later siblings
 
 GenTreeElem *VN_genTreeGetRoot(GenTree *tree);
 int VN_genTreeGetFlags(GenTree *tree); // 0 for null

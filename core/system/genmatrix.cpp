@@ -1,4 +1,4 @@
-// No program here calls this: it is for effects.
+// For custom effects; the system itself doesn't call these functions.
 
 #include "core/system/genmatrix.h"
 
@@ -14,7 +14,7 @@ VN_GenMatrixDbl *VN_generalMatrixAllocateDbl(int rows, int cols)
     if (rows < 1 || cols < 1)
         return nullptr;
 
-    // One block: the record, its row pointers, the elements.
+    // One block holds the record, its row pointers and the elements.
     const size_t rowSize = sizeof(double *) + static_cast<size_t>(cols) * sizeof(double);
     size_t size;
     if (__builtin_mul_overflow(static_cast<size_t>(rows), rowSize, &size) ||
@@ -94,7 +94,7 @@ void VN_generalMatrixMultiplyDbl(const VN_GenMatrixDbl *a, const VN_GenMatrixDbl
         return;
     }
 
-    // Whole rows at a time; each element still gets its terms in the order of k.
+    // Works on whole rows at a time. The terms of each element are still added in the order of k.
     for (int i = 0; i < a->rows; ++i) {
         double *const sums = out->data[i];
         std::fill_n(sums, b->cols, 0.0);
@@ -123,7 +123,7 @@ int VN_generalMatrixInverse2Dbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out)
 
 int VN_generalMatrixInverse3Dbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out)
 {
-    // Going round the rows and columns gives the cofactors their signs.
+    // The indexes wrap round, which gives the cofactors their signs.
     double cofactors[3][3];
     for (int i = 0; i < 3; ++i) {
         const double *const next = m->data[(i + 1) % 3];
@@ -179,8 +179,7 @@ static void invertVector(const double *v, int count, double *out)
         out[i] = square > 1e-10 ? v[i] / square : 0.0;
 }
 
-// Greville's method: `out` is the pseudo-inverse of the first k columns and gets one more column at each
-// step.
+// Greville's method: `out` is the pseudo-inverse of the first k columns, and each step adds a column.
 int VN_generalMatrixGrevilleInverseDbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out)
 {
     const int rows = m->rows, cols = m->cols;
@@ -188,9 +187,9 @@ int VN_generalMatrixGrevilleInverseDbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl
     if (!work)
         return 0;
     double *const column = work->data[0];   // the new column
-    double *const rest = work->data[1];     // its part outside the span of the former ones
-    double *const newRow = work->data[2];   // what it adds to the inverse
-    double *const combined = work->data[3]; // its factors in the former columns
+    double *const rest = work->data[1];     // its part that the former columns can't express
+    double *const newRow = work->data[2];   // the row that it adds to the inverse
+    double *const combined = work->data[3]; // its factors in terms of the former columns
 
     for (int k = 0; k < cols; ++k) {
         for (int i = 0; i < rows; ++i)

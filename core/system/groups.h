@@ -5,7 +5,8 @@
 #include <stdint.h>
 #include <vector>
 
-// Union-find: things by number, each alone at first, are put together. The first thing of a group leads it.
+// Union-find: joins numbered items into groups. At first each item is a group of its own. The first item of a group
+// represents it.
 class vn_Groups
 {
   public:
@@ -25,5 +26,5 @@ class vn_Groups
     }
 
   private:
-    std::vector<int32_t> above; // another thing of the group, nearer to its leader
+    std::vector<int32_t> above; // for each item another one of its group, nearer to the one that represents it
 };

@@ -23,12 +23,13 @@ int64_t VN_getphysmem()
     return pages > 0 && size > 0 ? pages * size : 16 << 20;
 }
 
-// Of a control group and those above it. In a container the path may be that of the machine: then its root has the limit.
+// The lowest limit of a control group and those above it. In a container the path may be that of the host machine; then
+// the root has the limit.
 static int64_t limitOfGroup(const std::string &folder, std::string group, const char *file)
 {
     int64_t least = INT64_MAX, limit;
     for (;;) {
-        if (std::ifstream(folder + group + "/" + file) >> limit) // "max" is none
+        if (std::ifstream(folder + group + "/" + file) >> limit) // the text "max" means no limit, and isn't read as a number
             least = std::min(least, limit);
         if (group.empty())
             return least;
@@ -45,7 +46,7 @@ int64_t vn_usableMemory()
             bytes = std::min(bytes, int64_t(limit.rlim_cur));
     }
 
-    std::ifstream groups("/proc/self/cgroup"); // "number:controllers:path"
+    std::ifstream groups("/proc/self/cgroup"); // lines are "number:controllers:path"
     for (std::string line; std::getline(groups, line);) {
         const size_t first = line.find(':'), second = line.find(':', first + 1);
         if (second == std::string::npos)

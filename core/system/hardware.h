@@ -2,14 +2,15 @@
 
 #include <stdint.h>
 
-// What machine and screen offer. A program with a screen fills these at its start
+// Properties of machine and screen. Programs with a screen set these when they start
 extern float VN_operSys;                     // release of the operating system
 extern int32_t VN_bitPlanes, VN_olbitPlanes; // colour and overlay planes
 extern int32_t VN_twoSide, VN_zbuffer, VN_zbufferMax;
-// 1: small letters and boxes, below 1280 x 1024; 2: from 1600 x 1200 up, as 0 but for the mouse, which has a long way
+// The resolution of the screen. 1: below 1280 x 1024, with small letters and boxes; 2: from 1600 x 1200 up, like 0, but
+// the mouse moves faster
 extern int32_t VN_screenRes;
-extern int32_t VN_xmaxscreen, VN_ymaxscreen; // last column and row, = 1279, 1023
-extern int32_t VN_irisf, VN_appf, VN_logof;  // font numbers 1 (12 on the small screen), 12, 2
+extern int32_t VN_xmaxscreen, VN_ymaxscreen; // the last column and row; = 1279, 1023
+extern int32_t VN_irisf, VN_appf, VN_logof;  // numbers of fonts; = 1 (12 on the small screen), 12, 2
 
 int64_t VN_getphysmem();   // bytes
-int64_t vn_usableMemory(); // of these, as many as limits of the process and its group leave
+int64_t vn_usableMemory(); // the part of it that the limits of the process and its control group allow

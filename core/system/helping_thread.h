@@ -5,12 +5,12 @@
 #include <utility>
 #include <vector>
 
-// The screen, the log and who listens belong to the thread that calls for some work. What the threads that help it tell the
-// user waits there until all are done. Hosts without a screen hear it at once, from any thread.
+// Collects the messages of threads that work for another one, until all of them are done. Only the thread that has
+// started the work may use the screen and the log. Hosts without a screen get these messages at once, from any thread.
 class vn_ToldByHelpers
 {
   public:
-    void tell(); // by the caller, once no thread helps any more
+    void tell(); // shows the messages; called by the thread that has started the work, once the others are done
 
   private:
     friend class vn_HelpingThread;
@@ -19,7 +19,7 @@ class vn_ToldByHelpers
     std::vector<std::pair<std::string, int>> messages; // with their kinds
 };
 
-// While one lives, its thread helps another one.
+// While an object of this class exists, its thread works for another one.
 class vn_HelpingThread
 {
   public:
@@ -28,7 +28,7 @@ class vn_HelpingThread
     vn_HelpingThread(const vn_HelpingThread &) = delete;
 
     static bool isThis();
-    static bool keeps(const char *text, int kind); // false: this thread helps nobody, and tells it itself
+    static bool keeps(const char *text, int kind); // false: this thread works for no other, and shows its messages itself
 
   private:
     static thread_local vn_ToldByHelpers *current;

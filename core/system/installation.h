@@ -2,9 +2,10 @@
 
 #include <string>
 
-// Folders of what comes with the system, with ":" between them. `below` is the place in the installation, like
-// "/3D/dso/vnl". VN_LOCATION tells where that is; without it they lie beside this library, where they were built.
+// The folders of an installed part of the system, with ":" between them. `below` is its place in the installation, like
+// "/3D/dso/vnl". VN_LOCATION names the installation; by default it is the folder of this library.
 std::string vn_installedFolders(const char *below);
 
-// What is loaded at run time calls this library too, which a host may have loaded for one plug-in alone.
+// Lets modules that are loaded at run time find this library's functions, even if the host has loaded the library for
+// one plug-in alone.
 void vn_showLibraryToModules();

@@ -3,17 +3,18 @@
 #include "core/system/lanes.h"
 #include "core/system/vector.h"
 
-// Eight vectors that go through the same steps at once. The operators are those of single ones (vector_operators.h), term
-// after term in the same order, so that a template gives each lane the digits that it gives a VN_Vector.
+// Eight vectors that are computed at once. The operators are those of vector_operators.h and add the terms in the same
+// order. So a template gives the same result for each of the eight vectors as for a single VN_Vector.
 
-// All is inlined: no lanes are ever passed between functions, whatever their processors would agree on.
+// The compiler warns that functions can't agree on how to pass such vectors. All functions here are inlined, so none
+// are passed.
 #pragma GCC diagnostic ignored "-Wpsabi"
 
 struct VN_Vectors {
     VN_Floats x, y, z;
 };
 
-// One of them
+// One of the eight vectors
 VN_LANES_INLINE VN_Vector vn_laneOf(const VN_Vectors &vectors, int lane)
 {
     return {vectors.x[lane], vectors.y[lane], vectors.z[lane]};
@@ -66,9 +67,9 @@ VN_LANES_INLINE VN_Vectors cross(const VN_Vectors &a, const VN_Vectors &b)
 template <class Vector>
 using VN_NumberOf = decltype(Vector::x);
 template <class Vector>
-using VN_MaskOf = decltype(VN_NumberOf<Vector>{} < VN_NumberOf<Vector>{}); // true or false of each
+using VN_MaskOf = decltype(VN_NumberOf<Vector>{} < VN_NumberOf<Vector>{}); // a condition for each vector
 
-// The same in each lane
+// Puts the same value into each lane
 VN_LANES_INLINE void vn_spread(float value, float &all)
 {
     all = value;

@@ -10,16 +10,17 @@
 #include <xmmintrin.h>
 #endif
 
-// Eight numbers that go through the same steps at once. + - * / and comparisons work lane by lane, a comparison gives
-// -1 or 0, and mask ? a : b chooses. Every lane is rounded as a single float is.
+// Eight numbers that are computed at once. + - * / and comparisons work on each lane, a comparison gives -1 or 0, and
+// mask ? a : b chooses. Each lane is rounded as a single float is.
 //
-// A function marked VN_EIGHT_LANES is compiled several times; the program takes the version for its processor. What it calls
-// must be inlined: VN_LANES_INLINE, with vectors by reference. And it must not throw: the compiler takes calls of it for ones that
-// never do, so the process would end. What it adds to a list has to have its room before, by vn_makeRoom.
+// A function marked VN_EIGHT_LANES is compiled several times, and the program uses the version for its processor.
+// Functions that it calls must be inlined, by VN_LANES_INLINE, and take vectors by reference. It must not throw: the
+// compiler assumes that calls of it never do, so an exception would end the process. Before it adds items to a list,
+// make room for them by vn_makeRoom.
 using VN_Floats = float __attribute__((vector_size(32), aligned(32)));
 using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
 
-// The version is chosen while the program is loaded, when the thread sanitizer can't be called yet.
+// The version is chosen while the program is loaded. The thread sanitizer can't be called that early.
 #if defined(__x86_64__) && !defined(__SANITIZE_THREAD__)
 #define VN_EIGHT_LANES __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
@@ -27,7 +28,7 @@ using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
 #endif
 #define VN_LANES_INLINE inline __attribute__((always_inline))
 
-// For as many more, so that adding them needs no memory
+// Reserves memory for `more` further items, so that adding them can't fail
 template <class Item>
 void vn_makeRoom(std::vector<Item> &items, size_t more)
 {
@@ -37,7 +38,8 @@ void vn_makeRoom(std::vector<Item> &items, size_t more)
 
 VN_LANES_INLINE void vn_spread(float value, VN_Floats &lanes)
 {
-    // In halves: a whole list goes to memory number by number, and whoever reads it then has to wait.
+    // In halves: the compiler would write a list of eight values to memory one by one, and reading them back as a
+    // vector has to wait for that.
     using Half = float __attribute__((vector_size(16)));
     const Half half = {value, value, value, value};
     lanes = __builtin_shufflevector(half, half, 0, 1, 2, 3, 4, 5, 6, 7);
@@ -56,11 +58,11 @@ VN_LANES_INLINE void vn_squareRoots(VN_Floats &lanes)
 #endif
 }
 
-// Rows become columns: lane i of row k goes to lane k of row i.
+// Transposes the rows: lane i of row k goes to lane k of row i.
 VN_LANES_INLINE void vn_turnOver(VN_Floats (&rows)[8])
 {
     VN_Floats pairs[8], fours[8];
-#pragma GCC unroll 4 // else they lie in memory
+#pragma GCC unroll 4 // without this the rows are kept in memory
     for (int i = 0; i < 8; i += 2) {
         pairs[i] = __builtin_shufflevector(rows[i], rows[i + 1], 0, 8, 1, 9, 4, 12, 5, 13);
         pairs[i + 1] = __builtin_shufflevector(rows[i], rows[i + 1], 2, 10, 3, 11, 6, 14, 7, 15);
@@ -78,12 +80,12 @@ VN_LANES_INLINE void vn_turnOver(VN_Floats (&rows)[8])
     }
 }
 
-// Bit i is set where lane i of a comparison holds.
+// Bit i is set if the comparison holds in lane i.
 VN_LANES_INLINE unsigned vn_laneBits(const VN_Ints &mask)
 {
 #ifdef __SSE__
     using Half = float __attribute__((vector_size(16)));
-    const auto floats = (VN_Floats)mask; // the same bits
+    const auto floats = (VN_Floats)mask; // reinterprets the bits
     const Half low = __builtin_shufflevector(floats, floats, 0, 1, 2, 3);
     const Half high = __builtin_shufflevector(floats, floats, 4, 5, 6, 7);
     return unsigned(_mm_movemask_ps(low) | _mm_movemask_ps(high) << 4);

@@ -21,7 +21,7 @@ std::string VN_latinFromUtf8(const std::string &text)
     return latin;
 }
 
-// How many bytes the UTF-8 letter there has, 0 when there is none
+// The number of bytes of the UTF-8 letter at this place, or 0 if there is none
 static size_t letterLength(const std::string &text, size_t at)
 {
     const unsigned char first = text[at];

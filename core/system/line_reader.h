@@ -5,11 +5,11 @@
 
 #include <string_view>
 
-// The lines of a text file, of any length, without their ends.
+// Reads the lines of a text file, of any length, without their line ends.
 //
 //     LineReader lines(file);
 //     std::string_view line;
-//     while (lines.next(&line)) ...         // valid until the next one
+//     while (lines.next(&line)) ...         // valid until the next call
 class LineReader
 {
   public:

@@ -1,4 +1,4 @@
-// The session log: what the user did, line by line, for whoever looks for a fault afterwards.
+// The log of the user's input
 
 #include "core/system/log.h"
 
@@ -9,7 +9,7 @@
 #include <time.h>
 #include <unistd.h>
 
-// Bits of VN_LOG
+// Bits of the environment variable VN_LOG
 enum : int { LOG_KEYS = 2, LOG_MOUSE = 4, LOG_ECHO = 8 };
 
 static FILE *file = nullptr;
@@ -33,7 +33,7 @@ void VN_logClose()
     file = nullptr;
 }
 
-// Complete up to the last line if the process dies
+// Flushes each line, so that the log is complete if the process dies
 static void writeLine(const std::string &text)
 {
     const time_t now = time(nullptr);

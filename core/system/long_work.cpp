@@ -12,7 +12,7 @@
 
 static thread_local int depth = 0, finishing = 0;
 static double nextLook = 0;
-static const char *mouse[3]; // what its buttons do again afterwards
+static const char *mouse[3]; // the help for the mouse buttons, to be shown again afterwards
 static bool isGivenUp = false, wasGivenUp = false;
 
 vn_LongWork::vn_LongWork(const char *what)
@@ -56,7 +56,7 @@ bool vn_isGivenUp()
     VN_showActivity();
     isGivenUp = vn_wasPressed(gl::ESCKEY);
     if (isGivenUp)
-        VN_mouseInterrupt(); // else the press would end a mode, too
+        VN_mouseInterrupt(); // takes away the key press, which would also end a mode
     wasGivenUp |= isGivenUp;
     return isGivenUp;
 }

@@ -3,16 +3,16 @@
 #include <exception>
 #include <stdint.h>
 
-// Work of a command that may take long. While one of these lives, the status line tells of it and the cursor turns, and
-// Escape gives the work up: loops call vn_leaveIfGivenUp(), and the module's client, where that ends, takes back what the
-// command did.
+// Work of a command that may take long. While an object of this class exists, the status line names the work, the
+// cursor turns, and Escape stops it: loops call vn_leaveIfGivenUp(), which throws then. The client of the module
+// catches that and undoes what the command has done.
 //
 //     const vn_LongWork work("Ordering the polygons");
 //     for (__VN_GrafNode *node : nodes)
 //         order(node);
 //
-// So whoever asks, or calls what asks, owns what it has made (vn_MeshPtr and its kin), and changes the scene only once
-// nothing will ask any more, or after it has saved what it changes for the undo history.
+// So functions that call vn_leaveIfGivenUp(), or functions that do, have to own what they have made (vn_MeshPtr and the
+// like). They change the scene only after the last such call, or after they have saved the old state for undo.
 class vn_LongWork
 {
   public:
@@ -21,7 +21,7 @@ class vn_LongWork
     vn_LongWork(const vn_LongWork &) = delete;
 };
 
-// What is begun while one lives isn't left: an object is evaluated, or it isn't
+// While an object of this class exists, its work can't be stopped: an object is evaluated completely or not at all
 class vn_FinishedWork
 {
   public:
@@ -33,10 +33,10 @@ class vn_FinishedWork
 struct vn_GivenUp : std::exception {
 };
 
-// Nothing happens outside of such work, as in renders and the scene API, or on other threads. Cheap: mostly it only looks at the
-// clock
+// Does nothing outside of a vn_LongWork, as in renders and the scene API, and on other threads. This is cheap: most
+// calls only look at the clock
 void vn_leaveIfGivenUp();
-bool vn_isGivenUp();  // for loops that have to leave by themselves
-bool vn_wasGivenUp(); // since the last time that somebody asked: for who ends the command
+bool vn_isGivenUp();  // for loops that can't be left by an exception
+bool vn_wasGivenUp(); // whether work was stopped since the last call; for the code that ends the command
 
-extern int32_t VN_busyCursor; // = 1; a setting: the cursor shows that the program works
+extern int32_t VN_busyCursor; // = 1; user's setting: the cursor turns while the program works

@@ -4,8 +4,8 @@
 
 struct __VN_GrafNode;
 
-// How the mouse and the panel transform what is selected: the user's settings, changed by the mode box, the preferences menu and
-// the setup file. Angles that are taken from a matrix go by them, too.
+// How the mouse and the panel transform selected objects: the user's settings, changed by the mode box, the preferences
+// menu and the setup file. They also apply to angles that are taken from a matrix.
 
 enum VN_InputKind : int32_t {
     VN_INPUT_STEP_UP,
@@ -24,13 +24,13 @@ struct VN_Manipulation {
     int32_t inputKind;      // = 4; VN_InputKind
     __VN_GrafNode *refNode; // reference object of the REF modes
     int32_t multiNode;
-    int32_t hierarchyManip;       // selected children follow a transformed father
+    int32_t hierarchyManip;       // selected children follow a transformed parent
     int32_t continuousRotation;   // = 1
-    int32_t modellingRelation;    // keep results live
+    int32_t modellingRelation;    // results of modelling commands keep following their sources
     int32_t interactiveUpdate;    // = 1; preferences item 3
     int32_t interactiveFcvUpdate; // = 1; 0 when VN_NO_INTERACTIVE_FCV_UPD is set
-    int32_t autoClusterCtr;       // remembered by the set-cluster dialog
-    int32_t scalingChanged;       // scene's scaling method differs from the current one
+    int32_t autoClusterCtr;       // kept for the dialog that sets clusters
+    int32_t scalingChanged;       // the scene's scaling method isn't the current one
     int32_t oldJointRoll;         // 1 when VN_IK_OLD_JOINT_ROLL is set
 };
 

@@ -11,8 +11,8 @@ const double VN_dblIdentity[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {
 
 namespace
 {
-// A row of four floats in one register. Its arithmetic is that of four single floats, so that the results are
-// those of the plain loop to the last bit.
+// A row of four floats in one register. It computes like four single floats, so the results are exactly those of a
+// plain loop.
 using Row = float __attribute__((vector_size(16)));
 
 Row load(const float row[4])
@@ -27,7 +27,7 @@ void store(Row r, float row[4])
     std::memcpy(row, &r, sizeof r);
 }
 
-// All rows are read before a result is written: outputs may be inputs.
+// Reads all rows before a result is written, so outputs may be inputs.
 struct Matrix {
     Row row[4];
 
@@ -78,7 +78,7 @@ void VN_matrixTranspose(const float src[4][4], float dst[4][4])
             dst[j][i] = src[i][j];
 }
 
-// Gauss-Jordan on [src | identity], in double. The first usable pivot is taken, not the largest: another
+// Gauss-Jordan elimination on [src | identity], in double. It takes the first usable pivot, not the largest: another
 // order would round differently.
 template <class Number>
 static int invert(const Number src[4][4], Number dst[4][4])
@@ -136,7 +136,7 @@ int VN_matrixTransposeInverse(const float src[4][4], float dst[4][4])
         return 0;
     }
 
-    // Normals don't move with the object.
+    // Normals have no place, so they don't follow translations.
     inverse[3][0] = inverse[3][1] = inverse[3][2] = 0.0f;
     VN_matrixTranspose(inverse, dst);
     return 1;

@@ -14,7 +14,7 @@
 const float VN_matrix3ID[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 const float VN_matrix3Null[3][3] = {};
 
-// Below it an inverse would overflow.
+// With a smaller determinant the inverse would overflow.
 static constexpr double smallestDeterminant = 1.1754943508222875e-32;
 
 void VN_matrix3Copy(const float src[3][3], float dst[3][3])
@@ -71,7 +71,7 @@ void VN_matrix3Get(const float src[4][4], float dst[3][3])
         std::memcpy(dst[i], src[i], sizeof dst[i]);
 }
 
-// The rotations are those of the 4x4 matrices, to the last bit.
+// Exactly the rotations of the 4x4 matrices.
 template <class Angle>
 static void rotation(void (*build)(Angle, float[4][4]), Angle angle, float out[3][3])
 {
@@ -127,7 +127,7 @@ void VN_matrix3Inverse(const float src[3][3], float dst[3][3])
     };
 
     for (int i = 0; i < 3; ++i) {
-        // A regular matrix can have a pivot of 0, or of nothing but rounding: the largest is safe.
+        // Takes the largest pivot: in a regular matrix a pivot can be 0, or a rounding error.
         int pivot = i;
         for (int k = i + 1; k < 3; ++k)
             if (std::fabs(left[k][i]) > std::fabs(left[pivot][i]))

@@ -2,13 +2,13 @@
 
 struct VN_Vector;
 
-// 3x3 matrices, float[row][column], with the conventions of matrix.h. Results may be written over an input,
-// except where it says otherwise.
+// 3x3 matrices, float[row][column], with the conventions of matrix.h. Results may be written over an input, unless a
+// comment says otherwise.
 
 extern const float VN_matrix3ID[3][3], VN_matrix3Null[3][3];
 
 void VN_matrix3Copy(const float src[3][3], float dst[3][3]);
-void VN_matrix3Scalar(float factor, const float m[3][3], float out[3][3]); // factor first
+void VN_matrix3Scalar(float factor, const float m[3][3], float out[3][3]); // factor x m
 void VN_matrix3Add(const float a[3][3], const float b[3][3], float out[3][3]);
 void VN_matrix3Sub(const float a[3][3], const float b[3][3], float out[3][3]); // a - b
 void VN_matrix3Multiply(const float a[3][3], const float b[3][3], float out[3][3]);
@@ -24,19 +24,19 @@ void VN_matrix3ZRotation(float angle, float out[3][3]);
 void VN_matrix3XyzRotation(const VN_Vector *angles, float out[3][3]);
 void VN_matrix3Tilde(VN_Vector v, float out[3][3]); // out times a column x = v cross x
 
-// A singular matrix gives a line on standard error; the first then leaves dst, the second copies src
+// A singular matrix prints a line on standard error. The first function then doesn't change dst, the second copies src
 void VN_matrix3Inverse(const float src[3][3], float dst[3][3]);
 void VN_matrix3FastInverse(const float src[3][3], float dst[3][3]);
 
-// Noise out of a rotation
+// Remove rounding errors from a rotation
 void VN_matrix3Clean(float m[3][3], float eps);               // smaller entries become 0
-void VN_matrix3RotClean(float m[3][3], float eps, float lim); // and those beyond lim 1 or -1
+void VN_matrix3RotClean(float m[3][3], float eps, float lim); // entries beyond lim also become 1 or -1
 void VN_matrix3Orthonormal(const float src[3][3],
-                           float dst[3][3]); // only scales the columns; zero ones stay dst's
+                           float dst[3][3]); // only scales the columns to unit length; columns of length 0 aren't written
 void VN_matrix3RotPack(const float m[3][3], VN_Vector *u,
-                       VN_Vector *v); // columns 0 and 1, which tell a rotation
+                       VN_Vector *v); // columns 0 and 1, which determine a rotation
 void VN_matrix3RotUnpack(VN_Vector u, VN_Vector v, float out[3][3]);
 
-// To standard output
+// Prints on standard output
 void VN_matrix3Dump(const float m[3][3], const char *title);
 void VN_matrix4Dump(const float m[4][4], const char *title);

@@ -7,7 +7,7 @@
 
 namespace
 {
-// Angles go through the double functions; products are formed in single precision.
+// Sine and cosine are computed in double, products in single precision.
 struct Turn {
     float sin, cos;
 
@@ -116,7 +116,8 @@ void VN_matrixScalRotTrans(const VN_Vector *scaling, const VN_Vector *angles, co
     setRow(out[3], t, 1.0f);
 }
 
-// v becomes the column of the axis, `level`, which is square to v and to the axis, the column before it.
+// Writes v into the column of the axis. `level`, which is perpendicular to v and to the axis, becomes the column
+// before.
 static void turnOnto(int axis, VN_Vector v, VN_Vector level, float out[4][4])
 {
     const int levelColumn = (axis + 2) % 3;
@@ -167,7 +168,7 @@ int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y, float out[4][4])
     VN_Vector side = cross(*x, *y);
     const VN_Vector along = normalized(*x);
 
-    // Where y says nothing, the world's Y serves; where x runs along that too, the world's -X.
+    // If y gives no direction, the world's Y is taken, and if x runs along that, the world's -X.
     if (nearNull(side))
         side = cross(along, VN_yAxis);
     if (nearNull(side))
@@ -193,7 +194,7 @@ int VN_matrixAlignYAxes(const VN_Vector *x, const VN_Vector *y, float out[4][4])
         return 1;
     }
 
-    // Where x says nothing, the world's Z serves; where y runs along that too, the world's -Y.
+    // If x gives no direction, the world's Z is taken, and if y runs along that, the world's -Y.
     VN_Vector across = cross(along, VN_zAxis);
     if (nearNull(across))
         across = cross(along, -VN_yAxis);

@@ -1,4 +1,4 @@
-// No program here calls this: it is for effects, and to find faults.
+// For custom effects and for debugging; the system itself doesn't call this.
 
 #include <stdio.h>
 

@@ -12,26 +12,26 @@ using std::numbers::pi;
 
 namespace
 {
-// Rounding lets the sine in a matrix pass 1.
+// Accepts sines slightly beyond 1, which rounding can leave in a matrix.
 double arcSine(double sine)
 {
     return std::asin(std::clamp(sine, -1.0, 1.0));
 }
 
-// The angle of a sine and a cosine that share a positive factor. Dividing by that factor first, the cosine of
-// the middle angle, would lose the angle where it is near 0. A half turn is positive, also for -0.
+// The angle for a sine and a cosine that have a common positive factor. That factor is the cosine of the middle angle.
+// Dividing by it first would lose the angle where it is near 0. The result for a half turn is positive, also for -0.
 double angleOf(double sine, double cosine)
 {
     return sine == 0.0 && cosine < 0.0 ? pi : std::atan2(sine, cosine);
 }
 
-// Whole turns added until the angle lies in from .. from + 2 pi.
+// Adds whole turns until the angle lies between from and from + 2 pi.
 double turnedInto(double angle, double from)
 {
     return angle - std::floor((angle - from) / (2.0 * pi)) * 2.0 * pi;
 }
 
-// The same, as near as can be to another angle; of two half turns the positive one.
+// Adds whole turns until the angle is as near as possible to another one. Of two half turns it takes the positive one.
 double turnedTo(double angle, double other)
 {
     return angle - std::ceil((angle - other - pi) / (2.0 * pi)) * 2.0 * pi;
@@ -42,7 +42,7 @@ double otherArc(double angle)
     return angle >= 0.0 ? pi - angle : -pi - angle;
 }
 
-// 0 to pi
+// The distance between two angles, from 0 to pi
 double angleDistance(double a, double b)
 {
     const double d = std::fabs(turnedInto(a, 0.0) - turnedInto(b, 0.0));
@@ -59,15 +59,15 @@ double angleDistance(VN_Dvector a, VN_Dvector b)
     return xzDistance(a, b) + angleDistance(a.y, b.y);
 }
 
-// Every rotation has two triples of angles; this is the one with the given Y angle.
+// Every rotation has two triples of angles. This gives the one with this Y angle.
 VN_Dvector anglesForY(const float m[4][4], double y)
 {
     const double sign = std::cos(y) < 0.0 ? -1.0 : 1.0;
     return {angleOf(sign * m[1][2], sign * m[2][2]), y, angleOf(sign * m[0][1], sign * m[0][0])};
 }
 
-// With Y at a quarter turn X and Z turn about the same axis and only their difference or sum is given: what
-// changed since the former pose goes to both alike.
+// With Y at a quarter turn, X and Z turn about the same axis, and the matrix only determines their sum or difference.
+// The change since the former angles is divided evenly between both.
 VN_Dvector lockedAngles(const float m[4][4], double y, VN_Dvector former)
 {
     const double sign = y > 0.0 ? 1.0 : -1.0;
@@ -101,10 +101,10 @@ void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
         found = lockedAngles(m, y, former);
     }
 
-    // An animated rotation goes on past a whole turn.
+    // The angles of animated rotations may go beyond a whole turn.
     if (VN_glbManip.continuousRotation)
         found = {turnedTo(found.x, given.x), turnedTo(found.y, given.y), turnedTo(found.z, given.z)};
-    *angles = toFloat(found + VN_Dvector{0.0, 0.0, 0.0}); // never -0, which users would read
+    *angles = toFloat(found + VN_Dvector{0.0, 0.0, 0.0}); // turns -0 into 0, since users read these values
 }
 
 void VN_matrixExtractYawPitchRoll(const float m[4][4], VN_Vector *out)
@@ -143,7 +143,7 @@ void VN_matrixExtractTransformations2(const float m[4][4], VN_Vector *scaling, f
         for (int j = 0; j < 3; ++j)
             unscaled[i][j] = m[i][j] / lengths[i];
 
-    // A mirror image is no turn of the original, but one of the original turned inside out.
+    // A mirrored object isn't a rotated one. Inverting all three axes makes it one.
     if (VN_matrixDeterminant3(unscaled) < 0.0f) {
         *scaling = {-scaling->x, -scaling->y, -scaling->z};
         for (int i = 0; i < 3; ++i)

@@ -15,7 +15,7 @@
 #include "core/system/caught_files.h"
 #include "core/system/same_content.h"
 
-// Many small writes cost the file system more than their bytes do.
+// Many small writes cost more than their bytes.
 static constexpr size_t bufferSize = 256 << 10;
 
 static thread_local UnlessRepeated *repetition;
@@ -76,7 +76,7 @@ static FILE *openCaught()
     const auto take = [](void *into, const char *bytes, size_t count) -> ssize_t {
         try {
             static_cast<CaughtFiles *>(into)->bytes.append(bytes, count);
-        } catch (const std::bad_alloc &) { // nothing may pass through the C library
+        } catch (const std::bad_alloc &) { // exceptions must not pass through the C library
             errno = ENOMEM;
             return 0;
         }
@@ -115,7 +115,7 @@ void AllOrNone::removeSuperfluous(const std::vector<std::string> &paths)
         removeFiles(paths);
 }
 
-// Where the path leads: a link stays a link, and the file behind it is replaced.
+// Follows links: the file behind a link is replaced, and the link stays.
 static std::string resolve(const char *path)
 {
     char resolved[PATH_MAX];
@@ -144,7 +144,7 @@ NewFile::NewFile(const char *path)
         return;
     }
 
-    // The rename below would replace even a file that may not be written.
+    // A rename would replace a read-only file, too, so this is checked here.
     const bool isColleagues = ReplaceColleagues::depth > 0 && older.st_mode & S_IWUSR;
     if (exists && !isColleagues && access(target.c_str(), W_OK) != 0)
         return;
@@ -153,7 +153,7 @@ NewFile::NewFile(const char *path)
         return;
     if (exists)
         fchmod(temporary.file(), older.st_mode & 07777);
-    // A descriptor of its own: until the file has its name, the other one goes on holding it.
+    // The stream gets a descriptor of its own. The other one holds the lock until the file has its final name.
     const int descriptor = fcntl(temporary.file(), F_DUPFD_CLOEXEC, 0);
     stream = descriptor < 0 ? nullptr : fdopen(descriptor, "w+");
     if (stream)
@@ -166,7 +166,7 @@ NewFile::~NewFile()
         fclose(stream);
 }
 
-// The names in a folder
+// Writes the names in a folder to the disk.
 static void putOnDisk(const std::filesystem::path &folder)
 {
     const int opened = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -191,13 +191,13 @@ bool NewFile::moveInPlace()
 bool NewFile::takeName()
 {
     if (claim) {
-        // Unlike a rename, a link replaces nothing.
+        // A link doesn't replace an existing file, as a rename would.
         if (link(temporary.path().c_str(), target.c_str()) == 0)
             return true;
         claim->found = errno == EEXIST;
         if (claim->found)
             return false;
-        // Some file systems have no links.
+        // This file system has no links.
     }
     if (rename(temporary.path().c_str(), target.c_str()) != 0)
         return false;

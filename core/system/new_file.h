@@ -11,15 +11,15 @@
 
 class UnlessTaken;
 
-// A file that takes the place of an older one only when it is whole. Until then it has another name beside it,
-// and it vanishes when `keep` isn't called.
+// A file that replaces an older one only when it is complete. Until then it has a temporary name in the same folder,
+// and it is deleted if `keep` isn't called.
 //
 //     NewFile target(path);
 //     if (!target.file())
 //         return VN_error(...);           // can't be written there; errno says why
 //     ... write to target.file() ...
 //     if (!target.keep())
-//         return VN_error(...);           // disk full: the older file still stands
+//         return VN_error(...);           // disk full: the older file is still there
 class NewFile
 {
   public:
@@ -31,11 +31,12 @@ class NewFile
     FILE *file() const
     {
         return stream;
-    } // can be read back too; null when it couldn't be made; `keep` closes it
+    } // open for reading and writing; null if the file couldn't be created; `keep` closes it
     bool keep();
 
-    // For one by which many others are found: it gets its name when all that its disk was given before is there, and this
-    // returns when the name is, too. That takes a moment, so that it is for the last of them alone
+    // Like `keep`, for a file that lists many others, such as a scene. It waits until all earlier files are really on
+    // the disk before this one gets its name, and until the name is there, too. That takes a moment, so use it only for
+    // the last file
     bool keepOnDisk();
 
   private:
@@ -43,24 +44,24 @@ class NewFile
     bool takeName();
 
     std::string target;
-    Temporary temporary;      // none for a device or a pipe, which is written straight
-    UnlessTaken *const claim; // it may replace no other
+    Temporary temporary;      // not used for devices and pipes, which are written directly
+    UnlessTaken *const claim; // if set, no existing file may be replaced
     std::unique_ptr<char[]> buffer;
     FILE *stream = nullptr;
     bool waitsForDisk = false;
 };
 
-// While it lives, a new file of this thread that says the same as an older one doesn't come to be: `keep` answers true
-// all the same.
+// While an object of this class exists, its thread creates no new file with the same contents as an older one. `keep`
+// returns true all the same.
 //
 //     const UnlessRepeated older("car.1-0.hrc");
 //     ... write car.2-0.hrc ...
 //     if (older.repeated())
-//         ... car.1-0.hrc will do
+//         ... use car.1-0.hrc
 class UnlessRepeated
 {
   public:
-    explicit UnlessRepeated(std::string older); // empty: nothing is compared
+    explicit UnlessRepeated(std::string older); // empty: compares nothing
     ~UnlessRepeated();
     UnlessRepeated(const UnlessRepeated &) = delete;
     UnlessRepeated &operator=(const UnlessRepeated &) = delete;
@@ -76,12 +77,13 @@ class UnlessRepeated
     bool found = false;
 };
 
-// While it lives, the file of that path is new, or this thread can't write it: several processes may choose one name.
+// While an object of this class exists, its thread can't replace the file under this path, only create it: several
+// processes may choose the same name.
 //
 //     const UnlessTaken claim("car.2-0.hrc");
 //     ... write car.2-0.hrc; failed ...
 //     if (claim.taken())
-//         ... another process has made it: try car.3-0.hrc
+//         ... another process has created it: try car.3-0.hrc
 class UnlessTaken
 {
   public:
@@ -101,8 +103,8 @@ class UnlessTaken
     bool found = false;
 };
 
-// While it lives, new files of this thread also replace those of colleagues, where the folder lets them. A file that its owner may
-// not write himself is locked, and stays.
+// While an object of this class exists, new files of its thread may replace those of other users, if the folder allows
+// it. A file that is read-only for its own owner is locked, and isn't replaced.
 class ReplaceColleagues
 {
   public:
@@ -116,8 +118,9 @@ class ReplaceColleagues
     static inline thread_local int depth = 0;
 };
 
-// Many files that only have a meaning together: the new ones of this thread go again with it, unless `keep` is called.
-// What replaced an older file stays. Those that nobody needs beside the new ones go with `keep`.
+// A group of new files that are only useful together. If `keep` isn't called, all files that this thread has created
+// meanwhile are deleted. Files that have replaced an older one stay. `keep` deletes files that the new ones make
+// superfluous.
 class AllOrNone
 {
   public:
@@ -126,9 +129,9 @@ class AllOrNone
     AllOrNone(const AllOrNone &) = delete;
     AllOrNone &operator=(const AllOrNone &) = delete;
 
-    void keep(const std::function<bool(const std::string &path)> &isNeeded = {}); // by others, meanwhile
+    void keep(const std::function<bool(const std::string &path)> &isNeeded = {}); // isNeeded: others may have begun to use a file
 
-    // At once where this thread has no AllOrNone
+    // Deletes files that aren't needed any more, or leaves that to the thread's AllOrNone if there is one
     static void removeSuperfluous(const std::vector<std::string> &paths);
 
   private:

@@ -5,13 +5,13 @@
 #include <utility>
 #include <vector>
 
-// An object pool for threads: things that pieces of work need for a while, each one at a time, and that are dear to
-// make, memory that has grown most of all. One piece leaves them to the next, on whatever thread.
+// An object pool for threads: objects that are expensive to make, usually because of their memory, and that pieces of
+// work need one at a time. A piece of work gives its object back for the next one, on whatever thread that runs.
 template <class Thing>
 class VN_ObjectPool
 {
   public:
-    // In the hands of one piece, and back among the spares afterwards
+    // Holds an object for one piece of work, and gives it back at the end
     class Lent
     {
       public:
@@ -38,7 +38,7 @@ class VN_ObjectPool
                 things.pop_back();
                 return thing;
             }
-            things.reserve(++nbMade); // giving back mustn't need memory
+            things.reserve(++nbMade); // so that giving back needs no memory
         }
         return std::make_unique<Thing>();
     }

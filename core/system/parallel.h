@@ -9,19 +9,19 @@ namespace irix
 class ThreadTeam;
 }
 
-// Cuts 0 to count into pieces of `piece` items and calls work(first, last) for each, last excluded, on all
-// cores at once; returns when all are done. The pieces are the same on every machine: what is kept by piece
-// (first / piece) comes out in the same order anywhere. Choose them so large that a piece takes a tenth of a
+// Divides the items from 0 to count into pieces of `piece` items, and calls work(first, last) for each piece on all
+// cores at once; `last` is excluded. Returns when all are done. The pieces are the same on every machine, so results
+// that are kept by piece (first / piece) have the same order everywhere. Choose pieces that take a tenth of a
 // millisecond or more.
 //
-// The work sees the caller's scene (VN_procData). Called from within such work, it runs on that thread alone.
-// What the work throws arrives at the caller, once all threads have stopped. So does what it tells a user with a screen.
+// The work uses the caller's scene (VN_procData). If such work calls this function, everything runs on its own thread.
+// Exceptions in the work reach the caller after all threads have stopped, and so do messages if there is a screen.
 void VN_parallelFor(int64_t count, int64_t piece,
                     const std::function<void(int64_t first, int64_t last)> &work);
 
-// While one lives, anywhere in the process, VN_parallelFor keeps its threads from call to call: to make them takes as long
-// as a small piece of work. A render has one, and a tool from its first frame on; nobody keeps one for good, since threads
-// would outlive the library when the host unloads it.
+// While an object of this class exists anywhere in the process, VN_parallelFor keeps its threads between calls:
+// starting them takes as long as a small piece of work. Renders have one, and tools have one from their first frame on.
+// None may exist for good, since the threads would outlive the library when the host unloads it.
 class VN_KeepThreads
 {
   public:

@@ -42,7 +42,7 @@ int VN_pipeioResetInheritance(int *descriptor)
 
 namespace
 {
-// Keeps the broken-pipe signal from this thread for a while. The host's own handling of it stays untouched.
+// Blocks the broken-pipe signal for this thread while it exists. The host's own handling of the signal isn't changed.
 class PipeSignalHeld
 {
   public:
@@ -126,13 +126,13 @@ int VN_pipeioCloseFILE(FILE *file)
 
 namespace
 {
-// The system gives a semaphore back when its PROCESS ends. For threads we do it ourselves.
+// The system releases a semaphore when its process ends. For threads this has to be done here.
 struct Holder {
     ~Holder();
 };
 thread_local Holder thisThread;
 
-// Who holds which mutex. Never destroyed: threads may outlive the end of main.
+// Which thread holds which mutex. Never destroyed, since threads may outlive the end of main.
 std::mutex &holdersLock = *new std::mutex;
 std::map<int, const Holder *> &holders = *new std::map<int, const Holder *>;
 

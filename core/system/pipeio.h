@@ -3,30 +3,31 @@
 #include <stdint.h>
 #include <stdio.h>
 
-// Three thin layers over the operating system. What they open is named by a word of the caller's, -1 when there
-// is none. They return 1 for done and 0 for refused, except VN_pipeioRead and VN_pipeioWrite, and report nothing.
+// Thin layers over the operating system. Callers keep a number for each thing that they open; -1 means none. All
+// functions return 1 for done and 0 for refused, except VN_pipeioRead and VN_pipeioWrite. None reports errors.
 
 int VN_pipeioCreate(int *readEnd, int *writeEnd); // 0: both are -1
-int VN_pipeioDestroy(int *descriptor);            // closes; 0 for descriptors below 3, which stay open
-int VN_pipeioResetInheritance(int *descriptor);   // programs started later don't get it
+int VN_pipeioDestroy(int *descriptor);            // closes it; 0: descriptors below 3 stay open
+int VN_pipeioResetInheritance(int *descriptor);   // keeps it from programs that are started later
 
-// 0 or -1 (!). One transfer of at most `count` bytes, which may be short: *done tells, repeat for the rest.
-// 0 bytes read is the end of the data. A pipe whose reader has gone gives -1 and no signal.
+// These return 0, or -1 on failure. Each makes one transfer of at most `count` bytes. It may be shorter: *done tells,
+// and the caller repeats the call for the rest. 0 bytes read is the end of the data. If the reader of a pipe is gone,
+// the result is -1, without a signal.
 int VN_pipeioWrite(int descriptor, const void *buffer, int count, int *done);
 int VN_pipeioRead(int descriptor, void *buffer, int count, int *done);
 
 // 0x04 write, 0x08 read and write, neither: read; 0x10 create, 0x20 truncate, 0x40 fail if it exists, 0x80 append
 int VN_pipeioFileOpen(int *descriptor, const char *path, int flags);
 FILE *VN_pipeioOpenFILE(int descriptor, const char *mode); // null for -1
-int VN_pipeioCloseFILE(FILE *file);                        // the descriptor too; always 1
+int VN_pipeioCloseFILE(FILE *file);                        // also closes the descriptor; always 1
 
-// Between threads, and between processes that know the word. Not re-entrant. A thread that ends gives back what
-// it holds. On -1 lock and unlock do nothing: whoever needs no lock keeps that word.
+// Mutexes between threads, and between processes that know the number. A thread can't lock one twice. When a thread
+// ends, its locks are released. For the number -1, lock and unlock do nothing.
 int VN_mutexCreate(int *mutex); // free at the start
 int VN_mutexDestroy(int *mutex);
 void VN_mutexLock(int *mutex);
 void VN_mutexUnlock(int *mutex);
 
-int VN_dynlibLoad(intptr_t *handle, const char *path); // its symbols serve libraries that are loaded later
-int VN_dynlibFree(intptr_t *handle);                   // sets -1 in every case
+int VN_dynlibLoad(intptr_t *handle, const char *path); // libraries that are loaded later can use its symbols
+int VN_dynlibFree(intptr_t *handle);                   // sets the handle to -1 in any case
 void *VN_dynlibSym(intptr_t *handle, const char *name);

@@ -2,9 +2,9 @@
 
 #include <locale.h>
 
-// As long as it lives, printf, scanf, strtod and their kin write and read numbers with a point on its thread, whatever
-// language the host has set, and strcasecmp goes by English letters. It stands where files are written or read, and where
-// programs are told something: not round messages, which may open windows of the host.
+// While an object of this class exists, printf, scanf, strtod and the like use a decimal point on its thread, whatever
+// locale the host has set, and strcasecmp compares English letters. Use it where files are read or written and where
+// other programs get text, but not around messages: these may open windows of the host.
 class PlainNumbers
 {
   public:

@@ -18,8 +18,8 @@ char *VN_cwd = nullptr;
 char *VN_resdir = nullptr;
 char *VN_flipbookPath = nullptr;
 
-// Many messages and paths are formed from these four without a look, so they hold a text from the
-// moment the library is loaded; start-up code may put better ones in their place.
+// Many messages and paths use these four texts without checking them. So they are set when the library is loaded, and
+// code that runs at the start may replace them.
 static std::string programName = "lumacast";
 static std::string texturePath = ".";
 static std::string userName = "unknown";
@@ -39,7 +39,7 @@ static bool readAccount()
     if (home && home[0] == '/')
         homeDirectory = home;
 
-    // Callers add "/" and a name.
+    // Without "/" at the end, since callers add "/" and a name.
     while (homeDirectory.size() > 1 && homeDirectory.back() == '/')
         homeDirectory.pop_back();
     return true;
@@ -61,7 +61,7 @@ int64_t VN_diskSpaceLeft(const char *path)
 
 static std::string findTemporaryDirectory()
 {
-    // The user's choice comes first. Many systems have only the last.
+    // The user's choice comes first. Many systems only have the last of these folders.
     const char *chosen = getenv("TMPDIR");
     for (const std::string directory : {chosen ? chosen : "", "/usr/tmp", "/var/tmp"})
         if (access(directory.c_str(), R_OK | W_OK) == 0)
@@ -71,7 +71,7 @@ static std::string findTemporaryDirectory()
 
 const char *VN_temporaryDirectory()
 {
-    static const std::string &directory = *new std::string(findTemporaryDirectory()); // kept to the very end
+    static const std::string &directory = *new std::string(findTemporaryDirectory()); // never destroyed
     return directory.c_str();
 }
 
@@ -79,7 +79,7 @@ void VN_pause(float seconds)
 {
     if (VN_standaloneRenderer || seconds * VN_pauseFactor <= 0)
         return;
-    vn_refreshNow(); // what is to be seen meanwhile
+    vn_refreshNow(); // shows the present state while the program runs
     vn_showDrawn();
     irix::pause(seconds * VN_pauseFactor);
 }

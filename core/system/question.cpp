@@ -1,4 +1,4 @@
-// Questions and notices: a few lines and the buttons that the caller names.
+// Questions and notices
 
 #include <initializer_list>
 #include <string>
@@ -33,13 +33,13 @@ bool vn_KeptAnswers::during(const std::function<bool()> &work)
 int vn_KeptAnswers::ask(const std::string &about, const std::function<int()> &question, int changing)
 {
     vn_KeptAnswers *const kept = current;
-    if (!kept || VN_standaloneRenderer) // nobody is there
+    if (!kept || VN_standaloneRenderer) // no work that starts again, or no user
         return question();
     if (const auto known = kept->answers.find(about); known != kept->answers.end())
         return known->second;
 
     kept->beforeEach();
-    const Use none(nullptr); // a dialog has questions of its own
+    const Use none(nullptr); // a dialog may ask questions of its own
     const int answer = question();
     if (answer != changing)
         kept->answers[about] = answer;
@@ -67,7 +67,7 @@ static int ask(Texts buttons, Texts lines, bool returnCancels = false)
     return vn_KeptAnswers::ask(words, [=] { return vn_ask(buttons, lines, returnCancels); });
 }
 
-// What nobody can be shown is told as a message.
+// Without a screen, a notice becomes a message.
 static void notice(const char *button, Texts lines)
 {
     if (ask({button}, lines) != -1)

@@ -14,8 +14,8 @@ int vn_openRegularFile(const char *path)
     if (file < 0)
         return -1;
 
-    // A network goes on telling the size of a file that somebody has replaced, and cuts the new one there, until it is asked anew.
-    // Old systems can't ask, which containers may run on.
+    // When another machine has replaced a file on a network disk, the system goes on using the size of the old one and
+    // cuts the new one there. This makes it ask the server. Old systems, on which containers may run, can't do that.
     struct statx fresh;
     statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &fresh);
     struct stat status;

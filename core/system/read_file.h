@@ -4,16 +4,17 @@
 
 #include <string>
 
-// Databases and pictures come from others, and a pipe or a device among them would hold their reader for good. So what
-// they hold is opened here: without waiting, and only when it is a regular file.
+// Databases and pictures may come from other people, and a pipe or a device among them would block its reader for good.
+// So files are opened by these functions: without waiting, and only if they are regular files.
 
-// A file ended before what it holds, or has only zeros, as after a power cut. Set by the readers of a scene's files,
-// cleared by who wants to know; loads work on one thread
+// A file was shorter than it should be, or had only zeros, as after a power cut. Readers of a scene's files set this.
+// Callers that want to know clear it before. Loads run on one thread
 inline bool vn_fileWasCut = false;
 
-// For the main thread. Null: there is none, or something else lies there, which is told as damaged; errno says why
+// For the main thread. Null: there is no such file, or something that isn't a regular file, which is reported as
+// damaged; errno says why
 FILE *vn_openToRead(const char *path);
-bool vn_readFile(const std::string &path, std::string *bytes); // the whole of it; false as above
+bool vn_readFile(const std::string &path, std::string *bytes); // reads the whole file; false where vn_openToRead gives null
 
-// The descriptor, or -1. Tells nothing, so that any thread may ask
+// Returns the descriptor, or -1. No messages, so any thread may call this
 int vn_openRegularFile(const char *path);

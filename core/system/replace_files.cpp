@@ -13,7 +13,8 @@ static vn_NewFiles::const_iterator firstOld(const vn_NewFiles &files)
                                 [](const std::string &path) { return access(path.c_str(), F_OK) == 0; });
 }
 
-// Of those that exist, "" none. Colleagues may replace them while the user thinks: then it is another question.
+// Describes the existing files; "" if there are none. If other people replace them while the user thinks, this changes,
+// and the question is asked again.
 static std::string stateOf(const vn_NewFiles &files)
 {
     std::string state;
@@ -31,7 +32,7 @@ bool vn_askToReplace(std::vector<vn_NewFiles> *all)
     for (const vn_NewFiles &files : *all)
         old.push_back(stateOf(files));
     const auto nbOld = std::ranges::count_if(old, [](const std::string &state) { return !state.empty(); });
-    bool areAll = false; // as they were at the first question
+    bool areAll = false; // the answer was "All", for files that haven't changed since the first question
     for (size_t i = 0; i < all->size();) {
         vn_NewFiles &files = (*all)[i];
         const auto first = firstOld(files);
@@ -54,9 +55,9 @@ bool vn_askToReplace(std::vector<vn_NewFiles> *all)
         } else if (answer == NO) {
             files.clear();
         } else if (answer != YES) {
-            return false; // also when it can't be asked
+            return false; // "Cancel", or the question couldn't be asked
         }
-        if (answer == NO || stateOf(files) == state) // else the answer was about others
+        if (answer == NO || stateOf(files) == state) // else the files have changed since the answer
             ++i;
     }
     return true;

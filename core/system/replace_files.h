@@ -3,12 +3,12 @@
 #include <string>
 #include <vector>
 
-// Before files are written whose names the user chose, or that follow from the names of others, he is asked about
-// those that exist. All questions come before the first file is written, so "Cancel" leaves everything as it was.
+// Before the system writes files whose names the user has chosen, or that follow from other names, it asks about those
+// that exist. All questions come before the first file is written, so "Cancel" leaves everything as it was.
 
 using vn_NewFiles =
-    std::vector<std::string>; // that one answer counts for: a file, or all frames of a sequence
+    std::vector<std::string>; // files that one answer is for: a single file, or all frames of a sequence
 
-// What the user wants to keep becomes empty. False: cancelled
+// Files that the user wants to keep are removed from the lists. False: cancelled
 bool vn_askToReplace(std::vector<vn_NewFiles> *all);
 bool vn_mayReplace(const vn_NewFiles &files);

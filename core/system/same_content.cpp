@@ -15,7 +15,8 @@ bool vn_haveSameContent(const std::string &a, const std::string &b)
         return false;
 
     std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
-    // Most are small, and one more byte finds their end: to clear whole blocks would cost more than all else that a save does.
+    // Most files are small. One more byte than the size finds the end, and clearing larger blocks would cost more than
+    // the rest of a save.
     std::vector<char> block(size_t(std::min<uintmax_t>(size + 1, 1 << 16))), other(block.size());
     while (first && second) {
         first.read(block.data(), std::streamsize(block.size()));

@@ -3,4 +3,4 @@
 #include <string>
 
 bool vn_haveSameContent(const std::string &path,
-                        const std::string &other); // false also when one can't be read
+                        const std::string &other); // false if one of them can't be read, too

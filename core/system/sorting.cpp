@@ -46,7 +46,7 @@ bool ascends(const Key *keys, Range range, Less less)
     return i >= range.last;
 }
 
-// The greater one of the first key and the first that differs from it; null when all are equal.
+// The pivot: the greater one of the first key and the first key that differs from it; null if all keys are equal.
 template <class Key, class Less>
 const Key *findPivot(const Key *keys, Range range, Less less)
 {
@@ -61,8 +61,8 @@ const Key *findPivot(const Key *keys, Range range, Less less)
     return nullptr;
 }
 
-// Which positions are exchanged, and in which order, is what callers replay on stored animation: the partition
-// stays as it is. Ranges wait on a stack of our own, since keys in an unlucky order need as many as there are.
+// Don't change the partition: callers replay the exchanges, in this order, on animation from files. Ranges wait on a
+// stack of our own, since keys in a bad order need as many ranges as there are keys.
 template <class Key, class Less>
 void sortRecorded(Key *keys, void **data, int first, int last, Less less)
 {
@@ -71,7 +71,7 @@ void sortRecorded(Key *keys, void **data, int first, int last, Less less)
         const Range range = waiting.back();
         waiting.pop_back();
 
-        // Most lists come sorted, and would cost quadratic time for exchanges that undo each other.
+        // Most lists are sorted already. They would take quadratic time, for exchanges that undo each other.
         if (ascends(keys, range, less)) {
             for (int i = range.first; i < range.last; ++i)
                 exchanges.insert(exchanges.end(), 2, {i, range.last});

@@ -1,15 +1,15 @@
 #pragma once
 
-// Ascending, in place, `last` included. With `record` every exchange of two positions is noted: who repeats them
-// in order on another array sorts it alike. Not for two threads at a time when they record.
+// Sort in ascending order, in place, from `first` to `last` included. With `record` each exchange of two positions is
+// recorded: repeating the exchanges in order sorts another array alike. Only one thread at a time may record.
 void VN_quicksort(int *keys, void **data, int first, int last,
-                  int record);                                    // data move with the keys; may be null
-void VN_fquicksort(float *keys, int first, int last, int record); // what is no number comes last
-void VN_squicksort(char **keys, int first, int last, int record); // byte by byte
+                  int record);                                    // `data` moves with the keys, and may be null
+void VN_fquicksort(float *keys, int first, int last, int record); // NaNs come last
+void VN_squicksort(char **keys, int first, int last, int record); // compares byte by byte
 
-int VN_swapGet(int *a, int *b); // the next noted exchange; 0 when none is left, then from the first again
-void VN_swapDispose();          // forgets them
+int VN_swapGet(int *a, int *b); // the next recorded exchange; 0 after the last one, then it begins again
+void VN_swapDispose();          // deletes the record
 
-// The numbers of POSIX srand48 and drand48, on which the textures' noise depends, from a state of its own.
+// The random numbers of POSIX srand48 and drand48, with a state of their own. The noise of textures depends on them.
 void VN_srand48(int seed);
 double VN_drand48(); // 0 <= x < 1

@@ -41,8 +41,8 @@ static VN_MessageHandler messageHandler = nullptr;
 
 // ---- The log ----
 
-// Breaks a long text at blanks and slashes into lines of 70 columns, the later ones indented by the prefix.
-// Only a text without such a place makes a longer line.
+// Breaks a long text at blanks and slashes into lines of 70 columns; later lines are indented by the prefix. A line
+// gets longer only if the text has no such place.
 static std::string brokenEntry(const char *prefix, const std::string &text)
 {
     const size_t indent = strlen(prefix);
@@ -70,7 +70,7 @@ static void writeEntry(const std::string &entry)
 {
     constexpr size_t MOST = 1 << 20;
     fputs(entry.c_str(), logFile);
-    fflush(logFile); // whole: others write there, too
+    fflush(logFile); // line by line, since other processes write into the same file
     ofRun += entry;
     if (ofRun.size() > MOST)
         ofRun.erase(0, ofRun.find('\n', MOST / 2) + 1);
@@ -104,13 +104,13 @@ const char *vn_statusPath()
     return logPath.c_str();
 }
 
-// The directory is open to everybody, so a name in it may be somebody's trap: a link to a file of this user.
+// Any user can create files in that folder, so the name may belong to a trap: a link to one of this user's files.
 static FILE *openSharedFile(const char *path)
 {
     const int flags = O_RDWR | O_APPEND | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
     int file = open(path, flags | O_CREAT | O_EXCL, 0600);
     if (file >= 0) {
-        // Whatever mask the process has, every user may read and write the log.
+        // Every user may read and write the log, whatever umask the process has.
         fchmod(file, 0666);
     } else if (errno == EEXIST) {
         file = open(path, flags);
@@ -160,7 +160,7 @@ FILE *VN_getStatusFile()
 
 void vn_statusFlagSet(int unread)
 {
-    // The line tells how far the user has read.
+    // Marks how far the user has read.
     if (logUnread && !unread && logFile)
         writeEntry(std::string(80, '-') + "\n");
     logUnread = unread != 0;
@@ -173,7 +173,7 @@ VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler)
     return std::exchange(messageHandler, handler);
 }
 
-// One line for each. What only clears the status area says nothing here.
+// One line for each message. Texts that only clear the status area are left out.
 static void tellHost(std::string text, int kind)
 {
     text.erase(text.find_last_not_of(" \n") + 1);
@@ -185,14 +185,14 @@ static void tellHost(std::string text, int kind)
         fprintf(stderr, "%s\n", text.c_str());
 }
 
-// ---- What the message field shows, and for how long ----
+// ---- Which text the message field shows, and for how long ----
 
-// The first of them that isn't blank is seen.
+// The message field shows the first of these texts that isn't blank.
 static struct {
-    std::string work;   // until the user is waited for
-    std::string told;   // until the next press
-    std::string prompt; // what can be done now
-    int kind;           // of what was told
+    std::string work;   // while the program works
+    std::string told;   // until the user's next press
+    std::string prompt; // what the user can do now
+    int kind;           // of `told`
 } field;
 
 static bool isBlank(const std::string &text)
@@ -202,7 +202,7 @@ static bool isBlank(const std::string &text)
 
 static void keepCurrent(const char *text, int kind)
 {
-    // The text may be the present message itself.
+    // `text` may be the present message itself, so it is copied first.
     char *copy = strdup(text);
     free(VN_currentMsg);
     VN_currentMsg = copy;
@@ -247,7 +247,7 @@ void vn_statusWork(const char *text)
     if (VN_busyCursor)
         VN_cursorChange(VN_CURSOR_BUSY);
     if (VN_sysid > 0)
-        vn_showDrawn(); // the work may not ask for input until it has ended
+        vn_showDrawn(); // the screen is updated when the program waits for input, which may be long from now
 }
 
 vn_WorkPart::vn_WorkPart() : before(field.work) {}
@@ -281,7 +281,7 @@ static void tell(const char *text, int kind)
     field.work.clear();
     const bool isWarned =
         !field.told.empty() && (field.kind == VN_SEVERITY_WARNING || field.kind == VN_SEVERITY_ERROR);
-    if (kind == VN_SEVERITY_STATUS && isWarned) // the help of a held key, told anew after each click
+    if (kind == VN_SEVERITY_STATUS && isWarned) // the help of a held key, which is repeated after each click
         return;
     field.told = text;
     field.kind = kind;
@@ -289,7 +289,7 @@ static void tell(const char *text, int kind)
         keepCurrent(text, kind);
 }
 
-// A blank text takes away what is no more than a status.
+// A blank text erases plain status texts only.
 static void erase()
 {
     field.work.clear();
@@ -318,7 +318,7 @@ void VN_statusDisplayMessage(const char *text, int kind)
             if (std::find(each->texts.begin(), each->texts.end(), text) == each->texts.end())
                 each->texts.push_back(text);
 
-    // Before the screen is open there is no other place to tell it.
+    // Until the screen is open, messages go to standard error.
     if (VN_sysid <= 0)
         fprintf(stderr, "%s\n", text);
     else if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)

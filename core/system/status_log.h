@@ -2,6 +2,6 @@
 
 #include <string>
 
-// What this process has written into the log of messages, which all users and runs on a machine share. The beginning of a
-// very long one goes.
+// All that this process has written into the log of messages, which all users and processes of a machine share. If it
+// is very long, its beginning is missing.
 const std::string &vn_statusOfRun();

@@ -8,7 +8,7 @@
 
 #include "core/system/parallel.h"
 
-// For rows that all cores fill together: what the items before each piece of them count, and all of them at the end
+// For arrays that all cores fill together: the sum of the counts before each piece, and of all pieces
 template <class Count>
 std::vector<size_t> vn_sumByPiece(int64_t items, int64_t piece, Count count)
 {

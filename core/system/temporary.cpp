@@ -22,10 +22,10 @@ namespace fs = std::filesystem;
 static const std::string filePrefix = ".new", folderPrefix = ".lumacast-", lockName = "/.lock";
 
 static std::mutex guard;
-static std::set<std::string> held;    // by this process
-static std::set<std::string> visited; // directories where nothing is left over
+static std::set<std::string> held;    // temporary files of this process
+static std::set<std::string> visited; // folders that have been cleaned up already
 
-// ---- What is left over
+// ---- Leftovers of killed processes
 
 static bool isTemporary(std::string_view name)
 {
@@ -34,7 +34,8 @@ static bool isTemporary(std::string_view name)
             isdigit(name[filePrefix.size()]));
 }
 
-// By another machine, whose locks some networks don't tell. What it works on is hardly a day old.
+// Whether a process on another machine may use the file: some networks don't show locks of other machines. Nothing is
+// in use for longer than a day.
 static bool mayBeHeldElsewhere(const std::string &path, const struct stat &status)
 {
     constexpr time_t DAY = 24 * 3600;
@@ -51,14 +52,15 @@ static void removeUnheld(const std::string &path)
     const std::string locked = isFolder ? path + lockName : path;
     const int file = open(locked.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     if (file < 0) {
-        // An empty one: its maker may be about to lock it, and then makes another. Else its removal was cut short.
+        // A folder without a lock file. If it is empty, its process may be about to lock it, and will create another
+        // one. If not, its removal was cut short.
         std::error_code ignored;
         if (rmdir(path.c_str()) != 0 && errno == ENOTEMPTY && !fs::exists(locked, ignored))
             fs::remove_all(path, ignored);
         return;
     }
 
-    // The file goes before the lock: who waits for the lock then sees that it came too late.
+    // The file is deleted before the lock is released, so a process that waits for the lock sees that the file is gone.
     const bool isLeft = flock(file, LOCK_EX | LOCK_NB) == 0 && unlink(locked.c_str()) == 0;
     close(file);
     std::error_code ignored;
@@ -80,10 +82,10 @@ static void tidy(const std::string &directory)
             removeUnheld(entry.path());
 }
 
-// ---- Making one
+// ---- Creating one
 
-// False: it was taken for a left one before it was locked. Where there are no locks, nothing is ever tidied.
-// The caller has the guard since before it made the file, so that removeAll() misses none.
+// Locks the file. False: another process took it for a leftover and deleted it before. On disks without locks nothing
+// is ever cleaned up. The caller holds `guard` from before the file is created, so that removeAll() finds all files.
 bool Temporary::hold(const std::string &path, int opened)
 {
     flock(opened, LOCK_EX);
@@ -107,7 +109,7 @@ bool Temporary::makeFile(const std::string &directory)
     tidy(directory);
     const std::lock_guard lock(guard);
     for (;;) {
-        // Another machine may have a process of the same number.
+        // On a network disk the name may be taken, by a process with the same number on another machine.
         const std::string path =
             fs::path(directory) / (filePrefix + std::to_string(getpid()) + "_" + std::to_string(++number));
         const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
@@ -139,7 +141,7 @@ bool Temporary::makeFolder(const std::string &directory)
     }
 }
 
-// ---- Its end
+// ---- Removing them
 
 void Temporary::forget()
 {
@@ -163,12 +165,12 @@ void Temporary::remove()
     if (name.empty())
         return;
 
-    const int reason = errno; // who gives up has still to tell why
+    const int reason = errno; // callers still need it to report a failure
     const std::lock_guard lock(guard);
     std::string path;
     held.erase(name);
-    path.swap(name); // there may be no memory for another one
-    forget();        // over a network, a file that is open stays
+    path.swap(name); // a copy might need memory, and there may be none
+    forget();        // first closes the file: on network disks an open file can't be deleted
     std::error_code ignored;
     if (unlink(path.c_str()) != 0)
         fs::remove_all(path, ignored);
@@ -177,9 +179,9 @@ void Temporary::remove()
 
 void Temporary::removeAll()
 {
-    guard.lock(); // for good: nobody makes another one
+    guard.lock(); // for good, so that no further ones are created
     std::error_code ignored;
     for (const std::string &path : held)
         for (int attempt = 0; attempt < 100 && fs::exists(path, ignored); attempt++)
-            fs::remove_all(path, ignored); // others may still write into it
+            fs::remove_all(path, ignored); // may fail while other processes still write into it
 }

@@ -2,10 +2,10 @@
 
 #include <string>
 
-// A hidden file or folder beside the user's own, for a moment: a file until it is whole, a folder for what one frame
-// needs. Its process holds a lock on it, which ends with the process however that ends. So what killed processes have left
-// behind can be told from what living ones use, and goes when the next one of the same user comes to the directory. On a
-// network it has to be a day old as well: some don't tell other machines of locks.
+// A hidden, short-lived file or folder beside the user's own: a file until it is complete, or a folder for what one
+// frame needs. The process holds a lock on it, which ends with the process in any case. So leftovers of killed
+// processes can be told from files in use. They are deleted when the same user's next process uses the folder. On
+// network disks they must also be a day old, since some don't show the locks of other machines.
 class Temporary
 {
   public:
@@ -14,16 +14,17 @@ class Temporary
     Temporary(const Temporary &) = delete;
     Temporary &operator=(const Temporary &) = delete;
 
-    // In place of the one before. False: it can't be made there; errno says why
+    // Replaces the file or folder that this object had before. False: it can't be created there; errno says why
     bool makeFile(const std::string &directory);
     bool makeFolder(const std::string &directory);
 
-    const std::string &path() const { return name; } // empty: none
-    int file() const { return descriptor; }          // of a file, open for reading and writing; it stays ours
-    void remove();                                   // with all that is in it
-    void release();                                  // it has another name now, and stays
+    const std::string &path() const { return name; } // empty if there is none
+    int file() const { return descriptor; }          // of a file, open for reading and writing; don't close it
+    void remove();                                   // with all its contents
+    void release();                                  // keeps it on the disk: it has another name now
 
-    // Those of this process, which ends at once: who makes or removes one from now on waits for that. From any thread
+    // Removes all temporary files of this process, which is about to end: later calls that create or remove one block.
+    // Callable from any thread
     static void removeAll();
 
   private:
@@ -31,5 +32,5 @@ class Temporary
     void forget();
 
     std::string name;
-    int descriptor = -1; // has the lock
+    int descriptor = -1; // holds the lock
 };

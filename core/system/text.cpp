@@ -70,7 +70,7 @@ char *VN_strBaseName(const char *path)
     return newText(file.substr(0, file.rfind('.')));
 }
 
-// A "/" right behind the dot belongs to "./" or "../".
+// "/" behind the dot means that the dot belongs to "./" or "../".
 static string_view suffixOf(string_view name)
 {
     const size_t dot = name.rfind('.');
@@ -124,7 +124,7 @@ char *VN_strAbbreviatePath(const char *path, char *buffer, int width)
         return buffer;
     }
 
-    // Whole folder names, where one fits.
+    // The end consists of whole folder names, if at least one fits.
     string_view tail = whole.substr(whole.size() - (room - 3));
     if (const size_t slash = tail.find('/'); slash != tail.npos)
         tail.remove_prefix(slash);
@@ -138,7 +138,7 @@ static bool isDigit(char c)
     return c >= '0' && c <= '9';
 }
 
-// Larger than an int is as large as an int can be.
+// The number at this place. Numbers that are too large for an int become the largest int.
 static int numberAt(const char *text, char **end = nullptr)
 {
     return static_cast<int>(std::clamp(strtol(text, end, 10), long{INT_MIN}, long{INT_MAX}));
@@ -155,7 +155,7 @@ int VN_strGetSeqNum(const char *name)
     return end == dot + 1 ? -1 : number;
 }
 
-// The last dot, when only a number follows it, with or without a sign, or nothing.
+// The last dot, if nothing follows it but a number, with or without a sign. The number may also be missing.
 static char *dotBeforeNumber(char *name)
 {
     char *const dot = strrchr(name, '.');
@@ -185,7 +185,7 @@ int VN_strCheckAndStripDigitOnly(char *name)
     return 1;
 }
 
-// The last dot of the file's own name, when a digit follows it.
+// The last dot of the file's own name, if a digit follows it.
 static size_t dotBeforeDigit(string_view name)
 {
     const size_t dot = name.rfind('.');
@@ -227,7 +227,7 @@ int vn_getSequenceNumber(const char *name, const char *extension, int *frame, in
         rest.resize(dot);
     }
 
-    // The field stands behind its frame.
+    // The number of the field comes behind that of its frame.
     if (count == 2)
         *field = numbers[0];
     if (count > 0)
@@ -272,7 +272,7 @@ int VN_strAppend(char **text, const char *piece)
 
 void VN_strSet(char **text, const char *value)
 {
-    char *copy = stringCopy(value); // first: value may be the old text or a piece of it
+    char *copy = stringCopy(value); // before the old text is freed, since value may be part of it
     free(*text);
     *text = copy;
 }

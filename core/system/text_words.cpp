@@ -7,8 +7,8 @@
 
 using std::string_view;
 
-// Takes the next word off the text: what stands before the next separator, and that separator. Words between
-// two separators are empty.
+// Removes the next word from the text and returns it. It ends at the next separator, which is removed, too. Between two
+// separators there is an empty word.
 static string_view takeWord(string_view &text, const char *separators)
 {
     const size_t end = text.find_first_of(separators);

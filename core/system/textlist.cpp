@@ -22,7 +22,7 @@
 const char *VN_suffix[15] = {".hrc", ".mdl", ".scn", ".spl",  ".pic", ".lin", ".txt", ".t3D",
                              ".shp", ".mtr", ".pal", ".path", ".col", "all",  ".rsrc"};
 
-// Takes the texts of the entries.
+// The list takes over the texts of the entries.
 VN_Textlist *vn_textListOfEntries(const std::vector<__VN_Textnode> &entries)
 {
     auto *list = static_cast<VN_Textlist *>(VN_calloc(1, sizeof(VN_Textlist)));
@@ -77,7 +77,8 @@ const char *vn_directoryObstacle(const char *path)
     return access(path, R_OK | X_OK) == 0 ? nullptr : strerror(errno);
 }
 
-// The kind that the directory tells saves a look at each of many thousand files. A link that leads nowhere is a file.
+// The type in the folder's entry saves one request for each file, of which there may be many thousands. A link to
+// nothing counts as a file.
 static bool isDirectory(DIR *directory, const dirent *entry)
 {
     if (entry->d_type != DT_UNKNOWN && entry->d_type != DT_LNK)
@@ -145,7 +146,7 @@ void VN_removeDirItem(VN_Textlist *list)
     list->count = kept;
 }
 
-// Up from "/" is "/".
+// The parent of "/" is "/".
 static std::string parentOf(std::string directory)
 {
     if (directory == ".") {

@@ -17,7 +17,7 @@ constinit thread_local VN_ProcData VN_threadRecord = {};
 
 namespace
 {
-// As much as a program's first thread has: the renderer and the evaluation of deep hierarchies recurse.
+// As large as that of a program's first thread: the renderer and the evaluation of deep hierarchies use recursion.
 constexpr size_t stackSize = 8 << 20;
 
 struct Thread {
@@ -28,7 +28,7 @@ struct Thread {
     std::atomic<bool> ended = false;
 };
 
-// Never destroyed: a thread may still run when the process ends.
+// Never destroyed, since a thread may still run when the process ends.
 std::mutex &threadsLock = *new std::mutex;
 std::map<int, std::unique_ptr<Thread>> &threads = *new std::map<int, std::unique_ptr<Thread>>;
 int lastId = 0;
@@ -37,13 +37,13 @@ thread_local bool endsHere = false; // VN_mrthreadExit may end this thread
 
 void *run(void *record)
 {
-    // Also reached when VN_mrthreadExit unwinds the stack.
+    // The destructor also runs when VN_mrthreadExit unwinds the stack.
     struct Ending {
         Thread *thread;
         ~Ending() { thread->ended = true; }
     } ending{static_cast<Thread *>(record)};
 
-    setpriority(PRIO_PROCESS, 0, ending.thread->nice); // on Linux 0 is this thread
+    setpriority(PRIO_PROCESS, 0, ending.thread->nice); // on Linux 0 means this thread
     endsHere = true;
     ending.thread->function(ending.thread->argument);
 

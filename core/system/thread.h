@@ -6,33 +6,34 @@ struct VN_Camera;
 
 // The scene that a thread works on
 struct VN_ProcData {
-    int32_t dictIndex; // entry of VN_elemDicts
-    int32_t grafIndex; // entry of VN_grafLists
+    int32_t dictIndex; // index in VN_elemDicts
+    int32_t grafIndex; // index in VN_grafLists
     VN_Camera *camera; // the scene's camera (render, keying, picture format), not owned
 };
 
-// Each thread's own record; it begins zeroed. Written by VN_initDictionaries, QLN_sceneSetCurrent, VN_grafListCreate.
-// A pointer in a variable would need code to set it in each thread, which every use had to ask for first.
+// The record of the current thread; all zero at first. Written by VN_initDictionaries, QLN_sceneSetCurrent and
+// VN_grafListCreate. It is no pointer, since each use of a pointer would have to check whether it is set in that
+// thread.
 extern constinit thread_local VN_ProcData VN_threadRecord;
 #define VN_procData (&VN_threadRecord)
 
-// A thread's function begins with VN_threadStorageInit on its starter's record, so that it works on the same
-// scene.
+// A thread's function begins by calling VN_threadStorageInit with the record of the thread that starts it, to work on
+// the same scene.
 using VN_ThreadFunction = void (*)(void *argument);
 
-// Returns an id above 0, -1 on failure. Priority 1 gives way to the caller, -1 goes before it where the system
-// allows; others are clamped. The starter waits, or polls VN_mrthreadIsAlive, until the thread has ended, then calls
+// Returns an id above 0, or -1 on failure. Priority 1 runs after the caller's thread, -1 before it if the system allows
+// that; other values are limited to these. The caller waits for the end, or polls VN_mrthreadIsAlive, and then calls
 // VN_mrthreadDestroy.
 int VN_mrthreadCreate(VN_ThreadFunction function, void *argument, int priority);
-int VN_mrthreadIsAlive(int id); // 0 also for an id that is none
-int VN_mrthreadWait(int id); // 1 when it has ended; 0 for an id that is none, or whose end is known already
-int VN_mrthreadDestroy(int id); // 1 for ids from 0; stops nothing
+int VN_mrthreadIsAlive(int id); // 0 for an unknown id, too
+int VN_mrthreadWait(int id); // 1 when it has ended; 0 for an unknown id, or for a thread that was waited for before
+int VN_mrthreadDestroy(int id); // 1 for ids from 0; doesn't stop the thread
 
-// Ends the calling thread. It RETURNS, having done nothing, in a thread that VN_mrthreadCreate didn't start: the
-// host's threads are not ours to end.
+// Ends the calling thread. In a thread that VN_mrthreadCreate didn't start this does nothing and returns, since such a
+// thread belongs to the host.
 void VN_mrthreadExit(int code);
 
 int VN_threadStorageInit(const VN_ProcData *record); // always 0; null changes nothing
-int VN_threadStorageCopy(VN_ProcData *record); // the calling thread's into record; VN_ERR_INTERNAL for null
-int VN_threadStorageFree();                    // 0, does nothing: called when a thread's work ends
-int VN_threadStorageExit();                    // 0, does nothing: called when a thread ends
+int VN_threadStorageCopy(VN_ProcData *record); // copies the calling thread's record; VN_ERR_INTERNAL for null
+int VN_threadStorageFree();                    // called when a thread's work ends; does nothing, returns 0
+int VN_threadStorageExit();                    // called when a thread ends; does nothing, returns 0

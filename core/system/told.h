@@ -2,24 +2,25 @@
 
 #include <string>
 
-// How long the message field shows something. What was told stays to be read until the user's next press, so a refusal needs
-// no pause: prompts (VN_SEVERITY_MODE) that come meanwhile wait for it. A blank status erases what is no more than a status.
+// How long the message field shows a message. It stays until the user's next key or button press, so errors need no
+// pause. Prompts (VN_SEVERITY_MODE) that come meanwhile appear after it. A blank text erases plain status texts only.
 
-// "..., please wait": on the screen at once, and gone when the user is waited for
+// "..., please wait": shown at once, and erased when the program waits for the user
 void vn_statusWork(const char *text);
 
-// Why a click did nothing, in the same words everywhere. Who needs a selection says "A joint must be selected."
+// Says why a click did nothing, always in the same words. Commands that need a selection say "A joint must be
+// selected."
 void vn_statusNothingPicked(const char *what); // "joint"
 
-void vn_statusSaved(const char *path); // the user's file is there
+void vn_statusSaved(const char *path); // tells that the user's file has been written
 
-std::string vn_andMore(int cases); // of a fault, behind the first, which is named: " and 3 more", or nothing
+std::string vn_andMore(int cases); // for a message that names the first of several faults: " and 3 more", or ""
 
-void vn_statusUserGoesOn(); // by whoever reads the queue: a button or key was pressed
-void vn_statusWorkDone();   // and before it waits
-void vn_statusRedraw();     // the message field, as it is
+void vn_statusUserGoesOn(); // call this when a button or key press is read from the queue
+void vn_statusWorkDone();   // call this before the program waits for the user
+void vn_statusRedraw();     // draws the message field again
 
-// A part of some work: what it tells of itself goes with it, and what was told before is seen again.
+// For a part of some work: its messages disappear at its end, and the message shown before comes back.
 class vn_WorkPart
 {
   public:

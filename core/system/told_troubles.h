@@ -3,7 +3,8 @@
 #include <string>
 #include <vector>
 
-// The errors that the user is told while this lives, each once: work that goes on all the same can sum up at its end.
+// Collects the error messages that the user gets while this object exists, each text once. Work that goes on after
+// errors can sum them up at its end.
 class vn_ToldTroubles
 {
   public:
@@ -12,5 +13,5 @@ class vn_ToldTroubles
     vn_ToldTroubles(const vn_ToldTroubles &) = delete;
 
     std::vector<std::string> texts;
-    vn_ToldTroubles *const outer; // hears them too
+    vn_ToldTroubles *const outer; // collects them, too
 };

@@ -10,8 +10,8 @@ const VN_Vector VN_yAxis = {0.0f, 1.0f, 0.0f};
 const VN_Vector VN_zAxis = {0.0f, 0.0f, 1.0f};
 const VN_Vector VN_origin = {0.0f, 0.0f, 0.0f};
 
-// Stored scenes rely on what these functions call straight, flat or parallel. The tolerance is a double: a
-// float next to it must fall on the same side as ever.
+// Don't change this tolerance: stored scenes depend on what these functions call straight, flat or parallel. It is a
+// double, so that floats near it fall on the same side as ever.
 static constexpr double tolerance = 0.0001;
 
 static double preciseLength(VN_Vector v)
@@ -24,7 +24,7 @@ float VN_vectorAngle(const VN_Vector *a, const VN_Vector *b)
     float cosine = static_cast<float>(dot(*a, *b) / preciseLength(*a));
     cosine = static_cast<float>(cosine / preciseLength(*b));
 
-    // Rounding can leave 1 behind, where there is no arc cosine.
+    // Rounding can give a cosine slightly beyond 1, which has no arc cosine.
     return static_cast<float>(std::acos(static_cast<double>(std::clamp(cosine, -1.0f, 1.0f))));
 }
 
@@ -74,7 +74,7 @@ float VN_pointsCosAngle(const VN_Vector *a, const VN_Vector *b, const VN_Vector 
     return VN_vectorCosAngle(&arriving, &leaving);
 }
 
-// In XY: 1 counter-clockwise, -1 clockwise, 0 for less than the tolerance of twice the area.
+// In XY. 1: counter-clockwise, -1: clockwise, 0: twice the area is below the tolerance.
 static int orientation2D(const VN_Vector *p, const VN_Vector *q, const VN_Vector *r)
 {
     const float twiceArea = (r->x - q->x) * (p->y - q->y) - (r->y - q->y) * (p->x - q->x);
@@ -115,7 +115,7 @@ int VN_pointBetween(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b)
     else
         return 0;
 
-    // Of two segments in a row only one owns their common point.
+    // A point between two consecutive segments belongs to only one of them.
     return at > -tolerance && at < 1.0 - tolerance;
 }
 
@@ -142,7 +142,8 @@ int VN_pointInsideTriangle(const VN_Vector *p, const VN_Vector *a, const VN_Vect
         inside += side == turn;
     }
 
-    // All three sides: strictly inside; two: on the third; one: at a corner.
+    // How many of the three sides the point lies inside of. Three: strictly inside; two: on the third side; one: at a
+    // corner.
     return inside == 3 ? 2 * turn : inside == 2 ? turn : 0;
 }
 
@@ -202,7 +203,7 @@ void VN_bsplineInterpolate(VN_Vector *out, float t, const VN_Vector *p0, const V
     const VN_Vector sum = *p0 * (1.0f - 3.0f * t + 3.0f * t2 - t3) + *p1 * (4.0f - 6.0f * t2 + 3.0f * t3) +
                           *p2 * (1.0f + 3.0f * t + 3.0f * t2 - 3.0f * t3) + *p3 * t3;
 
-    // This sixth, not the exact one: curves fitted and stored with it must come back the same.
+    // Don't use the exact 1/6: curves that were fitted and stored with this factor must stay as they are.
     *out = toFloat(toDouble(sum) * 0.1666667);
 }
 
@@ -225,7 +226,7 @@ int VN_resolveLinearSystem(float *m, int rows, int cols, int variables)
     const auto row = [m, cols](int i) { return m + static_cast<ptrdiff_t>(i) * cols; };
 
     for (int k = 0; k < variables; ++k) {
-        // The first usable pivot, not the largest: the order of the steps is part of the result.
+        // Takes the first usable pivot, not the largest: the order of the steps changes the result.
         int pivot = k;
         while (pivot < rows && std::fabs(row(pivot)[k]) < tolerance)
             ++pivot;

@@ -6,10 +6,10 @@
 #include "core/system/matrix.h"
 #include "core/system/matrix3.h"
 
-// Value types: plain records, copied freely. Binary files hold their fields in this order, each big-endian
-// (byteorder.h). Sums, dot and cross products for sources that calculate: vector_operators.h
+// Plain records, which are copied by value. Binary files hold their fields in this order, each big-endian
+// (byteorder.h). vector_operators.h has sums, dot and cross products
 
-// Position, direction, scaling factors or three angles about X, Y and Z in radians
+// A position, a direction, scaling factors, or three angles about X, Y and Z in radians
 struct VN_Vector {
     float x, y, z;
 };
@@ -31,17 +31,17 @@ struct VN_Fcoor2D {
 };
 using VN_Coord = VN_Fcoor2D;
 
-// Inclusive pixels; the order is that of the viewport call. Not in files. Pictures may pass 32767
+// Pixels, all edges included, in the order of the viewport call. Not in files. Values may be larger than 32767
 struct VN_Irect {
     int32_t xmin, xmax, ymin, ymax;
 };
 
-// Window pixels: another order than VN_Irect
+// Window pixels, in another order than VN_Irect
 struct VN_Rect {
     int16_t x0, y0, x1, y1;
 };
 
-// Direction and normal need no unit length
+// The directions need no unit length
 struct VN_Line {
     VN_Vector point, direction;
 };
@@ -54,7 +54,7 @@ struct VN_PlaneCoef {
     double a, b, c, d;
 };
 
-// Files, and callers that pass a record as an array of numbers, rely on the order and on nothing between.
+// Files, and callers that use a record as an array of numbers, need this order and no padding.
 static_assert(offsetof(VN_Vector, y) == 4 && offsetof(VN_Vector, z) == 8 && sizeof(VN_Vector) == 12);
 static_assert(offsetof(VN_Hvector, y) == 4 && offsetof(VN_Hvector, z) == 8);
 static_assert(offsetof(VN_Hvector, w) == 12 && sizeof(VN_Hvector) == 16);
@@ -73,43 +73,43 @@ extern const VN_Vector VN_xAxis, VN_yAxis, VN_zAxis, VN_origin;
 
 // Vectors. Angles are radians
 
-float VN_vectorAngle(const VN_Vector *a, const VN_Vector *b);    // 0 to pi; no guard for length 0
-float VN_vectorCosAngle(const VN_Vector *a, const VN_Vector *b); // 1 when a length is near 0
+float VN_vectorAngle(const VN_Vector *a, const VN_Vector *b);    // 0 to pi; the lengths must not be 0
+float VN_vectorCosAngle(const VN_Vector *a, const VN_Vector *b); // 1 if a length is near 0
 float VN_vectorDistance(const VN_Vector *a, const VN_Vector *b);
-void VN_vectorNormalize(VN_Vector *v); // in place; shorter than 0.0001 stays as it is
+void VN_vectorNormalize(VN_Vector *v); // in place; vectors shorter than 0.0001 stay as they are
 
-// out = the part of b square to a, and may be b; 0: parallel, out untouched
+// out = the part of b that is perpendicular to a; out may be b. 0: a and b are parallel, and out stays as it was
 int VN_vectorOrthogonize(const VN_Vector *a, const VN_Vector *b, VN_Vector *out);
 
-// Points. The tolerances are absolute
+// Points. The tolerances are absolute distances
 
-float VN_pointsAngle(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c); // at b; pi when straight
+float VN_pointsAngle(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c); // the angle at b; pi if straight
 
-// at b, below 0 when a, b, c turn clockwise in XY
+// The angle at b, which is below 0 if a, b, c run clockwise in XY
 float VN_pointsAngleSigned(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);
 
-// of the TURN at b: 1 when straight, unlike VN_pointsAngle
+// The cosine of the change of direction at b: 1 if straight, unlike VN_pointsAngle
 float VN_pointsCosAngle(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);
 int VN_pointsColinear(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);      // strict tolerance
 int VN_pointsColinearDelta(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c); // loose tolerance
-int VN_pointBetween(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b); // in XY; a counts, b doesn't
-int VN_pointInEdge(VN_Vector p, VN_Vector a, VN_Vector b); // 1 = no farther than |ab| from both ends
+int VN_pointBetween(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b); // in XY; a belongs to the segment, b doesn't
+int VN_pointInEdge(VN_Vector p, VN_Vector a, VN_Vector b); // 1: neither end is farther away than |ab|
 
 // Triangles and planes
 
-// in XY: 2 inside, 1 on an edge, both below 0 for a clockwise triangle; 0 outside and at a corner
+// In XY. 2: inside, 1: on an edge; both are negative for a clockwise triangle. 0: outside, or at a corner
 int VN_pointInsideTriangle(const VN_Vector *p, const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);
 
-// unit, by the right hand; 0: no area, out is 0 0 0
+// A unit vector by the right-hand rule. 0: the triangle has no area, and out is 0 0 0
 int VN_triangleNormal(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c, VN_Vector *out);
-float VN_areaTriangle3D(VN_Vector a, VN_Vector b, VN_Vector c);                 // TWICE the area
+float VN_areaTriangle3D(VN_Vector a, VN_Vector b, VN_Vector c);                 // twice the area
 float VN_pointToPlaneDist(VN_Vector p, VN_Vector a, VN_Vector b, VN_Vector c);  // never negative
-VN_Vector VN_linePlaneIntersection(const VN_Line *line, const VN_Plane *plane); // no guard for parallels
+VN_Vector VN_linePlaneIntersection(const VN_Line *line, const VN_Plane *plane); // the line must not be parallel to the plane
 
-// in the YZ plane; out.x is always a's; 0: parallel there, the rest of out untouched
+// Intersects two lines in the YZ plane; out.x is always that of a. 0: they are parallel there, and only out.x is set
 int VN_lineLineIntersection(const VN_Line *a, const VN_Line *b, VN_Vector *out);
 
-// Uniform cubic B-spline segment at t, 0 to 1: its point and its derivative
+// The point and the derivative of a uniform cubic B-spline segment at t, from 0 to 1
 
 void VN_bsplineInterpolate(VN_Vector *out, float t, const VN_Vector *p0, const VN_Vector *p1,
                            const VN_Vector *p2, const VN_Vector *p3);
@@ -118,15 +118,15 @@ void VN_bsplineTangentInterpolate(VN_Vector *out, float t, const VN_Vector *p0, 
 
 // Numbers
 
-float VN_myfmod(float value, float step); // never negative for step > 0
+float VN_myfmod(float value, float step); // not negative if step > 0
 
-// Solves the rows of [A | B] in place: the first `variables` columns are A, the solutions replace B. 0:
-// singular, m partly reduced
+// Solves a linear system in place. Each row is a row of [A | B]: the first `variables` columns are A, and the solutions
+// replace B. 0: the system is singular, and m is partly changed
 int VN_resolveLinearSystem(float *m, int rows, int cols, int variables);
 void VN_dumpLinearSystem(const float *m, int rows, int cols,
-                         int bar); // standard output; "|" before column bar
+                         int bar); // prints on standard output, with "|" before column `bar`
 
-// Nothing here calls these; modules loaded at run time may resolve them
+// Only for modules that are loaded at run time
 int VN_add(int a, int b, int unused);
 int VN_sub(int a, int b, int unused); // a - b
 void VN_start3();

@@ -5,8 +5,8 @@
 
 #include "core/system/vector.h"
 
-// Arithmetic on VN_Vector and VN_Dvector, each in its own precision and term after term from left to right,
-// since many results are fixed to single-precision steps.
+// Arithmetic on VN_Vector and VN_Dvector, each in its own precision. Terms are added from left to right, since many
+// results must be the same to the last bit.
 
 template <class V>
 concept VN_AnyVector = std::same_as<V, VN_Vector> || std::same_as<V, VN_Dvector>;
@@ -71,7 +71,7 @@ constexpr V cross(V a, V b)
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 
-// The root is taken in double, the result has the vector's precision.
+// The square root is computed in double, and the result has the vector's precision.
 template <VN_AnyVector V>
 auto length(V v)
 {

@@ -7,7 +7,7 @@
 
 VN_NoiseRow vn_noiseRows[65536];
 
-// From one seed: every run has the same pattern.
+// Always from the same seed, so that every run has the same pattern.
 static bool fillTable()
 {
     enum : int { SIZE = 65536, ALONG_X = 1341 };

@@ -5,19 +5,20 @@
 #include <algorithm>
 
 // A smooth random function of space, between 0 and 1. Every point of the integer lattice has a number from a fixed
-// table; what lies between is blended from the 27 points around it, with the weights of a quadratic B-spline.
+// table. Values between the lattice points are blended from the 27 points around them, with the weights of a quadratic
+// B-spline.
 
-// The numbers of a lattice point and of the next two along X, so that one load fetches all three.
+// The number of a lattice point and those of the next two points along X, so that one load gets all three.
 using VN_NoiseRow = float __attribute__((vector_size(16)));
-extern VN_NoiseRow vn_noiseRows[65536]; // by the low 16 bits of the point's hash; filled by VN_ttnInitNoise
+extern VN_NoiseRow vn_noiseRows[65536]; // indexed by the low 16 bits of the point's hash; filled by VN_ttnInitNoise
 
 struct VN_NoiseAxis {
     uint32_t cell;
     float weight[3];
 };
 
-// The pattern is fixed to the steps of 1/256 that are left of a coordinate beside the offset. The offset makes
-// truncation a floor.
+// The offset makes truncation round down for negative coordinates, too. It leaves a precision of 1/256, on which the
+// pattern depends.
 inline VN_NoiseAxis vn_noiseAxis(float coordinate)
 {
     const float shifted = std::max(-2e9f, std::min(2e9f, float(coordinate + 39999.5)));

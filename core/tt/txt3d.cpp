@@ -38,7 +38,7 @@ static void normalize(VN_Txt3d *txt)
         txt->octaves[i].amp /= sum;
 }
 
-// Each octave has twice the frequency of the last.
+// Each octave has twice the frequency of the one before.
 static void setOctaves(VN_Txt3d *txt, int count, float decay)
 {
     txt->nbOctaves = std::clamp(count, 0, int(std::size(txt->octaves)));
@@ -92,7 +92,7 @@ static VN_RGBA operator*(const VN_RGBA &colour, float factor)
 void VN_ttSetColorMap(VN_Txt3d *txt, VN_RGBA c0, VN_RGBA c1, VN_RGBA c2, VN_RGBA c3, VN_RGBA c4, float p1,
                       float p2, float p3)
 {
-    // Positions come from files: in order and on the ramp, or they are made so
+    // Positions from files may be out of order or outside of the ramp.
     const float positions[] = {p1, p2, p3};
     float last = 0;
     for (int i = 0; i < 3; ++i) {
@@ -133,7 +133,7 @@ static float noiseAt(const VN_Vector &p, float frequency)
     return vn_noise(frequency * p.x, frequency * p.y, frequency * p.z);
 }
 
-// Parallel stripes, bent by the ridges of the noise.
+// Parallel stripes, bent by the noise.
 static float marble(const VN_Txt3d *txt, const VN_Vector &p)
 {
     float turbulence = 0;
@@ -142,7 +142,7 @@ static float marble(const VN_Txt3d *txt, const VN_Vector &p)
     return 0.5f - 0.5f * sinf(txt->angFreq * (p.x + txt->slope * p.y + txt->turb * turbulence));
 }
 
-// Rings about the X axis.
+// Rings round the X axis.
 static float wood(const VN_Txt3d *txt, const VN_Vector &p)
 {
     const float bend = txt->octaves[0].amp * noiseAt(p, txt->octaves[0].freq) +
@@ -162,7 +162,7 @@ static float cloud(const VN_Txt3d *txt, const VN_Vector &p)
 static VN_RGBA lookUp(const VN_Txt3d *txt, float value)
 {
     const float place =
-        value > 0 ? std::min(value, 1.0f) * float(lastColour) : 0; // also when there is no value
+        value > 0 ? std::min(value, 1.0f) * float(lastColour) : 0; // 0 for NaN, too
     const int at = int(place);
     const float part = place - float(at);
     return txt->colorMap[at] * (1 - part) + txt->colorMap[std::min(at + 1, lastColour)] * part;

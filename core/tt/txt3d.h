@@ -9,7 +9,8 @@ struct VN_Txt3d;
 
 enum VN_SolidPattern : int32_t { VN_SOLID_MARBLE, VN_SOLID_WOOD, VN_SOLID_CLOUD };
 
-// built solid texture, one block, freed with free by its 3D texture; read-only while rendering
+// A solid texture, ready for evaluation. It is one block, which its 3D texture releases with `free`. Renders only read
+// it
 struct VN_Txt3d {
     int32_t type; // VN_SolidPattern
     int32_t tformSet;
@@ -23,10 +24,10 @@ struct VN_Txt3d {
     int32_t colorPos[3];
 };
 
-void VN_ttnInitNoise();                          // fills the noise table once; call before the next
-float VN_ttnGetNoise(float x, float y, float z); // any thread
+void VN_ttnInitNoise();                          // fills the table of VN_ttnGetNoise, once in a process
+float VN_ttnGetNoise(float x, float y, float z); // callable from any thread
 
-// Angles are radians. New, null out of memory; VN_ttSetColorMap has to follow
+// These make new textures; null without memory. Angles are radians. Call VN_ttSetColorMap afterwards
 VN_Txt3d *VN_ttMakeMarble(float frequency, float angle, float turbulence, int nbIter, float decay);
 VN_Txt3d *VN_ttMakeWood(float frequency, float angle, float turbulence, float decay);
 VN_Txt3d *VN_ttMakeCloud(int nbIter, float decay);
@@ -34,7 +35,7 @@ VN_Txt3d *VN_ttMakeCloud(int nbIter, float decay);
 // 0 <= p1 <= p2 <= p3 <= 1
 void VN_ttSetColorMap(VN_Txt3d *txt, VN_RGBA c0, VN_RGBA c1, VN_RGBA c2, VN_RGBA c3, VN_RGBA c4, float p1,
                       float p2, float p3);
-void VN_ttSetTform(VN_Txt3d *txt, const float matrix[4][4]); // takes points into texture space
+void VN_ttSetTform(VN_Txt3d *txt, const float matrix[4][4]); // transforms points into the texture's space
 
-// any thread; callers with a VN_Vector pass &v.x
+// Callable from any thread. Callers with a VN_Vector pass &v.x
 void VN_ttApplyTxt3d(VN_Txt3d *txt, const float point[3], VN_RGBA *colour);
