@@ -14,7 +14,7 @@ struct VN_EnumValType;
 struct VN_FcvIndexEntry;
 struct __VN_AttribGroup;
 
-// attribute pointers are kept by dialogs: no additions while one is open, or one block each
+// The dictionary of attributes. Dialogs keep pointers to attributes, so none may be added while a dialog is open
 struct VN_AttributeDict {
     int32_t nbGroups;
     __VN_AttribGroup *groups;
@@ -22,7 +22,7 @@ struct VN_AttributeDict {
     VN_Attribute *attribs; // all attributes of all groups
     int32_t nbFcvs;
     VN_FcvIndexEntry *fcvIndex; // sorted by curve id
-    int32_t changed;            // = 1; index to be rebuilt
+    int32_t changed;            // = 1; the index must be built again
 };
 
 extern VN_AttributeDict VN_ATD;
@@ -48,17 +48,17 @@ struct __VN_AttribGroup {
     __VN_AttribGroup *subs;
 };
 
-// path of an attribute; copied and compared by value
+// The path that leads to an attribute through the groups; copied and compared by value
 struct VN_AttGrpIndex {
     int32_t nbLevels;
-    int32_t path[7];   // group, sub-groups, last the place in the innermost group's list
-    int32_t component; // which of its curves
+    int32_t path[7];   // group, sub-groups, and last the place in the innermost group's list
+    int32_t component; // which of the attribute's curves
 };
 
 struct VN_Attribute {
     int32_t kind;         // VN_AttribKind
     int32_t owner;        // chapter (-1 top level) or operator's relation id
-    VN_AttGrpIndex index; // own place
+    VN_AttGrpIndex index; // where the attribute stands
     int32_t id;
     char *name;
     char *description; // or null
@@ -70,13 +70,13 @@ struct VN_Attribute {
     float max;
     int32_t minKind; // VN_BoundKind
     int32_t maxKind; // VN_BoundKind
-    int32_t minIncl; // = 1; as written
-    int32_t maxIncl; // = 1
+    int32_t minIncl; // = 1; 1: the bound itself is allowed ("[" in the file)
+    int32_t maxIncl; // = 1; likewise
     int32_t relGroup;
     int32_t rank;
     int32_t fanout;
     int32_t nbFcvs;
-    int32_t *fcvIds; // f-curve types, one a component
+    int32_t *fcvIds; // types of f-curves, one for each component
     char **fcvNames; // or null entries
     int32_t dopeDisp;
 };
@@ -90,7 +90,7 @@ struct VN_AttribCond {
 struct VN_FcvIndexEntry {
     int32_t attrib;
     int32_t position;
-    int32_t flag; // the "f-curve type table" that copies, resets and save-key switch on and off
+    int32_t flag; // in the "f-curve type table": whether copies, resets and save-key include this type
     int32_t id;   // the curve type: the entries are sorted by it
 };
 
@@ -113,76 +113,76 @@ struct VN_EnumVal {
     char *name;
 };
 
-// Building. Groups, attributes and enumerated types take over the texts and conditions given to them; a
-// pointer to one is good until the next is added beside it.
-void VN_attdictInit(VN_AttributeDict *atd); // empty
+// Building. Groups, attributes and enumerated types take over the texts and conditions given to them. A pointer
+// to a group, attribute or type is valid until the next one is added beside it.
+void VN_attdictInit(VN_AttributeDict *atd); // makes it empty
 void VN_attdictDispose(VN_AttributeDict *atd);
 void vn_attdictAddAttribGroup(VN_AttributeDict *atd, char *name, VN_AttribCond *cond,
-                              int type); // find it by name
+                              int type); // find the new group by its name
 __VN_AttribGroup *vn_attdictAddAttribSubGroup(__VN_AttribGroup *group, char *name, VN_AttribCond *cond);
 void vn_attdictInitAttribute(VN_Attribute *attrib);
 void vn_attdictAllocateFcurveArray(VN_Attribute *attrib, int count); // ids -1, no names
 void vn_attdictAddAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, const VN_Attribute *attrib);
-void VN_attdictUpdateIndexes(VN_AttributeDict *atd);           // each attribute's own path
-void VN_attdictSortAttribFromFcurveIds(VN_AttributeDict *atd); // the table of f-curve types; clears its flags
-int VN_attdictCountAnimatedParams(VN_AttributeDict *atd);      // f-curve types of all attributes
-void VN_attdictDump(VN_AttributeDict *atd);                    // standard error
+void VN_attdictUpdateIndexes(VN_AttributeDict *atd);           // stores in each attribute its own path
+void VN_attdictSortAttribFromFcurveIds(VN_AttributeDict *atd); // builds the table of f-curve types; clears its flags
+int VN_attdictCountAnimatedParams(VN_AttributeDict *atd);      // number of f-curve types of all attributes
+void VN_attdictDump(VN_AttributeDict *atd);                    // on standard error
 
-// depth first; null none
+// Searches depth first; null: no such group
 __VN_AttribGroup *VN_attdictAttribGroupGetByName(VN_AttributeDict *atd, const char *name);
 __VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group,
-                                                    const char *name); // itself first
+                                                    const char *name); // the group itself comes first
 
-// names joined by "/", such as module/effect
+// `path` is names joined by "/", such as module/effect
 __VN_AttribGroup *VN_attdictGetAttGrpByPath(VN_AttributeDict *atd, const char *path);
-__VN_AttribGroup *VN_attdictGetAttSubGrpByPath(__VN_AttribGroup *group, const char *path); // below the group
+__VN_AttribGroup *VN_attdictGetAttSubGrpByPath(__VN_AttribGroup *group, const char *path); // from its sub-groups on
 
-// innermost group on the path
+// The innermost group on the path
 __VN_AttribGroup *VN_attdictAttribGroupGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
 
-// null none
+// null: no such attribute
 VN_Attribute *VN_attdictAttributeGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
-VN_Attribute *VN_attdictAttributeGetByName(VN_AttributeDict *atd, const char *name); // null none
+VN_Attribute *VN_attdictAttributeGetByName(VN_AttributeDict *atd, const char *name); // null: no such attribute
 
-// Both count without sub-groups.
+// The attributes of the group itself, without those of its sub-groups
 int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group);
 int VN_attdictAttGrpGetNbAnimatableAttribs(VN_AttributeDict *atd, __VN_AttribGroup *group);
 
-// null out of range
+// null: `i` is out of range
 VN_Attribute *VN_attdictAttGrpGetAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, int i);
 
-// the one after `attrib`, the first for null; null after the last
+// The attribute after `attrib`, or the first one if `attrib` is null; null after the last
 VN_Attribute *VN_attdictAttGrpGetAttrib(VN_AttributeDict *atd, __VN_AttribGroup *group,
                                         const VN_Attribute *attrib);
 
-// 1 same attribute and component
+// 1: same attribute and component
 int VN_attdictCompareGrpIndex(const VN_AttGrpIndex *a, const VN_AttGrpIndex *b);
 
-// 1 found; bits of VN_AttribAccess
+// 1: found; `mode` gets bits of VN_AttribAccess
 int VN_attdictAttributeGetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex *index, int *mode);
 void VN_attdictAttributeSetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex *index, int mode);
 int VN_attdictAttributeIsAnimatable(VN_Attribute *attrib);
-int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *index); // characters
+int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *index); // in characters
 
-// clamps to hard bounds; 0 other type, untouched
+// Clamps a value to the hard bounds. 0: the value is no number, and stays as it is
 int VN_attdictRangeAdjust(VN_Attribute *attrib, VN_AttributeValue *value);
 
-// 1 holds; no condition holds
+// 1: the condition holds, or is null
 int VN_attdictEvalCond(const VN_AttribCond *cond, const VN_ElemIdentity *elem);
 
-// 1 all groups on the path hold for the element
+// 1: the conditions of all groups on the path hold for the element
 int VN_attdictValidateAttr(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
-// The attribute's group, when the element has it: its conditions and those of the groups around it hold
+// The attribute's group if the element has the attribute: the conditions of all groups on the path hold. Else null
 __VN_AttribGroup *vn_attdictGroupOfElem(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 void VN_attdictSetFctsPointers(VN_AttributeDict *atd); // binds the group accessors to the 27 groups
 
 int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType); // place in the f-curve type table, or -1
 
-// the f-curve type table; 0 unknown type
+// Sets a flag in the f-curve type table; 0: unknown type
 int VN_attdictSetFcurveFlag(VN_AttributeDict *atd, int fcvType, int flag);
-int VN_attdictGetFcurveFlag(VN_AttributeDict *atd, int fcvType); // 0 unknown
+int VN_attdictGetFcurveFlag(VN_AttributeDict *atd, int fcvType); // 0 for an unknown type
 
-// 0 for VN_FCV_CUSTOM_VALUE and unknown types
+// 0: VN_FCV_CUSTOM_VALUE or an unknown type
 int VN_attdictGetGrpIndexFromFcurve(VN_AttributeDict *atd, int fcvType, VN_AttGrpIndex *index);
 
 // VN_RelGroup; VN_RELGR_OTHER for VN_FCV_CUSTOM_VALUE and unknown types
@@ -192,30 +192,31 @@ int VN_attdictGetGroupCustomFcurve();
 // "notfound" for VN_FCV_CUSTOM_VALUE and unknown types
 const char *VN_attdictGetNameFromFcurve(VN_AttributeDict *atd, int fcvType);
 
-// -1 unknown type, 0 without dictionary
+// -1: unknown type, 0: no dictionary
 int VN_attdictGetChapidFromFcurve(VN_AttributeDict *atd, int fcvType);
 
-// default 0 5 1 1; component from 1, 0 when alone
+// Unknown types give relation 0, group VN_RELGR_OTHER, rule 1 and component 1. Components count from 1; 0: the
+// attribute has only this curve
 void VN_attdictGetInfoFromFcurve(VN_AttributeDict *atd, int fcvType, int *relId, int *group, int *rule,
                                  int *component);
 int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name); // type or -1
 int VN_attdictGetFcurveFromAttId(VN_AttributeDict *atd, int attribId);    // first type or -1
-int VN_attdictGetNbFcurvesForAttId(VN_AttributeDict *atd, int attribId);  // -1 none, never 0
+int VN_attdictGetNbFcurvesForAttId(VN_AttributeDict *atd, int attribId);  // -1: no curves; never 0
 
-void VN_enmdictInit(VN_EnumValDict *evd); // empty
+void VN_enmdictInit(VN_EnumValDict *evd); // makes it empty
 void VN_enmdictDispose(VN_EnumValDict *evd);
 VN_EnumValType *vn_enmdictAddEnumType(VN_EnumValDict *evd, char *name);
 void vn_enmdictAddValue(VN_EnumValType *type, int id, char *code, char *name);
 int VN_enmdictEnumTypeGetName(VN_EnumValDict *evd,
-                              const char *name); // despite its name the place of that type, or -1
-void VN_enmdictDump(VN_EnumValDict *evd);        // standard error
+                              const char *name); // despite its name the index of that type, or -1
+void VN_enmdictDump(VN_EnumValDict *evd);        // on standard error
 const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id);         // or null
 const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id);         // or null
 VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const char *code); // or null
 
-// start with -1, again for the next type that has it
+// The first enumerated type behind `enumType` that has the code. Start with -1, and call again for the next type
 VN_EnumVal *VN_enmdictEnumValGetByAnyCode(VN_EnumValDict *evd, int *enumType, const char *code);
 
-// Functions of a new group; both answer 0
+// The accessors of a new group; both return 0
 int VN_dummyAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
 int VN_dummyAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);

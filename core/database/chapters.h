@@ -8,13 +8,12 @@ struct VN_ChapIds;
 struct VN_ChapInfo;
 struct VN_ElemDict;
 
-// for each kind of chapter its index in a dictionary; copied whole; index it by the enumeration,
-// never by a number of one's own
+// The index in a dictionary of each kind of chapter. Use a VN_ChapKind as the index into this array
 struct VN_ChapIds {
     int32_t id[33];
 };
 
-// Not the order of the chapter table, in which dictionaries get their chapters.
+// The order differs from that of the chapter table, in which dictionaries get their chapters.
 enum VN_ChapKind : int32_t {
     VN_CHAP_ANIMATION,
     VN_CHAP_CAMERAS,
@@ -51,36 +50,36 @@ enum VN_ChapKind : int32_t {
     VN_CHAP_SPREADSHEET_SETUP
 };
 
-// of the scene dictionaries and of VN_dbed; written by VN_initDictionaries, VN_cid also by
+// The chapters of scene dictionaries, and those of VN_dbed. Written by VN_initDictionaries, VN_cid also by
 // QLN_sceneSetCurrent
 extern VN_ChapIds VN_cid, VN_dbcid;
 
-// row of the chapter table
+// A row of the chapter table
 struct VN_ChapInfo {
     const char *name;
-    const char *suffix; // no dot, "" none, "all" any
-    uint32_t tag;       // four characters, 0 none
+    const char *suffix; // without dot; "": no suffix, "all": any suffix
+    uint32_t tag;       // four characters; 0: none
 };
 extern const VN_ChapInfo VN_chapInfo[34]; // the last row is zero
 
-VN_ChapKind vn_chapterKind(int chapter); // of a scene's chapter; -1 for one of no known kind
+VN_ChapKind vn_chapterKind(int chapter); // -1: the chapter is of no known kind
 
-// The kinds of chapters that hold shaders stand side by side
+// The kinds of chapters that hold shaders are consecutive
 inline bool vn_isShaderChapter(VN_ChapKind kind)
 {
     return kind >= VN_CHAP_MATERIAL_SHADERS && kind <= VN_CHAP_ENVIRON_SHADERS;
 }
 
-int VN_chapInfoOffsetFromChapId(int chapter);          // the row's number, -1 for an id without one
-const VN_ChapInfo *VN_chapInfoFromChapId(int chapter); // table row, null for an id without one
-const char *VN_edGetSuffixFromChapter(int chapter);    // without dot; "???" for an id without row, never null
+int VN_chapInfoOffsetFromChapId(int chapter);          // number of the row; -1: no row has this id
+const VN_ChapInfo *VN_chapInfoFromChapId(int chapter); // row of the table; null: no row has this id
+const char *VN_edGetSuffixFromChapter(int chapter);    // without dot; never null, "???" if no row has this id
 
-// first chapter with it: "pic" PICTURES, "shd" MATERIAL_SHADERS
+// The first chapter with the suffix; "pic" gives PICTURES, "shd" gives MATERIAL_SHADERS
 int VN_edGetChapterFromSuffix(VN_ElemDict *dict, const char *suffix);
 
-// onRequest 1 counts the chapters of column "on request" too
+// onRequest 1: also accepts the chapters that have text files on request only
 int VN_dbIsChapterWithAsciiFile(int chapter, int onRequest);
-int VN_dbGrafType2Chapter(VN_GrafType type); // MODELS for any unknown type
+int VN_dbGrafType2Chapter(VN_GrafType type); // MODELS for unknown types
 
-// type of the element's graph node, 0 without node
+// The type of the element's graph node; 0: the element has no node
 VN_GrafType VN_dbChapter2GrafType(int chapter, int index);

@@ -16,69 +16,69 @@ struct VN_ElemList;
 
 struct VN_DbDir {
     int32_t count;
-    VN_DbInfo **dbs;  // entries keep their address; their places change when one is removed
-    int32_t modified; // differs from the user's file
+    VN_DbInfo **dbs;  // entries keep their address, but their places change when an entry is removed
+    int32_t modified; // the list differs from the user's file
 };
 
 extern VN_DbDir VN_dbdir;
 
 enum VN_DbType : int32_t { VN_DB_SCENES = 1, VN_DB_SHADER_LIBRARY };
 
-// the name of those that were opened by their path alone
+// The name of databases that were opened by their path alone
 inline constexpr char vn_unnamedDatabase[] = "NO_NAME";
 
 struct VN_DbInfo {
     int32_t nbChaps;
-    VN_DbChap *chaps; // by name
+    VN_DbChap *chaps; // in order of their names
     char *name;
     char *path;
-    char *curChap;     // chapter that file operations act on: VN_dbSetChapter, then VN_dbfilepathBuild
+    char *curChap;     // the chapter that file operations work on: call VN_dbSetChapter, then VN_dbfilepathBuild
     char *curChapPath; // its directory, ends in "/"
-    int32_t valid;     // = 1; 0 no chapter was found there
-    int32_t system;    // of the installation, or marked MASTER
-    int32_t ownList;   // stands in the user's file, so it is written back even when `system` is set
+    int32_t valid;     // = 1; 0: no chapter was found in the directory
+    int32_t system;    // belongs to the installation, or is marked MASTER
+    int32_t ownList;   // stands in the user's file, and so is written back even if `system` is set
     int32_t listed;    // = 1; shown in lists
     int32_t type;      // VN_DbType, = VN_DB_SCENES
 };
 
 struct VN_DbChap {
     char *name;
-    char *suffix;       // of its files, or null
-    char *browser;      // program that shows them, or null
-    int32_t nbVersions; // = 4; kept of each element
+    char *suffix;       // suffix of the chapter's files, or null
+    char *browser;      // program that shows the files, or null
+    int32_t nbVersions; // = 4; how many versions of each element are kept
 };
 
-// Where scenes are read, written, and where the last library was. Entries of VN_dbdir or null; one that leaves the
-// list leaves these too.
+// The databases for reading scenes, for writing them, and of the last library. Each is an entry of VN_dbdir or null,
+// and becomes null when its entry leaves the list.
 extern VN_DbInfo *VN_pDbiin, *VN_pDbiout, *VN_pDbLib;
-extern char *VN_cusShaderDbRoot;      // the environment's VN_CUSTOM_SHADER, or null
+extern char *VN_cusShaderDbRoot;      // the environment variable VN_CUSTOM_SHADER, or null
 extern char *VN_cusShaderDbRoot_name; // name of the database at that path, or null
 
 // The list ------------------------------------------------------------------------------------------------------
 
-void VN_dbDatabaseDirPrepare(VN_DbDir *dir); // empty, frees nothing
+void VN_dbDatabaseDirPrepare(VN_DbDir *dir); // makes it empty, but frees nothing
 
-// readAll 0 stops at the first valid database, in both
+// readAll 0: both functions stop at the first valid database
 void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAll);
-int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *file, int system, int readAll); // 0 not read
+int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *file, int system, int readAll); // 0: not read
 
-// 91 written, 92 not all of it. file null: DatabaseDir.rsrc of VN_DBDIR, else of directory. append 1 adds the last
-// entry alone. The path is in VN_dBWorkFnameExt afterwards
+// 91: written, 92: not written completely. file null: DatabaseDir.rsrc of VN_DBDIR, else of `directory`. append 1: adds
+// only the last entry. Afterwards the path of the file is in VN_dBWorkFnameExt
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append);
-bool vn_dbCanBeListed(const char *name, const char *path); // there: it has no word with a blank
+bool vn_dbCanBeListed(const char *name, const char *path); // names and paths in the list can't have blanks
 
-// One entry of that DatabaseDir.rsrc; the others stay as they stand there, whatever this process knows of them. 91 done,
-// 92 not written. Nothing is written when there is none to remove; name null: all with this path
+// Removes one entry from DatabaseDir.rsrc; the file's other entries stay, whether or not this process knows them.
+// name null: removes all entries with this path. 91: removed, or there was no such entry; 92: not written
 int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *path);
-int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db); // enters it when it isn't there
+int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db); // adds the entry if the file lacks it
 
-int VN_dbInfoInit(VN_DbInfo *db); // an entry outside any list; always 1
+int VN_dbInfoInit(VN_DbInfo *db); // an entry outside of any list; always returns 1
 
-// takes both heap texts over
+// Takes over both texts, which must be on the heap
 VN_DbInfo *VN_dbDirAddDatabase(VN_DbDir *dir, char *name, char *path);
 
-// Searches answer what came out; *db is null unless it was found, *count how many fit. An equal name or path decides, else
-// the only one that begins with the name, or fits the path as the mode says.
+// The searches return how many databases fit: `db` is null unless exactly one was found, `count` is their number. An
+// equal name or path decides; else the only one that begins with the name, or fits the path by the given mode.
 enum VN_DbtFound : int32_t { VN_DBT_FOUND = 100, VN_DBT_NONE, VN_DBT_SEVERAL };
 enum VN_DbtSearch : int32_t {
     VN_DBTSEARCH_EXACT = 1,
@@ -89,32 +89,32 @@ int VN_dbDirSearchDatabaseFromName(VN_DbDir *dir, const char *name, VN_DbInfo **
 int VN_dbDirSearchDatabaseFromPath(VN_DbDir *dir, const char *path, VN_DbtSearch mode, VN_DbInfo **db,
                                    int *count);
 
-int VN_dbDirDbExistInList(VN_DbDir *dir, const char *name, const char *path, int *index); // 1 both equal
-VN_DbInfo *VN_dbDirGetDatabaseFromName(VN_DbDir *dir, const char *name); // exact name, or null
-VN_DbInfo *VN_dbDirGetBackupDatabase(VN_DbDir *dir);                     // named "BACKUP", or null
-int VN_dbDirGetDatabaseIndex(VN_DbDir *dir, VN_DbInfo *db);              // -1 not in the list
-void VN_dbSetDatabase(VN_DbDir *dir, VN_DbInfo **db, int index);         // null for a bad index
+int VN_dbDirDbExistInList(VN_DbDir *dir, const char *name, const char *path, int *index); // 1: an entry has both
+VN_DbInfo *VN_dbDirGetDatabaseFromName(VN_DbDir *dir, const char *name); // exact name; null: no such database
+VN_DbInfo *VN_dbDirGetBackupDatabase(VN_DbDir *dir);                     // the database named "BACKUP", or null
+int VN_dbDirGetDatabaseIndex(VN_DbDir *dir, VN_DbInfo *db);              // -1: not in the list
+void VN_dbSetDatabase(VN_DbDir *dir, VN_DbInfo **db, int index);         // *db becomes null for a bad index
 VN_DbInfo *VN_dbSetCurrentDatabase(VN_DbDir *dir); // first valid one for scenes, or null; stores nothing
-int VN_dbCheckLocalDatabase(VN_DbDir *dir);        // 1 some valid one isn't the installation's
+int VN_dbCheckLocalDatabase(VN_DbDir *dir);        // 1: a valid database doesn't belong to the installation
 
-// "loc:" or "sys:" and the owner's login name, up to 64 characters
+// Writes "loc:" or "sys:" and the owner's login name, up to 64 characters
 void VN_dbOwnerString(VN_DbInfo *db, char *out);
 
-// on standard output; db null: all listed ones
+// Prints on standard output; db null: all listed databases
 void VN_dbDirDump(VN_DbDir *dir, VN_DbInfo *db, int withChapters);
 
 // Chapters ------------------------------------------------------------------------------------------------------
 
-// Adds the directories found. How many are described by a Chapter.rsrc; quiet doesn't read it
+// Adds the chapters found in the directory. Returns how many have a Chapter.rsrc; quiet: that file isn't read
 int VN_dbDatabaseListChapters(VN_ElemDict *dict, VN_DbInfo *db, int quiet);
 void VN_dbSetChapter(VN_DbInfo *db, const char *chapter);
 void VN_dbfilepathBuild(VN_DbInfo *db);
-int VN_dbInfoGetChapterIndex(VN_DbInfo *db, const char *chapter);             // -1 none
+int VN_dbInfoGetChapterIndex(VN_DbInfo *db, const char *chapter);             // -1: no such chapter
 const char *VN_dbInfoGetSuffix(VN_DbInfo *db, const char *chapter);           // or null
-int VN_dbInfoGetNbVersions(VN_DbInfo *db, const char *chapter, int reread);   // 4 when unknown
-int VN_dbChapterSetNbVersions(VN_DbInfo *db, const char *chapter, int count); // writes Chapter.rsrc
+int VN_dbInfoGetNbVersions(VN_DbInfo *db, const char *chapter, int reread);   // 4: unknown
+int VN_dbChapterSetNbVersions(VN_DbInfo *db, const char *chapter, int count); // also writes Chapter.rsrc
 
-// 1 a database; a path that ends in one of its chapters is CUT in place
+// 1: the path is a database. If the path ends in a chapter of a database, the chapter is CUT from `path`
 int VN_dbCheckDatabaseExistence(char *path, VN_ElemDict *dict);
 
 // Access --------------------------------------------------------------------------------------------------------
@@ -123,41 +123,42 @@ int VN_dbCheckDatabaseExistence(char *path, VN_ElemDict *dict);
 int VN_dbDatabaseCheckAccess(VN_DbInfo *db, int mode);
 int VN_dbChapterCheckAccess(VN_DbInfo *db, int mode); // of the current chapter
 
-// Held while a scene is written
+// The lock that is held while a scene is written
 enum VN_DbLock : int32_t {
     VN_DBLOCK_GIVE_BACK,
-    VN_DBLOCK_TAKE, // when it is free: 0 tells its holder in VN_dBWorkFnameExt
-    VN_DBLOCK_FORCE // whoever holds it
+    VN_DBLOCK_TAKE, // if it is free; 0: taken, and VN_dBWorkFnameExt names the holder
+    VN_DBLOCK_FORCE // even if another process holds it
 };
 int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode);
 
 // Creating and deleting. VN_dbMMessage shows the codes ------------------------------------------------------------
 
-// 67 made, and only then *db is set; 61 inside a database, 62 listed already, 63 path exists, 64 no directory, or a
-// blank or ";" in name or path, 65 a chapter failed, 66 the list isn't written. It appears whole, but in a folder that was there,
-// which is filled: an empty one, or one that has nothing but some chapters
+// 67: created, and only then is *db set. 61: inside a database, 62: already listed, 63: path exists, 64: no directory,
+// or a blank or ";" in name or path, 65: a chapter failed, 66: the list wasn't written. A new directory appears only
+// once it is complete. A directory that exists is filled if it is empty or contains nothing but some chapters
 int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *ids,
                         const char *name, const char *path, const char *listDir, int writeList);
 
-// With deleteFiles its chapters go, and the directory if nothing else is in it. 83 deleted, 84 only taken out of the
-// list; 81 no access, 82 not empty, 92 the list isn't written. The entry must not be used after it
+// deleteFiles: deletes the chapters, and the directory if nothing else is in it. 83: deleted, 84: only taken out of the
+// list, 81: no access, 82: not empty, 92: the list wasn't written. `db` must not be used afterwards
 int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyIfEmpty, int writeList,
                         const char *listDir);
-int VN_dbDatabaseIsEmpty(VN_DbInfo *db); // 1 no files; changes the current chapter
+int VN_dbDatabaseIsEmpty(VN_DbInfo *db); // 1: contains no files; changes the current chapter
 
-// 1 it is there now, or has no files; 0 failed. One whose making was cut short is completed
+// 1: the chapter exists now, or is of a kind without files; 0: failed. Completes a chapter that was created only in
+// part
 int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, int noRecord);
 
-// all of them; 0 at the first failure
+// Creates all chapters; returns 0 at the first failure
 int vn_dbCreateChapters(VN_ElemDict *dict, VN_DbInfo *db, int noRecord);
 
-// 87 deleted, the record stays; 85 no access, 86 not empty
+// 87: deleted, but its record stays; 85: no access, 86: not empty
 int VN_dbChapterDelete(VN_DbInfo *db, VN_DbChap *chapter, int onlyIfEmpty);
 
-// the subdirectory "SHARE": 1 there, 0 made, -1 not made, -2 not writable: test below 0
+// The subdirectory "SHARE". 1: exists, 0: created, -1: can't be created, -2: not writable. Test for below 0
 int VN_dbCheckCreateShareSubdir(VN_DbInfo *db, VN_ElemList *list);
 
-// Directories without a look at the list, as the automatic save needs them
-int VN_dbCreateExtDatabase(VN_DbInfo *db);                   // with all chapters; 0 failed
-int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name); // 0 DONE, -1 failed; new path in VN_dBWorkFname
-int VN_dbDeleteExtDatabase(const char *path);                // with all files; 1 only when it is gone
+// Directories that don't have to be in the list, as the automatic save needs them
+int VN_dbCreateExtDatabase(VN_DbInfo *db);                   // with all chapters; 0: failed
+int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name); // 0: DONE, -1: failed; the new path is in VN_dBWorkFname
+int VN_dbDeleteExtDatabase(const char *path);                // with all files; 1: nothing is left of it

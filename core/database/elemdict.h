@@ -25,8 +25,8 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct vn_SavedState;
 
-// A deleted element is kept for undo; an unwritten one is hidden from the writers during a save.
-// VN_ELEM_UNREAD: core/database/scenefile/unread_parts.h
+// Undo keeps deleted elements; writers skip unwritten ones during a save.
+// VN_ELEM_UNREAD: see core/database/scenefile/unread_parts.h
 enum VN_ElemState : int32_t {
     VN_ELEM_LIVE,
     VN_ELEM_DELETED,
@@ -35,10 +35,10 @@ enum VN_ElemState : int32_t {
     VN_ELEM_UNREAD
 };
 
-// Loaded and settled; entered by the load under way; made in memory or to be written.
+// Loaded and complete; being loaded; created here, or to be written.
 enum VN_ElemOrigin : int32_t { VN_ELEM_SETTLED, VN_ELEM_ENTERED, VN_ELEM_MADE };
 
-// Where the elements of a chapter have their files.
+// Where the elements of a chapter have their files
 enum VN_ChapStorage : int32_t { VN_STORED_NOWHERE, VN_STORED_IN_DATABASE, VN_STORED_OUTSIDE };
 
 enum VN_ListColumn : int32_t { VN_LIST_DATE = 3, VN_LIST_SIZE };
@@ -56,56 +56,56 @@ struct VN_ListSettings {
     int32_t listGroupSequences; // = 1
 };
 
-// one scene, or a listing of a database. In the table: VN_elemdictAdd, VN_elemdictRemove.
-// Free-standing ones: VN_elemdictInit, VN_elemdictDispose
+// The elements of one scene, or a listing of a database. VN_elemdictAdd and VN_elemdictRemove handle those in the
+// table, VN_elemdictInit and VN_elemdictDispose those outside of it
 struct VN_ElemDict {
     int32_t nbChapters;
     VN_ElemList *chapters;   // records; grows only while a dictionary is set up
-    int32_t *chapterOrder;   // indexes by name, or null
-    VN_UpdList updList;      // scene update list; its dirty is "the rebuild flag"
-    VN_UpdList localUpdList; // of the interactive constraint update; every relation change sets both dirty
+    int32_t *chapterOrder;   // indexes in order of the names, or null
+    VN_UpdList updList;      // scene update list; its `dirty` is "the rebuild flag"
+    VN_UpdList localUpdList; // for interactive updates of constraints; every change of relations sets both lists dirty
     VN_ListSettings list;    // display settings of the database lists
-    VN_ListSettings listPictures; // those of the picture chapters
+    VN_ListSettings listPictures; // the same for the picture chapters
     int32_t isSceneDictionary;    // = 1; 0 for a database on disk
-    VN_DbInfo *db; // last loaded from or saved to, not owned; null again when that database leaves the list
-    // = 1; set by relation and element changes, by attribute writes and the scene API; cleared by the
-    // refresh of views and dope sheet
+    VN_DbInfo *db; // last loaded from or saved to; not owned; null if that database has left the list
+    // = 1; set when relations, elements or attributes change, also by the scene API; cleared when views and
+    // dope sheet are refreshed
     int32_t modified;
-    int32_t live; // 0 after VN_elemdictRemove (the owner's parallel array)
+    int32_t live; // 0 after VN_elemdictRemove
     int32_t
-        changes; // how often elements or relations changed: who keeps an update list of his own compares it
-    vn_SavedState *savedState; // owned, vn_savedState(); null: nobody has asked what its files say
+        changes; // counts the changes of elements and relations; owners of other update lists compare it
+    vn_SavedState *savedState; // owned; null until vn_savedState() is called
 };
 
-// a chapter. VN_elemlistInit, VN_elemlistDispose; also free-standing
+// A chapter. VN_elemlistInit and VN_elemlistDispose also work outside of a dictionary
 struct VN_ElemList {
     char *name;            // directory name
-    int32_t nbElems;       // all slots, free ones too; indexes never change
-    __VN_Elem **elems;     // one block an element: its address never changes
+    int32_t nbElems;       // number of slots, including free ones; indexes never change
+    __VN_Elem **elems;     // each is a block of its own, so its address never changes
     VN_ElemSearch *search; // private: finds elements by object and by name
-    int32_t *order;        // last sort, or null; elements added since stand last
+    int32_t *order;        // result of the last sort, or null; elements added since stand last
     int32_t *hierOrder;    // members before their root, or null; elements added since stand last
     int32_t *hierCounts;   // parallel: members listed before a root
-    int32_t hierStale;     // 1: a sort by hierarchy makes both anew first
-    // = VN_STORED_IN_DATABASE; VN_ChapStorage. CHANNEL_DRIVERS has that too during a channel run
+    int32_t hierStale;     // 1: the next sort by hierarchy rebuilds hierOrder and hierCounts
+    // = VN_STORED_IN_DATABASE; VN_ChapStorage. CHANNEL_DRIVERS also has this value during a channel run
     int32_t kind;
     int32_t nbSelected;
     VN_DbIcon *icon;  // owned
-    char *outsideDir; // directory or folder listed, null at the chapter's top
+    char *outsideDir; // the listed directory or folder; null at the chapter's top
     int32_t nbSubDirs;
-    char **subDirs;          // relative, each ending in "/"
+    char **subDirs;          // relative to the chapter, each ending in "/"
     VN_DbIcon **subDirIcons; // parallel
-    char *suffix;            // null or "all" = any
+    char *suffix;            // null or "all": any suffix
 };
 
-// Tells the searches that the element in this place of its chapter has another object or name.
+// Tells the searches of the chapter that the element in this slot has a new object or name
 void VN_elemlistNoteChange(int slot);
 
-// The object that an element stands for. It is read and assigned like a void *; the assignment also
-// leaves word for the search by object, which would else have to look at every element.
+// The object that an element stands for. It is used like a void *. An assignment also notifies the search by object,
+// which would otherwise have to look at every element.
 struct VN_ElemObject {
     void *object;
-    int32_t slot; // the element's place
+    int32_t slot; // the element's place in the chapter
 
     VN_ElemObject() = default;
     VN_ElemObject(const VN_ElemObject &) = default;
@@ -124,62 +124,62 @@ struct VN_ElemObject {
     }
 };
 
-// A load leaves its elements marked so: a save writes them once, for nobody can be sure that each change is told, and
-// drops what says nothing new
+// A load marks its elements with this bit. The next save then writes each element once, since a change may have been
+// missed, and drops files whose content is the same as before
 constexpr int32_t vn_dirtySinceLoad = 1 << 30;
 
-// an element. VN_elemlistAddElem, freed with its chapter; a free slot is used again
+// An element. Created by VN_elemlistAddElem and freed with its chapter; free slots are used again
 struct __VN_Elem {
-    int32_t index;           // own place in the chapter
+    int32_t index;           // place in the chapter
     VN_DbListNode *listNode; // owned; null on a free slot
     // the object: model, camera, light, material, texture, shader instance, kluster, wave, fcurve or
     // VN_HierAnim (ANIMATION), model (SHAPES), lattice, VN_Expression, VN_SprdSetup, glb_map
     // (PICTURES); not owned
     VN_ElemObject data;
-    __VN_GrafNode *grafNode; // null when none; not owned
+    __VN_GrafNode *grafNode; // null: no node; not owned
     float schemX;
     float schemY;
-    float schemWidth;    // of the subtree
-    int32_t schemHidden; // collapsed nodes from here up; saved in "SCHEM"
+    float schemWidth;    // width of the subtree in the schematic view
+    int32_t schemHidden; // how many nodes from here up are collapsed; saved in "SCHEM"
     int32_t colour;      // = VN_grafnodeDefColor(); copy of the node's wire colour
-    // = VN_SHOW_VISIBLE; copy of the node's display: VN_ShowState, with matte bits 0x80 hidden, 0x100 shown
+    // = VN_SHOW_VISIBLE; copy of the node's display: VN_ShowState, with the matte bits 0x80 (hidden) and 0x100 (shown)
     int32_t dispState;
-    // copy of the node's selected, a VN_SelectState; previews write it
+    // Copy of the node's selection, a VN_SelectState; previews write it
     int32_t selState;
-    int32_t dopeState;  // 0, or expand state 2 to 4
-    int32_t schemFlags; // 1 placed by the user ("USR"), 2 collapsed
+    int32_t dopeState;  // 0, or the expand state, 2 to 4
+    int32_t schemFlags; // 1: placed by the user ("USR"), 2: collapsed
     float schemBox[4];  // xmin, ymin, xmax, ymax
     int32_t hasSrt;
-    float srt[9];     // root model's scaling, rotation, translation for the description ("SRT")
-    int32_t dirty;    // = 1; takes the object's change flags, so more than 0/1; vn_dirtySinceLoad
+    float srt[9];     // scaling, rotation, translation of a root model, for the scene description ("SRT")
+    int32_t dirty;    // = 1; holds the object's change flags, so not only 0 or 1; also vn_dirtySinceLoad
     int32_t selected; // node's selection state or the browser's choice
-    int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
+    int32_t shared;   // the file lies under "SHARE", or the hierarchy shares its prefix
     int32_t isNew;    // = VN_ELEM_MADE; VN_ElemOrigin
-    // 0, or its file couldn't be read here, and the object is a default one: scenefile/stand_ins.h
+    // Not 0: the element's file couldn't be read here, and the object is a default one: see scenefile/stand_ins.h
     int32_t standIn;
     int32_t deleteState;   // VN_ElemState
     int32_t sceneId;       // the SCENES element whose description listed it
-    int32_t dscId;         // its number in that description's chapter block, -1 none
+    int32_t dscId;         // its number in that description's chapter block; -1: none
     int32_t hierRoot;      // = own index; for an f-curve the animation-file element that holds it
     int32_t hierLevel;     // 0 root; 1 for f-curves and expressions; kept by VN_elemdictUpdateHierInfo
-    int32_t workFlag;      // scratch of bulk passes
-    int32_t visitMark;     // scratch of the schematic's walks
-    int32_t mtrlSource;    // = -1; render dictionaries: MODELS index whose materials the model uses
-    int32_t substitution;  // minor version, "precision"; kept equal to the number in listNode->prec
-    VN_Relations forward;  // as source
-    VN_Relations backward; // as target
-    VN_DbIcon *icon;       // owned, VN_dbIconFree; without pixels = looked for and not found
+    int32_t workFlag;      // scratch value of loops over many elements
+    int32_t visitMark;     // scratch value of the schematic view's traversals
+    int32_t mtrlSource;    // = -1; in render dictionaries: index in MODELS of the model whose materials this model uses
+    int32_t substitution;  // minor version, "precision"; always equal to the number in listNode->prec
+    VN_Relations forward;  // relations that start here
+    VN_Relations backward; // relations that end here
+    VN_DbIcon *icon;       // owned, freed by VN_dbIconFree; without pixels: searched for, but not found
 
-    // working values of a listing
+    // Working values while files are listed
     int32_t firstFrame;
     int32_t lastFrame;
     int32_t inSequence;
     int32_t seqGap;
-    char *extension; // of a file in a foreign format, or null
+    char *extension; // suffix of a file in a foreign format, or null
 };
 
-// for (__VN_Elem *elem : vn_liveElements(chapter)): in the order of their places, without deleted and unwritten ones. None are in
-// a null chapter
+// for (__VN_Elem *elem : vn_liveElements(chapter)): the live elements in the order of their slots. Deleted and
+// unwritten elements are left out, and a null chapter has none
 class vn_LiveElementRange
 {
   public:
@@ -217,15 +217,15 @@ inline vn_LiveElementRange vn_liveElements(const VN_ElemList &chapter)
     return vn_LiveElementRange(&chapter);
 }
 
-// copied and compared as a whole; no dictionary inside
+// Names an element without its dictionary; copied and compared as a whole
 struct VN_ElemIdentity {
     int32_t chapter;
     int32_t elem;
-    int32_t sub;    // = -1; vertex or key number
-    __VN_Elem *ptr; // filled by the spreadsheet; not compared
+    int32_t sub;    // = -1; number of a vertex or key
+    __VN_Elem *ptr; // set by the spreadsheet; not compared
 };
 
-// Sort keys: any other value: equal
+// Sort keys. For any other value all elements count as equal
 enum VN_ElmPart : int32_t {
     VN_ELM_SUBDIR = 1,
     VN_ELM_EXTRA,
@@ -235,10 +235,10 @@ enum VN_ElmPart : int32_t {
     VN_ELM_FULL_NAME = 9,
     VN_ELM_PREFIX_NAME,
     VN_ELM_DIRS_LAST,
-    VN_ELM_SEQUENCE, // by suffix, name without number, number: keeps picture sequences together
+    VN_ELM_SEQUENCE, // by suffix, name without number, and number: keeps picture sequences together
     VN_ELM_SIZE,
     VN_ELM_BOX_HEIGHT,
-    VN_ELM_BOX_WIDTH, // box height then width; width then height
+    VN_ELM_BOX_WIDTH, // by width, then height of the box; VN_ELM_BOX_HEIGHT the other way round
     VN_ELM_SCHEM_X,
     VN_ELM_SCHEM_Y
 };
@@ -247,260 +247,266 @@ extern VN_ElemDict **VN_elemDicts;
 
 extern int32_t VN_nbElemDicts;     // written by VN_elemdictAdd
 extern VN_ElemDict VN_dbed;        // the database browser's
-extern int32_t VN_addInDictionary; // = 1; put the former value back on every way out
+extern int32_t VN_addInDictionary; // = 1; restore the former value on every way out
 
-// 0 no Relations.rsrc: must not end the host's process
+// 0: Relations.rsrc is missing. The host's process must go on then
 int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList);
 
-int VN_elemdictAdd();             // index of a new empty dictionary in VN_elemDicts; indexes are never reused
-int VN_elemdictRemove(int index); // 0 for the current dictionary or a bad index
-int VN_elemdictGetNb();           // live dictionaries
-int VN_elemdictExists(int index); // 1 live
-void VN_elemdictInit(VN_ElemDict *dict); // start values; for free-standing dictionaries too
+int VN_elemdictAdd();             // returns the new, empty dictionary's index in VN_elemDicts; each index is used once
+int VN_elemdictRemove(int index); // 0: the current dictionary, or a bad index
+int VN_elemdictGetNb();           // number of live dictionaries
+int VN_elemdictExists(int index); // 1: live
+void VN_elemdictInit(VN_ElemDict *dict); // start values; also for dictionaries outside of the table
 
-// empties it; keep 1 = list nodes of selected elements live on
+// Empties the dictionary. keepSelectedNodes 1: the list nodes of selected elements aren't freed
 void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes);
 
-// makes the 33 chapters, fills ids; isScene 0 is a database
+// Creates the 33 chapters and fills `ids`. isScene 0: the dictionary lists a database
 void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene);
 
-// the scene's element, made as "no_name" when SCENES is empty
+// The scene's own element. If SCENES is empty, it is created with the name "no_name"
 __VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict);
-void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict); // drops an untouched "no_name" before a load
-void VN_elemlistInit(VN_ElemList *list);                  // empty chapter, VN_STORED_IN_DATABASE
+void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict); // removes an unused "no_name" before a load
+void VN_elemlistInit(VN_ElemList *list);                  // an empty chapter, VN_STORED_IN_DATABASE
 
-// the calling thread's dictionary, on which all VN_ed... work; null before the first one is added
+// The dictionary of the calling thread, on which all VN_ed... functions work; null before the first one is added
 VN_ElemDict *vn_currentDict();
-// After each change of elements or relations: update lists are sorted again, the scene counts as modified
+// To be called after each change of elements or relations: update lists are sorted again, and the scene counts as
+// modified
 void vn_elemdictSetChanged(VN_ElemDict *dict);
 
-// frees the elements, not their objects; keeps name and kind, suffix becomes null
+// Frees the elements, but not their objects. Name and kind of the chapter stay, the suffix becomes null
 void VN_elemlistDispose(VN_ElemList *list, int keepSelectedNodes);
-void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes); // the elements alone
+void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes); // only frees the elements
 
-VN_ElemList *vn_elemdictChapter(VN_ElemDict *dict, int chapter); // null for a bad chapter or no dictionary
+VN_ElemList *vn_elemdictChapter(VN_ElemDict *dict, int chapter); // null: bad chapter, or no dictionary
 
 inline VN_ElemList &vn_chapterOfKind(VN_ElemDict *dict, VN_ChapKind kind)
 {
     return dict->chapters[VN_cid.id[kind]];
 }
 
-// chapter of that name, made when missing; copies the name
+// The index of the chapter with this name, which is created if it is missing; copies the name
 int VN_elemdictAddList(VN_ElemDict *dict, const char *name);
-int VN_elemdictFindListByName(VN_ElemDict *dict, const char *name); // chapter index or -1
-const char *VN_elemdictGetChapName(VN_ElemDict *dict, int chapter); // null for a bad chapter
-int VN_elemlistCountValidElems(VN_ElemList *list);                  // live elements
-void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter);      // despite its name on a dictionary
+int VN_elemdictFindListByName(VN_ElemDict *dict, const char *name); // index of the chapter, or -1
+const char *VN_elemdictGetChapName(VN_ElemDict *dict, int chapter); // null: bad chapter
+int VN_elemlistCountValidElems(VN_ElemList *list);                  // number of live elements
+void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter);      // despite its name it works on a dictionary
 
-// index; takes node over
+// Returns the new element's index. Takes over `node`
 int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
                        int sceneId, int dscId, int makeGroups, int reuseSlot);
 
-// index; takes node over
+// Returns the new element's index. Takes over `node`
 int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void *data,
                        __VN_GrafNode *grafNode, int sceneId, int dscId);
-void VN_elemdictInitElem(__VN_Elem *elem); // a free-standing record, without relation groups
+void VN_elemdictInitElem(__VN_Elem *elem); // for a record outside of any chapter; without groups of relations
 
-// deleted ones too; null for a free slot, a bad index or chapter
+// Also gives deleted elements; null: free slot, bad index or chapter
 __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index);
 
 __VN_Elem *VN_elemdictGetElem(VN_ElemDict *dict, int chapter, int index);
 
-__VN_Elem *vn_elemdictLiveElem(VN_ElemDict *dict, int chapter, int index); // null for a deleted one too
+__VN_Elem *vn_elemdictLiveElem(VN_ElemDict *dict, int chapter, int index); // null for deleted elements, too
 
-// its index; -1 when of another chapter
+// The element's index; -1: it is in another chapter
 int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
 
-// 1 same chapter, element and, as spreadsheets need it, `sub`
+// 1: same chapter, element and `sub`, which spreadsheets need
 int VN_elemdictCompareElemIdent(const VN_ElemIdentity *a, const VN_ElemIdentity *b);
-void VN_elemdictSetDirty(__VN_Elem *elem, int dirty); // any change flags, not only 0 and 1
+void VN_elemdictSetDirty(__VN_Elem *elem, int dirty); // `dirty` may be any change flags
 void VN_elemdictSchemSetPosX(__VN_Elem *elem, float x);
 void VN_elemdictSchemSetPosY(__VN_Elem *elem, float y);
-void vn_elemdictSetFlag(__VN_Elem *elem, int flag); // `workFlag`
+void vn_elemdictSetFlag(__VN_Elem *elem, int flag); // sets `workFlag`
 void VN_dbIconFree(__VN_Elem *elem);
 
-int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data); // first live element's index
+int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data); // index of the first live element
 
-// first live element; index -1 when none, untouched for null data
+// The first live element with this object. *index is -1 if there is none, and stays as it is if `data` is null
 __VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data, int *index);
-int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode); // by graph node
+int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode); // searches by graph node
 
-// by object and by graph node, deleted elements included
+// These two search by object and by graph node, and find deleted elements, too
 int VN_elemdictFindElemByDelData(VN_ElemDict *dict, int chapter, void *data);
 int VN_elemdictFindElemByDelAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode);
-using VN_ElemMatch = int (*)(__VN_Elem *elem, void *arg); // not 0 = found
+using VN_ElemMatch = int (*)(__VN_Elem *elem, void *arg); // any result but 0: found
 
-// first live element that matches
+// The first live element that matches
 int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, void *arg);
 
-// deleted ones too; extra null: any
+// Finds deleted elements, too; extra null: any
 int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullName, const char *extra);
 
-// live ones; loadedOnly: VN_ELEM_ENTERED only
+// Finds live elements; loadedOnly: only those with VN_ELEM_ENTERED
 int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
                                   int loadedOnly);
 
-// root below 0: any hierarchy
+// root below 0: in any hierarchy
 int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *name, int root,
                                   int loadedOnly);
 
-// prefix null = none
+// prefix null: the name has no prefix
 int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,
                                  const char *name, const char *unused, int root, int loadedOnly);
 
-// element 0 of SCENES or null; index 0
+// The first element of SCENES, or null; *index becomes 0
 __VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index);
 
-// order as strcmp, "_" before hexadecimal digits; not transitive: no std::sort
+// Orders like strcmp, but "_" comes before hexadecimal digits. Not transitive, so don't use it with std::sort
 int VN_compareElemName(const char *a, const char *b);
 
-// a name that is free; base null = "obj"; static buffer
+// A name that is free. base null: "obj". Returns a static buffer
 const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *base, int *number,
                                     int usePrefixes);
-const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base); // the same buffer
+const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base); // returns the same buffer
 
-// a prefix that is free; the same buffer
+// A prefix that is free, in the same buffer
 const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base);
 
-// 0 name taken; leaves the object's own name
+// Renames an element, but not its object. 0: the name is taken
 int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix,
                           const char *name);
 
-// prefixes of a renamed scene
+// Changes the prefixes of elements after their scene was renamed
 void VN_elemdictChangeDscName(VN_ElemDict *dict, int unused, const char *newPrefix, int fillEmpty,
                               int replaceOld, const char *oldPrefix);
 
-// to the whole hierarchy; prefix null = none
+// Gives a prefix and the shared state to a whole hierarchy; prefix null: none
 void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
                                       int shared);
 
-// another live element of the same prefix and name, or -1
+// The index of another live element with the same prefix and name, or -1
 int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
 void elemdictSetVersion(VN_ElemDict *dict, int major);           // of every live element
 void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor);   // of every live element
 void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to); // from below 0: every element
 
-// database PATH (not name), borrowed: must live as long as its entry
+// Stores the database's PATH, not its name. The text isn't copied: it must live as long as the database's entry
 void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path);
-void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path); // before that database's entry goes
+void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path); // call it before that database's entry is removed
 
-// moves the browser's selection into a scene, empties source
+// Adds the elements selected in the browser to a scene, and empties `source`
 void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int unused);
 
-// sorts picked outside files into chapters by suffix
+// Moves the selected files from outside of databases into chapters by their suffix
 void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict);
-void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict); // leaves one scene, one setup each
+void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict); // leaves one scene and one setup of each kind
 
-// loaded models, cameras, lights, materials without object
+// Removes loaded models, cameras, lights and materials that have no object
 void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict);
 
-// roots without member; second argument is a chapter, no flag
+// Removes the roots without members from a chapter of animations
 void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter);
 
-// the fields from schemX to srt: how views show an element and where its hierarchy stands
+// Copies the fields from schemX to srt: how views show an element, and where its hierarchy stands
 void VN_elemCopyPlacement(const __VN_Elem *from, __VN_Elem *to);
 
-// same indexes, objects shared, no relations; source first
+// Copies the elements of the first dictionary to the second, with the same indexes. They share their objects, and
+// relations aren't copied
 void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
 
-// levels and roots; by VN_REL_PARENT_LINK in MODELS, VN_REL_CAMERA_PAIR in CAMERAS, VN_REL_LIGHT_PAIR in LIGHTS
+// Updates levels and roots by a relation: VN_REL_PARENT_LINK in MODELS, VN_REL_CAMERA_PAIR in CAMERAS,
+// VN_REL_LIGHT_PAIR in LIGHTS
 void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
-void vn_elemdictUpdateHierarchies(VN_ElemDict *dict);      // those of models, cameras and lights
-void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // that of models, and sorts them
-void VN_elemdictSortAnimElements(VN_ElemList *list);       // hierarchy order of a chapter
-void vn_elemlistHierChanged(VN_ElemList *list);            // sorts it once somebody needs the order
-void vn_elemlistSortStale(VN_ElemList *list, int chapter); // somebody does
+void vn_elemdictUpdateHierarchies(VN_ElemDict *dict);      // of models, cameras and lights
+void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // also sorts the models by hierarchy
+void VN_elemdictSortAnimElements(VN_ElemList *list);       // sorts a chapter by hierarchy
+void vn_elemlistHierChanged(VN_ElemList *list);            // the chapter is sorted again when its order is needed
+void vn_elemlistSortStale(VN_ElemList *list, int chapter); // sorts now, if the hierarchy has changed
 
-// Elements that have lost their parent. Only what hangs on them gets a new level and root, and the sort is put off
+// Updates elements that have lost their parent and all elements below them. The chapter is sorted later
 void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
                          const std::vector<__VN_Elem *> &roots);
 
-// The same for one that has got a parent, whose own level and root are right
+// Updates an element that has got a parent, and all elements below it. The parent's level and root must be right
 void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
                           const __VN_Elem *parent);
 
-// A model's element and all that hang below it, depth first, each once
+// An element in the list of a model and all its descendants, which is depth first and has each element once
 struct VN_TreeElem {
     __VN_Elem *elem;
-    int parent; // its place in the list, -1 for the first
+    int parent; // the parent's place in the list; -1 for the first
 };
 std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root);
 
-// first child model; one walk at a time for each parent
+// The first child of a model. Only one loop over the children of a parent can run at a time
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem);
-__VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem); // elem is the parent again
+__VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem); // `elem` is again the parent
 
-// `selected` of every element
+// Sets `selected` of every element
 void VN_elemdictSetSelection(VN_ElemDict *dict, int selected);
 
-// selects an element and all that it needs, in the given chapters; nbChapters 0: in all. 0 no such
-// element. pass 0
+// Selects an element and all elements that it needs, in the given chapters; nbChapters 0: in all chapters. 0: no such
+// element. pass must be 0; else the named element itself isn't selected
 int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullName, int pass, int nbChapters,
                                const int *chapters);
-void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter); // `selState` 0
+void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter); // sets `selState` to 0
 void VN_elemdictSortChapNames(VN_ElemDict *dict);                    // fills chapterOrder
 
-// fills list->order; part: VN_ElmPart
+// Fills list->order; `part` is a VN_ElmPart
 void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending,
                                     int hierarchical);
-void VN_elemdictDump(VN_ElemDict *dict); // standard error
+void VN_elemdictDump(VN_ElemDict *dict); // on standard error
 
-// What is wrong with it, in words that last until the next call; null when it is sound: places and names of the
-// elements, what they and their objects know of each other, both copies of each relation, the hierarchy of models
+// Checks a dictionary: places and names of elements, whether they and their objects agree, both copies of each
+// relation, and the hierarchy of models. Returns a text about the first fault, valid until the next call; null: no
+// fault
 const char *VN_elemdictFault(VN_ElemDict *dict);
 
 void VN_elemlistDump(VN_ElemList *list);
 
-// ---- A load, once the elements have entered, as VN_ELEM_ENTERED: the first three in this order
+// ---- Steps of a load, once its elements are in the dictionary as VN_ELEM_ENTERED. Call the first three in this order
 
-// Each gets its object from its file, under a progress box. What has no readable file is replaced or leaves the scene
+// Reads the object of each element from its file, with a progress box. An element without a readable file gets a
+// default object or is removed
 void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db);
 
-void VN_elemdictExpandAnimations(VN_ElemDict *dict); // an element for each curve of the animation files
+void VN_elemdictExpandAnimations(VN_ElemDict *dict); // makes an element for each curve of the animation files
 
-// ties the curves to what they move. selectedOnly 1: when a load adds to a scene, only to what is selected
+// Relates the curves to what they animate. selectedOnly 1: only to selected elements, for loads that add to a scene
 void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly);
 
-// The same for one animation file; how many of its items were connected. root: the hierarchy to be moved, or null for
-// the one that the file is related to. asStored 0: that may have curves already, so the new ones start `offset` frames
-// later and are merged with the old, and items with sel 0 go. firstOnly: root takes the items of the first entry
+// Relates the curves of one animation file; returns how many items were connected. root: the hierarchy to be animated;
+// null: the one that the file is related to. asStored 0: the hierarchy may have curves, so new curves start `offset`
+// frames later and are merged with them, and items whose `sel` is 0 are dropped. firstOnly: root gets the items of the
+// first entry
 int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, int index,
                                __VN_Elem *root, int selectedOnly, int asStored, int firstOnly, int offset);
 
-// The index of the element that an entry moves, -1 none. root may be null; rootIndex below 0: any hierarchy
+// The index of the element that an entry animates, or -1. root may be null; rootIndex below 0: any hierarchy
 int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_HierAnimElem *entry,
                                    __VN_Elem *root, int rootIndex);
 
-// Writes the static values of a structure key to the elements that its entries were matched with; single: to root,
-// when the key has one entry. How many
+// Writes the static values of a structure key to the elements that were matched with its entries, and returns how many
+// were written. single: if the key has only one entry, its values go to root
 int VN_elemdictMapStructKey(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *key, int index, __VN_Elem *root,
                             int selectedOnly, int single);
 
-// The hierarchy from the file of the next precision, down 1: the former one, for the caller to put in place. Null:
-// there is none, and the element names its old file
+// Loads the hierarchy from the file of the next precision, or of the previous one with down 1. The caller puts it in
+// place. Null: there is no such file, and the element still names its old one
 __VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                                         int unused, int down);
 
-// ---- What models bring along in themselves becomes elements, only while VN_addInDictionary is set
+// ---- Making elements of what models contain. This works only while VN_addInDictionary is set
 
-// Materials, textures and their shaders; hierarchy 1: also of what is below the model and of its later brothers.
-// force 1: relates those that have their element already
+// Makes elements of materials, textures and their shaders. hierarchy 1: also for the models below this one and its
+// later siblings. force 1: also relates those that have an element already
 void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy);
-void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // all, and always of the whole hierarchy
-void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict);            // of the models that a load brought
+void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // everything in models, always in the whole hierarchy
+void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict);            // for the models that a load has added
 
-// Of several elements of one name all but the first get a new one, "car_1". Shared ones stay
+// If several elements have the same name, all but the first get a new one, such as "car_1". Shared elements keep theirs
 void VN_dbCheckDuplicateNames(VN_ElemDict *dict);
 void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter);
 
 using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter);
 
-// index of "prefix-name", -1 none
+// The index of the element with the name "prefix-name", or -1
 int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter);
 
-// 1 when there is such an element
+// 1: such an element exists
 int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter);
 
-// new text without the words whose test is dropWhenTrue
+// Returns a new text without the words for which the test gives dropWhenTrue
 void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropWhenTrue,
                          VN_ElemNameTest test);

@@ -4,15 +4,15 @@
 
 struct VN_DbListNode;
 
-// The folder of an element below its chapter, as it is in any database: "" or ends in "/". What comes from outside of the
-// databases lies at the top of the chapter once it is written there
+// The folder of an element below its chapter, which is the same in any database: "" or a path that ends in "/".
+// Elements from outside of databases are written to the top of the chapter
 std::string vn_folderInChapter(const VN_DbListNode *node);
 
-// The names by which an element finds its file, kept aside while it has others
+// A copy of the names by which an element finds its file, kept while the element has other names
 struct vn_FileName {
-    explicit vn_FileName(const VN_DbListNode *node); // null: all are empty
-    bool hasName(const VN_DbListNode *node) const;   // the same between prefix and version
-    void giveBack(VN_DbListNode *node) const;        // the rest
+    explicit vn_FileName(const VN_DbListNode *node); // null: all texts are empty
+    bool hasName(const VN_DbListNode *node) const;   // compares only the name, not prefix and version
+    void giveBack(VN_DbListNode *node) const;        // restores everything but the name
 
     std::string prefix, name, version, precision, directory;
 };

@@ -2,7 +2,7 @@
 
 #include "core/database/playctrl.h"
 
-// The frames of the scene at work as they are now, and how they play
+// A copy of the current scene's frame range and playback settings
 struct vn_PlayTimes {
     float rate = VN_frameRate;
     int32_t current = VN_frameCurrent, first = VN_frameStart, last = VN_frameEnd, step = VN_frameStep,
@@ -20,7 +20,7 @@ struct vn_PlayTimes {
     }
 };
 
-// Puts them back at its end
+// Restores the frame range and the playback settings when it is destroyed
 class vn_KeptFrames
 {
   public:

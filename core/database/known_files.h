@@ -8,16 +8,17 @@
 
 struct stat;
 
-// Files of a database that several people write to. Each is told by what it says of itself: the clocks of two machines differ
+// Detects whether another user has changed a file of a shared database. A file is recognized by its own data and never
+// by comparing times with the local clock, since the clocks of two machines differ
 
-// Another number whenever somebody has replaced it or written to it. 0: there is none
+// A number that changes whenever the file is replaced or written. 0: no such file
 uint64_t vn_fileState(const struct stat &status);
 uint64_t vn_fileState(const std::string &path);
 
 std::string vn_whoSaved(const std::string &path); // "was saved by anna at 14:20"
 bool vn_isOfThisUser(const std::string &path);
 
-// Those that a scene was loaded from or saved in: what they say is in the scene
+// The files that a scene was loaded from or saved to, whose content is therefore in the scene
 class vn_KnownFiles
 {
   public:
@@ -25,23 +26,24 @@ class vn_KnownFiles
     void add(const std::string &path);
     void add(const vn_KnownFiles &others);
 
-    // Of shared ones, of scenes, and of those that were cut, also after others have replaced them: what the file said as it was loaded
-    // or saved here last
+    // Remembers the content with which a file was last loaded or saved here, even after other users have replaced the
+    // file. Used for shared files, for scenes and for files that were cut
     void addContent(const std::string &path);
     bool knowContent(const std::string &path) const;
     bool hadContent(const std::string &path, const std::string &bytes) const;
 
-    // It is there, and somebody else has saved it since. Only files with a content are sure: on some disks others get a new number
-    // whenever the system has forgotten them
+    // Whether the file exists and another user has saved it since. This is certain only for files whose content is
+    // remembered: some network disks give a file a new number once the system has dropped it from its cache
     bool areOthers(const std::string &path) const;
 
-    // None of them, on whatever disk: somebody has deleted that version, and made another one of its number
+    // Whether the file differs from all known ones in size and time, which don't depend on the disk. Then another user
+    // has deleted this version and created a new one with the same number
     bool isAnother(const struct stat &status) const;
 
   private:
     struct Content {
         uint64_t digest;
-        uint64_t age; // size and time of the file
+        uint64_t age; // digest of the file's size and time
     };
     std::unordered_set<uint64_t> states, ages;
     std::unordered_map<std::string, Content> contents;

@@ -12,28 +12,29 @@ struct __VN_Elem;
 struct vn_CurveTarget;
 struct VN_ElemDict;
 
-// Whose is it that an object has another value than its file says? Nobody lists what may change it. What evaluating the scene at
-// another time has made of a value comes again, and no file has to keep it. All else is the user's, also where something moves
-// the object at other times, or moves only a part of its place.
+// Tells whether an object differs from its file because the user changed it, or only because the scene was evaluated at
+// another time. Values that come from time are computed again by the next evaluation, so no file has to store them. All
+// other changes are the user's, even if a curve moves the object at other times, or moves only some of its coordinates.
 //
-// So the numbers of a place are known one by one, and so is each setting that a curve or a formula drives.
+// Therefore each number of an object's place is tracked separately, and so is each setting with a curve or an
+// expression.
 
-// Bits: one for each number
+// The bits of `moved`, `movedNow` and `givenBegun` stand for one number each
 template <class Number, size_t count>
 struct vn_KnownNumbers {
-    const void *record = nullptr;          // whose they are
-    uint32_t moved = 0;                    // by time since the scene was saved
-    uint32_t movedNow = 0;                 // within `command`
-    uint32_t givenBegun = 0;               // of `begun`: time had given them, too
-    int32_t command = 0;                   // the last one in which time moved any
-    uint32_t marks = 0;                    // VN_ModelChange of a model, before the evaluation that runs
-    std::array<Number, count> saved = {};  // as files have them
-    std::array<Number, count> begun = {};  // before time moved them within the command: as the user had them
-    std::array<Number, count> left = {};   // by the last evaluation that moved them
-    std::array<Number, count> before = {}; // the evaluation that runs
+    const void *record = nullptr;          // the object that has these numbers
+    uint32_t moved = 0;                    // changed by time since the scene was saved
+    uint32_t movedNow = 0;                 // changed by time within `command`
+    uint32_t givenBegun = 0;               // which numbers in `begun` also came from time
+    int32_t command = 0;                   // the last command in which time changed any number
+    uint32_t marks = 0;                    // VN_ModelChange of a model, before the running evaluation
+    std::array<Number, count> saved = {};  // the values in the files
+    std::array<Number, count> begun = {};  // the user's values, before time changed them within the command
+    std::array<Number, count> left = {};   // the results of the last evaluation that changed them
+    std::array<Number, count> before = {}; // the values before the running evaluation
 };
 
-// Of a model, camera, light or wave
+// The place of a model, camera, light or wave
 using vn_KnownPlace = vn_KnownNumbers<float, 21>;
 
 struct vn_KnownSetting : vn_KnownNumbers<double, 1> {
@@ -41,30 +42,30 @@ struct vn_KnownSetting : vn_KnownNumbers<double, 1> {
     const vn_CurveTarget *target;
 };
 
-// What time has moved of a record within a command, and whether it had given that before, too. Bits as above
+// For undo: which numbers of a record hold a value from time, before and after a command. Bits as above
 struct vn_MovedNumbers {
     const void *record;
-    const vn_CurveTarget *setting; // null: of its place
+    const vn_CurveTarget *setting; // null: the numbers are the record's place
     uint32_t before, after;
 };
 
-using vn_ElemChoice = std::function<bool(int chapter, const __VN_Elem *elem)>; // null: all
+using vn_ElemChoice = std::function<bool(int chapter, const __VN_Elem *elem)>; // null: all elements
 
 class vn_KnownValues
 {
   public:
-    // Files say all as it is now; or what was written, while others have files that say what they said
+    // All files now contain the current values, or only those of the elements for which `written` is true
     void noteSaved(const VN_ElemDict &dict);
     void noteSaved(const VN_ElemDict &dict, const vn_ElemChoice &written);
-    // ... but for what time has moved, which these files still have as it was
+    // Like noteSaved, but numbers that time has changed keep the old value in these files
     void noteUsersSaved(const VN_ElemDict &dict, const vn_ElemChoice &written);
 
-    // A device has moved it for the user, who may have gone to another frame meanwhile
+    // A device has moved the element for the user, perhaps while the frame changed, so its values are the user's
     void noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem);
 
     void beginCommand(const VN_ElemDict &dict);
 
-    // For undo, which gives back what time had given as well as what the user had
+    // Undo restores values from time as well as those of the user, and has to tell which are which
     std::vector<vn_MovedNumbers> movedInCommand(const VN_ElemDict &dict) const;
     void noteGivenBack(const VN_ElemDict &dict, const std::vector<vn_MovedNumbers> &moved, bool redo);
     bool isInUse() const { return changes >= 0; }
@@ -76,14 +77,15 @@ class vn_KnownValues
     static void each(Values &values, const VN_ElemDict &dict, Visit visit);
     void keepUp(const VN_ElemDict &dict);
 
-    std::array<std::vector<vn_KnownPlace>, 4> places; // by kind and index
-    std::vector<vn_KnownSetting> settings;            // in order of chapter, element and target
-    int32_t changes = -1;                             // of the dictionary, when they were listed
-    int32_t command = 0, lastMoving = -1; // its number, and that of the last one in which time moved any
-    float time = -1;                      // of the last evaluation
+    std::array<std::vector<vn_KnownPlace>, 4> places; // by kind of object and index
+    std::vector<vn_KnownSetting> settings;            // sorted by chapter, element and target
+    int32_t changes = -1;                             // the dictionary's count of changes when the values were listed
+    int32_t command = 0, lastMoving = -1; // numbers of the current command, and of the last one with a change by time
+    float time = -1;                      // time of the last evaluation
 };
 
-// While it lives, what time has moved is as it was before. Nothing may be evaluated meanwhile
+// While an object of this class exists, the values that time has changed have their former value. Don't evaluate the
+// scene meanwhile
 class vn_WithoutTime
 {
   public:
@@ -104,7 +106,7 @@ class vn_WithoutTime
     std::vector<Value> now;
 };
 
-// Around each evaluation, or around several that lead to one. Those within another one belong to it
+// Create one around each evaluation, or around several that belong together. Those inside of another one do nothing
 class vn_PassingTime
 {
   public:
@@ -115,7 +117,7 @@ class vn_PassingTime
   private:
     static bool isUnderWay;
     const bool isOutermost;
-    vn_KnownValues *values = nullptr; // null: nobody asks
+    vn_KnownValues *values = nullptr; // null: the scene's values aren't tracked
     VN_ElemDict *dict = nullptr;
-    bool isOther = false; // than that of the evaluation before
+    bool isOther = false; // the time differs from that of the last evaluation
 };

@@ -11,159 +11,166 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
 
-// file name of an element, taken apart. VN_dbListNodeAllocate, VN_dbListNodeFree
+// The file name of an element, in parts. Use VN_dbListNodeAllocate and VN_dbListNodeFree
 struct VN_DbListNode {
-    char *origin; // borrowed: path of the database it came from; null when that is removed
-    char *found;  // entry under which a scene names it
-    // = ""; relative, ends in "/"; outside the database when it begins with "/", "~" or "$"; for a
-    // PICTURES element of a scene the whole path without ".pic"
+    char *origin; // path of the database it came from, not owned; null once that database is removed
+    char *found;  // the name under which a scene lists the element
+    // = ""; relative to the chapter and ends in "/"; outside of the database if it begins with "/", "~" or "$". For
+    // PICTURES elements of a scene it is the whole path without ".pic"
     char *subdir;
     char *extra;
-    char *prefix; // null or "" none
+    char *prefix; // null or "": no prefix
     char *name;
     char *vers; // = "1"
     char *prec; // = "0"
     int64_t time;
-    char *fullName;    // prefix-name.vers-prec; rebuilt with VN_dbFormatFullName after each change
-    int32_t shown;     // of the browser
-    int32_t collapsed; // of the browser
-    int32_t mode;      // file's mode bits: 0x80 owner may write, 0x100 read, 0xF000 = 0x4000 directory
+    char *fullName;    // prefix-name.vers-prec; call VN_dbFormatFullName after each change of a part
+    int32_t shown;     // used by the browser
+    int32_t collapsed; // used by the browser
+    int32_t mode;      // mode bits of the file: 0x80 owner may write, 0x100 may read; 0xF000 = 0x4000: directory
     int64_t size;
-    int32_t slot; // = -1; private: place of the element that holds it
+    int32_t slot; // = -1; private: slot of the element that owns the node
 };
 
-constexpr size_t vn_dbNameLimit = 99; // characters of a name, and of a prefix
+constexpr size_t vn_dbNameLimit = 99; // longest name, and longest prefix, in characters
 
-// path last built or chosen, without and with suffix; written by nearly every database operation
-// and dialog: copy at once. Write them bounded
+// The path that was last built or chosen, without and with suffix. Nearly every database operation and dialog
+// overwrites them, so copy them at once. When writing them, mind their size
 extern char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
-extern int32_t VN_dbtStandalone;                       // database tools ask nothing
+extern int32_t VN_dbtStandalone;                       // 1: database tools, which ask the user nothing
 extern char vn_dbMLine[1024], vn_dbMText[512];         // line and message buffer of the database manager
 
-VN_DbListNode *VN_dbListNodeAllocate(); // stamped now, version 1-0
+VN_DbListNode *VN_dbListNodeAllocate(); // has the current time and version 1-0
 
-// The same with names, which are copied; prefix null or "" none. The name may need characters replaced
+// Like VN_dbListNodeAllocate, but with names, which are copied. prefix null or "": none. Characters that file names
+// can't have are replaced
 VN_DbListNode *vn_dbListNodeNamed(const char *prefix, const char *name);
-void vn_dbListNodeSetName(VN_DbListNode *node, const char *name); // with its full name; null does nothing
-void VN_dbListNodeFree(VN_DbListNode *node);                      // null is fine
-void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node); // rebuilds fullName; source first
+void vn_dbListNodeSetName(VN_DbListNode *node, const char *name); // also updates the full name; null: does nothing
+void VN_dbListNodeFree(VN_DbListNode *node);                      // `node` may be null
+void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node); // source comes first; also updates fullName
 
-// new node from a file name; extra may be null
+// A new node from the name of a file; extra may be null
 VN_DbListNode *VN_dbScnGetListNode(const char *file, const char *extra, int cutSuffix);
 
-// five buffers of 1024
+// Splits a file name into parts; each is a buffer of 1024 bytes
 void dbfilenameExpand(const char *file, char *prefix, char *name, char *vers, char *prec, char *suffix);
-char *VN_dbFormatFullName(VN_DbListNode *node); // also frees node->fullName: assign the result to it
+char *VN_dbFormatFullName(VN_DbListNode *node); // also frees node->fullName, so assign the result to it
 
-// prefix null or "" = name alone
+// prefix null or "": only the name
 void VN_dbFormatPrefixName(char *out, const char *prefix, const char *name);
-void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node); // makes the node's names safe first
+void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node); // first replaces characters that names can't have
 
-// heap text, changed in place and returned; an empty one is freed: null
+// Changes the name in place and returns it. It must be on the heap: an empty name is freed, and null is returned
 char *VN_dbnameCheckValidity(char *name, int isPrefix);
-int VN_dbCheckVersionString(const char *text, int *major, int *minor); // 1 exactly "3-0"
-int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down);  // a DIRECTION, no precision; 0 at the lowest
-void VN_dbfilenameSetPrjName(char *out, VN_DbListNode *node); // the names as they are
-const char *VN_dbfilenameRemovePath(const char *path);        // last component, as a rule in path itself
+int VN_dbCheckVersionString(const char *text, int *major, int *minor); // 1: exactly two numbers, as in "3-0"
+int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down);  // `down` is a direction; 0: already the lowest
+void VN_dbfilenameSetPrjName(char *out, VN_DbListNode *node); // leaves the node's names unchanged
+const char *VN_dbfilenameRemovePath(const char *path);        // the last component, usually a pointer into `path`
 
-// points into path, or fallback without "/"
+// Returns a pointer into path, or `fallback` if path contains no "/"
 const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback);
-char *VN_dbfilenameAddSuffix(const char *name, const char *suffix); // not added twice from four letters on
-void VN_dbPathExpandShortCuts(const char *path, char *out);         // $NAME, ~ and ..
-int VN_dbPathExpandEnvVars(const char *path, char *out);            // 1 when there was a variable
-int VN_dbPathExpandUserString(const char *path, char *out);         // 0 no "~", out untouched
-void VN_dbPathSimplify(char *path);                                 // takes ".." out
+char *VN_dbfilenameAddSuffix(const char *name, const char *suffix); // one of four letters or more isn't added twice
+void VN_dbPathExpandShortCuts(const char *path, char *out);         // expands $NAME, ~ and ..
+int VN_dbPathExpandEnvVars(const char *path, char *out);            // 1: the path had a variable
+int VN_dbPathExpandUserString(const char *path, char *out);         // 0: the path has no "~", and `out` isn't written
+void VN_dbPathSimplify(char *path);                                 // resolves ".."
 
-int VN_dbCheckFileExistence(const char *path);    // 1 readable
-int VN_dbGetFileAccess(const char *path);         // mode bits 0 to 0xFFFF, never negative; 0 no status
-void VN_dbFileAccessDump(int mode);               // the bits, on standard output
-int VN_dbSetFileLock(const char *path, int lock); // takes write permission away, 0 gives it back
+int VN_dbCheckFileExistence(const char *path);    // 1: readable
+int VN_dbGetFileAccess(const char *path);         // mode bits, 0 to 0xFFFF; 0: the file can't be examined
+void VN_dbFileAccessDump(int mode);               // prints the mode bits on standard output
+int VN_dbSetFileLock(const char *path, int lock); // 1: removes write permission, 0: restores it
 
-// 1 done; copy 0 moves. A directory as dest takes the file under its name; a locked one is never overwritten.
-// checkWrite refuses to move a locked source
+// Moves or copies a file; 1: done. If dest is a directory, the file keeps its name there. Locked files are never
+// overwritten. checkWrite: a locked source isn't moved
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite);
 
-// of the element files "car-wheel.3-0.hrc": their "car-wheel.icn"; 1 also when there is none
+// Moves or copies the icon that belongs to an element's files: "car-wheel.icn" for "car-wheel.3-0.hrc". Also returns 1
+// if there is no icon
 int VN_dbFileMoveIcon(const char *source, const char *dest, int copy, int remote);
 
-// what is listed: 1 removed, 0 failed, -1 locked. allFrames: with the other frames for which its row stands
+// Deletes the file of a listed element. 1: deleted, 0: failed, -1: locked. allFrames: also the other frames of the
+// picture sequence that the row stands for
 int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSuffix, int allFrames);
 
-// 1 found, and replaced when a replacement is given; whole: a text that ends there
+// 1: the file contains the text, which is replaced if `replacement` isn't null. whole: the text must end there in the
+// file
 int VN_dbfileSeekEditString(const char *path, const char *text, const char *replacement, int whole);
 
-// the first absolute path in a file, until the next call; or null
+// The first absolute path in a file, or null. Valid until the next call
 const char *VN_dbfileSeekPath(const char *path);
 
-// args without the program, then null; no shell reads them. Exit status, -1 not started; background: 0 at once
+// args ends with null and doesn't include the program; no shell is used. Returns the exit status, or -1 if the program
+// didn't start. background: returns 0 without waiting
 int VN_dbSystemCommand(const char *program, const char *const *args, int background);
 
-// full name; hand in the name WITHOUT suffix
+// Returns the full name; `name` has no suffix
 char *VN_dbfileFindLatestVersion(VN_DbInfo *db, const char *name);
 
-// highest, -1 none; a node, not its address
+// The highest version of an element's files, or -1. update: also sets it in the node
 int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int update, int *lowest, int *count);
 
-char *VN_dbGetLatestScene(VN_DbInfo *db); // full name of the one last modified, heap text, or null
+char *VN_dbGetLatestScene(VN_DbInfo *db); // full name of the scene modified last, to be freed by the caller; or null
 
-// highest version with its precision, below 0 none
+// The highest version that has a file of the element's precision; below 0: none
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem);
 
-// path in the work names; *subdir of the list, or null; retry 0
+// Builds the path of an element's file in VN_dBWorkFname and VN_dBWorkFnameExt. *subdir becomes the folder in which the
+// file was found, or null. retry must be 0
 int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
                            const char **subdir, int retry);
 
-// the current chapter directory into the dictionary's chapter; parse also cuts the suffix of the full names
+// Lists the directory of the current chapter into a chapter of the dictionary. parse: also cuts the suffix from full
+// names
 void VN_dbChapterListElements(VN_DbInfo *db, VN_ElemDict *dict, const char *suffix, int chapter, int parse,
                               int recurse);
-void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix); // all scene files of a database
-int VN_dbChapterGetNbFiles(VN_DbInfo *db, VN_DbChap *chapter); // and directories; changes the current chapter
-int VN_dbChapterGetSubDirs(VN_DbInfo *db, VN_ElemList *list, int recurse); // fills list->subDirs; count
+void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix); // all scene files of the database
+int VN_dbChapterGetNbFiles(VN_DbInfo *db, VN_DbChap *chapter); // also counts directories; changes the current chapter
+int VN_dbChapterGetSubDirs(VN_DbInfo *db, VN_ElemList *list, int recurse); // fills list->subDirs, returns their number
 
-// directory ends in "/"; 3 suffix, 4 executable, 5 program
+// directory ends in "/". mode 3: files with the suffix, 4: executable files, 5: programs
 void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const char *suffix, int mode);
 
-// Scenes that name an element. They are listed into `scenes`: hierLevel 0 uses it, under the name in
-// listNode->found, 1 doesn't. exact 0 compares names without versions
+// Counts the scenes that use an element. All scenes are listed into `scenes`: hierLevel 0: uses the element, under the
+// name in listNode->found; 1: doesn't use it. exact 0: versions may differ
 int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, const char *elemName,
                           int exact, int progress);
 
-// clears workFlag of the selected elements that some scene names; of all when a scene can't be read
+// Clears workFlag of those selected elements that a scene uses. If a scene can't be read, it is cleared for all
 int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress);
 
-// clears workFlag of elements of all chapters that some scene names; the dictionary's own scenes don't count
+// The same for elements of all chapters; scenes that are in the dictionary itself don't count
 int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int progress);
 
-// new list, the caller's; 0 not opened, *lines untouched
+// *lines becomes a new list that the caller frees; 0: the file can't be opened, and *lines isn't written
 int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines);
 
-// dialog null = status line; texts may be null
+// dialog null: shows the message in the status line; the texts may be null
 void VN_dbMMessage(int code, int item, __VN_Dialog *dialog, const char *first, const char *second);
 
-// button from 0; the harmless one when the box cannot open, never -1
+// Asks the user, and returns the number of the button, from 0. If the box can't open, it returns the harmless one
 int VN_dbMRequest2(int code, int number1, int number2, int unused);
-void vn_dbMRequest(int code, int number1, int number2, const char *text); // one button
+void vn_dbMRequest(int code, int number1, int number2, const char *text); // has only one button
 void VN_dbMGetInputLine(char *line, int capacity);                        // from standard input, cut to fit
 
-// lists the files into the chapter
+// Lists the files of a chapter into the dictionary
 void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int recurse);
 
-// path without and with suffix
+// `name` gets the path without suffix
 void vn_dbMElemBuildName(VN_DbInfo *db, VN_ElemList *list, int chapter, __VN_Elem *elem, char *name,
                          char *nameExt);
 
-// scenes that use some; leaves `workFlag` and `selected` 1 on unused ones only
+// How many scenes use any of the elements. Afterwards `workFlag` and `selected` are 1 for unused elements only
 int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress);
 
-// VN_DbMessage
+// Returns a VN_DbMessage
 int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textlist *picked, int unused);
 
-// lists that one file, reads no description; 0 not found
+// Lists only the file with this name, without reading its description; 0: no such file
 int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list,
                                 int chapter, int trySuffix);
-VN_Textlist *VN_dbMBuildTextlistFromName(const char *name); // new, one selected entry
+VN_Textlist *VN_dbMBuildTextlistFromName(const char *name); // a new list with one entry, which is selected
 
-// They answer with a VN_DbMessage (core/database/dbdir/manager_messages.h). Records come as source, destination.
+// These return a VN_DbMessage (core/database/dbdir/manager_messages.h). Records come in the order source, destination.
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
                       int sceneOnly);
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
@@ -173,5 +180,5 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *, VN_DbInfo *, VN_ElemDict *, VN_ElemDict
                             VN_ElemList *, VN_Textlist *, int copy, int del, int pics, int scn, int remote,
                             int ask, int force, int rename, const char *name);
 
-// 0 ASCII already; changes path
+// Converts a file to text, and changes `path` to the result. 0: it is a text file already
 int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *temporary, const char **converter);

@@ -2,12 +2,12 @@
 
 #include <stdint.h>
 
-// How the pointer behaves. The mouse dialog shows it, setup files keep it.
+// Settings of the pointer, which the mouse dialog shows and setup files store.
 
 enum vn_PointerPlace : int32_t { VN_POINTER_STAYS, VN_POINTER_TO_BUTTON, VN_POINTER_TO_CENTRE };
 
 struct vn_MouseSettings {
-    int32_t threshold = 1, factor = 1; // movements of more pixels are multiplied
+    int32_t threshold = 1, factor = 1; // movements of more than `threshold` pixels are multiplied by `factor`
     int32_t dialogPlace;               // vn_PointerPlace, when a dialog opens
     int32_t bell = 1;
     int32_t largeArrow; // not in setup files

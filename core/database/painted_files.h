@@ -2,8 +2,9 @@
 
 #include <string>
 
-// Pictures that the user has opened to paint on them. Others may save them meanwhile, and whoever replaces them has to know.
+// Pictures that the user has opened to paint on. Another user may save them meanwhile, and the user must be told before
+// replacing them.
 
-void vn_notePainted(const std::string &file); // before it is read, and once it is written
+void vn_notePainted(const std::string &file); // call it before reading the file, and again after writing it
 std::string vn_savedMeanwhile(
-    const std::string &file); // "was saved by anna at 14:20, after you loaded it."; empty: by nobody
+    const std::string &file); // "was saved by anna at 14:20, after you loaded it."; empty: not saved by others

@@ -5,23 +5,23 @@
 
 struct __VN_Elem;
 
-// The time of the scene, in frames: seconds = frame / rate. Whoever moves the current frame for a run puts it back;
-// each scene keeps its own values while another one is current.
+// The time of the scene, in frames: seconds = frame / rate. Functions that step through frames restore the current
+// frame afterwards. Each scene keeps its own values while another scene is current.
 extern int32_t VN_frameStart;   // = 1
 extern int32_t VN_frameEnd;     // = 100
 extern int32_t VN_frameCurrent; // = 1
-extern int32_t VN_frameStep;    // = 1; 0 as many as pass meanwhile
+extern int32_t VN_frameStep;    // = 1; 0: playback skips as many frames as it needs to keep pace
 extern int32_t VN_framePause;
 extern float VN_frameRate;      // = 30
-extern int32_t VN_stepAdaptive; // 1 when the step was set to 0
-extern int32_t VN_playBackRun;  // a playback runs
-extern int32_t VN_playBoxMode;  // 1 scene viewer, -1 off
+extern int32_t VN_stepAdaptive; // 1: the step was set to 0
+extern int32_t VN_playBackRun;  // 1: a playback runs
+extern int32_t VN_playBoxMode;  // 1: scene viewer, -1: off
 
-// Lines of a scene description. Readers start behind the keyword PLAYCTRL, WIRECOL or DISPLAY; writers of an
-// element write nothing for the values of a new one.
+// Lines of a scene description. Readers start behind the keyword PLAYCTRL, WIRECOL or DISPLAY. Writers for elements
+// write nothing if the element has the default value.
 void VN_dbWritePlayControlInfo(FILE *file);
-void VN_dbReadPlayControlInfo(FILE *file); // merging a model, it only widens the range of frames
+void VN_dbReadPlayControlInfo(FILE *file); // while a model is merged into the scene, the range of frames only grows
 void VN_dbWriteElementWireColor(__VN_Elem *elem, FILE *file);
-int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file); // the colour
+int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file); // returns the colour
 void VN_dbWriteElementDisplay(__VN_Elem *elem, FILE *file);
 void VN_dbReadElementDisplay(__VN_Elem *elem, FILE *file);

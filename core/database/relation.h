@@ -13,43 +13,43 @@ struct VN_Relations;
 struct __VN_Elem;
 struct __VN_Model;
 
-// one direction of an element, inside __VN_Elem
+// All relations of an element in one direction
 struct VN_Relations {
-    int32_t nbGroups;   // 6, or 0 without groups
+    int32_t nbGroups;   // 6, or 0 for an element without relation groups
     VN_RelList *groups; // indexed by VN_RelGroup
 };
 
-// a relation group
+// The relations of one group
 struct VN_RelList {
-    VN_ARelation **rels; // one block each, in order of rank
+    VN_ARelation **rels; // each is a block of its own; sorted by rank
     int32_t nbRels;
     int32_t capacity;
-    // 0 or 1 + the relation last found; the sort keeps the first relation without a node in it, so
-    // walks and sorts don't mix
+    // 1 + the index of the relation found last, or 0. The update sort stores its progress here, so don't sort while
+    // looping over relations
     int32_t cursor;
-    int16_t visit;   // 0 no, 1 in progress, 2 done
-    int16_t enabled; // = 1; 0 = not sorted
+    int16_t visit;   // 0: not visited, 1: in progress, 2: done
+    int16_t enabled; // = 1; 0: left out by the sort
 };
 
-// a copy lies at each end
+// A relation. Both of its elements have a copy
 struct VN_ARelation {
-    void *data;      // source end only, record by id below; owned, freed by VN_elemdictDisposeRelationData
+    void *data;      // the source's copy only; record by id, see below; owned, freed by VN_elemdictDisposeRelationData
     int32_t id;      // VN_RelationType
     int32_t elem;    // index of the other end
-    int32_t fcvElem; // = -1; ANIMATION element with the on/off curve (VN_FCV_ACTIVATION_CURVE)
-    int32_t serial;  // = -1; ties the relations of one constraint, expression or effect
-    int16_t chapter; // of the other end
+    int32_t fcvElem; // = -1; element of ANIMATION with the curve that switches the relation (VN_FCV_ACTIVATION_CURVE)
+    int32_t serial;  // = -1; shared by all relations of one constraint, expression or effect
+    int16_t chapter; // chapter of the other end
     int16_t group;   // group of the copy at the other end
-    int16_t active;  // 1 = acts; with fcvElem set the curve decides over time
-    int16_t current; // 1 on the one found last
+    int16_t active;  // 1: the relation acts; with fcvElem set, the curve decides for each time
+    int16_t current; // 1: the relation found last
 
-    // Scenes hold them by the million: new and delete take them from a store of their own.
+    // Scenes can have millions of relations, so they are allocated from an object pool.
     static void *operator new(size_t size);
     static void operator delete(void *rel);
 };
 
-// for (VN_ARelation &relation : vn_relations(elem->forward)): group by group, in their order. Nobody may add or remove any
-// meanwhile
+// for (VN_ARelation &relation : vn_relations(elem->forward)): all relations in the order of their groups. Don't add or
+// remove relations inside the loop
 class vn_RelationRange
 {
   public:
@@ -110,51 +110,51 @@ inline vn_RelationRange vn_relations(const VN_RelList &group)
 // Only while a scene is saved or loaded, as floats: scale, roll, translation of the curve fittings; scale, rotation,
 // translation of the surface fittings; the settings of VN_REL_MODEL_DYNAMICS and VN_REL_DYNAMIC_OBSTACLE.
 
-void vn_relAllocate(VN_Relations *side); // six empty groups
-void vn_relDispose(VN_Relations *side);  // frees them with their relations; the copies at the other ends stay
+void vn_relAllocate(VN_Relations *side); // creates six empty groups
+void vn_relDispose(VN_Relations *side);  // frees the groups and their relations, but not the copies at the other ends
 
-// Adding answers 1 when both elements are live, also when the fan-out or an equal relation refused
-// the new one; `data` is taken over then, and freed when it was refused. Rules count from 1.
+// Functions that add relations return 1 if both elements are live, even if the relation isn't added because there is an
+// equal one or the fan-out is exhausted. In both cases they take over `data`. Rules count from 1.
 int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                            int position);
 
-// chapters from the rule
+// Takes the chapters from the rule
 int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                                    int position, void *data, int active);
 
-// for open chapters
+// For rules that leave the chapter open
 int VN_elemdictAddUnCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source,
                                      int dest, int id, int rule, int position, void *data, int active);
 int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int srcGrp,
                                  int dstGrp, int source, int dest, int id, int serial, int rule, int position,
                                  void *data, int active, int checkFanout);
-int VN_elemdictGetRelSerialNumber(); // a NEW number at each call
+int VN_elemdictGetRelSerialNumber(); // a NEW number for each call
 
-// the data of a relation that could not be made: after an addition that answered 0, for example. null is fine
+// Frees the data of a relation that wasn't added, for example after a function above returned 0. data may be null
 void vn_relFreeData(int id, int dstChapter, int dest, void *data);
 
-// after VN_elemdictCopyElements
+// Call VN_elemdictCopyElements before
 void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_RelDict *rd);
 
-// the element, not the relation, which becomes the current one
+// Returns the first related element; its relation becomes the current one
 __VN_Elem *VN_elemdictFindRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                       int chapter, int *outChapter, int *outIndex);
 
-// null at the end, then starts again
+// Returns null after the last one; the next call then starts again
 __VN_Elem *VN_elemdictFindNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                           int chapter, int *outChapter, int *outIndex);
 
-// two groups
+// Searches in two groups
 __VN_Elem *VN_elemdictFindRelatedElem2(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int otherGroup,
                                        int id, int chapter, int *outChapter, int *outIndex);
 
-// gives the ID
+// Searches a range of relation ids; *outId becomes the ID that was found
 __VN_Elem *VN_elemdictFindRangeRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
                                            int maxId, int chapter, int *outId, int *outIndex);
 __VN_Elem *VN_elemdictFindRangeNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
                                                int minId, int maxId, int chapter, int *outId, int *outIndex);
 
-// two groups
+// Searches in two groups
 __VN_Elem *VN_elemdictFindRangeNextRelatedElem2(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
                                                 int otherGroup, int minId, int maxId, int chapter, int *outId,
                                                 int *outIndex);
@@ -166,73 +166,73 @@ __VN_Elem *VN_elemdictFindNextRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *el
                                                 int id, int chapter, int *outChapter, int *outIndex,
                                                 int serial);
 
-// the related element's OBJECT
+// Returns the OBJECT of the related element
 void *VN_elemdictGetFirstRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                      int chapter, __VN_Elem **related, int *cursor);
 
-// with a cursor walks may nest
+// With `cursor`, loops over the same relations can be nested
 void *VN_elemdictGetNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                     int chapter, __VN_Elem **related, int *cursor);
 
-// object; n from 0
+// Returns the object of the related element; n counts from 0
 void *VN_elemdictGetNthRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int n, int fwd, int group, int id,
                                    int chapter, __VN_Elem **related);
 
-// of the last find; the first one when none is current
+// The relation found last, or the first one if none is current
 VN_ARelation *VN_elemdictGetCurRelation(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group);
-int VN_elemdictGetCurRelationIndex(__VN_Elem *elem, int fwd, int group); // cursor, 0 none; -1 no groups
+int VN_elemdictGetCurRelationIndex(__VN_Elem *elem, int fwd, int group); // 0: none is current, -1: no groups
 
-// puts a saved cursor back
+// Restores the value of VN_elemdictGetCurRelationIndex
 void VN_elemdictSetCurRelationIndex(__VN_Elem *elem, int fwd, int group, int value);
 
-// 1 marked relation found; gives its GROUP
+// Makes the relation marked by `current` the current one. 1: found; *group becomes its group
 int VN_elemdictSetCurrRelPointer(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group);
-void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id); // source side
+void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id); // for relations that start at the element
 
-// next serial run; group in and out; fifth is a chapter, no serial
+// Finds the next series of relations with the same serial number, from *group on, which it updates
 VN_ARelation *VN_elemdictFindSerialRelation(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group,
                                             int chapter, int forward, int restart);
 
-// makes it current; null none
+// Also makes the relation the current one; null: not found
 VN_ARelation *VN_elemdictSetRelToSerialid(VN_ElemDict *dict, __VN_Elem *elem, int id, int serial, int fwd);
 
-// n-th of a run, from 0, source side
+// The n-th of adjacent relations of a type that start at the element; n counts from 0
 VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *dict, __VN_Elem *elem, int id, int chapter, int n);
 
 // serial below 0: any
 VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *dict, __VN_Elem *elem, int id, int chapter,
                                             int index, int serial);
 
-// the source's copy; chapter of the element itself
+// Finds the source's copy of a relation that ends at the element; `chapter` is the element's own
 VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
 
-// All elements that relations of a type join to this one, in stored order, free slots left out. Makes no
-// relation current, and what becomes of the relations afterwards doesn't matter to the caller's loop
+// All elements that relations of a type connect with this element, in stored order. Doesn't change which relation is
+// current, and the caller may change relations while it uses the result
 std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *elem, int fwd, int group, int id,
                                          int chapter);
 
-// 1 in any group
+// 1: the element has such a relation in any group
 int VN_elemdictRelationCheck(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int id, int chapter);
 int VN_elemdictRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int otherGroup, int id,
                               int chapter);
 int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
                                    int maxId, int chapter);
 
-// serial runs; place of rel from 1, 0 not met
+// The number of series with the same serial number. *place is that of rel's series, from 1; 0: not found
 int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *place);
-int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1 when another element relates to it
+int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1: another element has a relation to it
 
-// data of a VN_REL_CUSTOM_EFFECT, also from the copy that holds none; in the current dictionary
+// The data of a VN_REL_CUSTOM_EFFECT, which may be given by either of its copies; uses the current dictionary
 void *VN_elemdictCusGetRelData(VN_ARelation *rel);
 void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel); // the same in a given dictionary
-int vn_relCheck(const VN_Relations *side, int group, int id); // first relation of the id, or -1
-int vn_relCount(const VN_Relations *side);                    // in all groups
-void vn_relGroupDump(const VN_Relations *side, int group);    // standard error
+int vn_relCheck(const VN_Relations *side, int group, int id); // index of the first relation with the id, or -1
+int vn_relCount(const VN_Relations *side);                    // number of relations in all groups
+void vn_relGroupDump(const VN_Relations *side, int group);    // on standard error
 
-// 1 when it is the source of one in the group
+// 1: relations in this group start at the element
 int VN_edCheckGroupRelations(__VN_Elem *elem, int unused, int group);
 
-// at both ends
+// Removes a relation from both elements
 int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                                   int unused);
 
@@ -240,40 +240,41 @@ int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source,
 int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap,
                                        int source, int dest, int id, int rule, int unused, int serial);
 
-// chapter from rule 1: only types with a fixed source
+// Takes the source's chapter from rule 1, so this works only for types with a fixed source chapter
 int VN_elemdictRemoveRelationId(VN_ElemDict *dict, VN_RelDict *rd, int source, int id);
 
-// those it holds as source, with their copies; serial below 0: any
+// Removes relations that start at the element; serial below 0: any
 int VN_elemdictRemoveSerialRelId(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int index, int id,
                                  int serial);
 
-// those that end at it, with their copies
+// Removes relations that end at the element
 int VN_elemdictRemoveBackwardRelId(VN_ElemDict *dict, int chapter, int index, int id, int serial);
 
-// a whole side; mind: backward 1, not `fwd`
+// Removes all relations of one direction. Mind that the last parameter is 1 for backward, unlike `fwd`
 int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int backward);
 
-// usually -1, 0, 1; cuts relations; always 1. keepIfShared: what others than the parent use stays, and only leaves the
-// parent; membership of a named selection is no use. parentChapter -1: any
+// Removes the relations of an element. Always returns 1. keepIfShared: an element that is also used by others than the
+// parent only loses its relations with the parent; membership in a named selection doesn't count as use. freeSlot: also
+// frees the slot. parentChapter -1: any
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
                              int keepIfShared, int freeSlot, int parentChapter = -1);
 
-// frees the live elements of a hierarchy, root -1: of the chapter
+// Frees all live elements of a hierarchy; root -1: of the whole chapter
 void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root);
 
-// relation id of its position constraint, -1 not constrainable (sun lights too)
+// The id of the relation for position constraints; -1: objects of this type, such as sun lights, can't have one
 int VN_relGetConsRelFromGrafType(VN_GrafType type);
 
-// dynamic constraint kind of VN_REL_DEFAULT_GRAVITY to VN_REL_DYNAMIC_OBSTACLE, else -1
+// The kind of dynamic constraint for VN_REL_DEFAULT_GRAVITY to VN_REL_DYNAMIC_OBSTACLE, else -1
 int vn_relGetDynConsType(int id);
 
-// Some objects depend on others though no relation tells it: a model on the chain that it hangs on, an envelope on
-// its skeleton. Such relations are in the dictionary for the time of one update sort: 1 adds them, 0 takes them out.
-// The dictionary must be the current one, and its relations the same at both calls
+// Some objects depend on others without a relation: a model on the chain that is its ancestor, an envelope on its
+// skeleton. For an update sort, such relations are added to the dictionary (add 1) and removed afterwards (add 0). The
+// dictionary must be the current one, and must not change between both calls
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
 
-// one of them: what hangs on a joint waits for the effector of the joint's chain
+// Makes models that are attached to a joint wait for the effector of the joint's chain
 void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add);
 
-// VN_REL_CUSTOM_EFFECT to each input; inputs null with count 0
+// Adds a VN_REL_CUSTOM_EFFECT to each input; inputs may be null if count is 0
 void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

@@ -2,8 +2,8 @@
 
 #include <stdint.h>
 
-// What ties two elements: the id of a VN_ARelation. rsrc/Relations.rsrc has the same names, with the chapters and
-// groups that each one joins.
+// The types of relations between two elements: the id of a VN_ARelation. rsrc/Relations.rsrc uses the same names, and
+// lists the chapters and groups that each type connects.
 enum VN_RelationType : int32_t {
     VN_REL_PICTURE_SCRIPT = -400,
     VN_REL_ORDER_PARAM_PARENT = -108,
@@ -112,14 +112,14 @@ enum VN_RelationType : int32_t {
     VN_REL_FCURVE_KEYS = 20013,
 };
 
-// Of the relations into ANIMATION these lead to the file of a hierarchy, all others to a curve
+// Whether a relation into ANIMATION leads to the animation file of a hierarchy; all others lead to a curve
 constexpr bool vn_isAnimFileRelation(int id)
 {
     return id >= VN_REL_MOD_ANIMATION && id <= VN_REL_SHP_ANIMATION;
 }
 
-// Attributes that f-curves animate share the numbers of relations, since their curves are tied by them: from the
-// element to its curves in ANIMATION. Where a relation is animated itself, its own number is taken.
+// Attributes that f-curves can animate. They share the numbers of relation types, since such a relation connects the
+// element with its curves in ANIMATION. A relation that is animated itself uses its own number.
 enum VN_AttributeType : int32_t {
     VN_ATTR_NODE_VISIBLE = 10,
     VN_ATTR_MODEL_ALGORITHM = 11,
@@ -239,5 +239,5 @@ enum VN_AttributeType : int32_t {
     VN_ATTR_FOG_COLOUR = 3033,
     VN_ATTR_FOG_BASE = 3034,
     VN_ATTR_FOG_THICKNESS = 3035,
-    VN_ATTR_STATIC = 4000 // + the first f-curve type, for what is never animated
+    VN_ATTR_STATIC = 4000 // + the first f-curve type, for attributes that can't be animated
 };

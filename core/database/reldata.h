@@ -15,19 +15,20 @@ struct __VN_Model;
 
 // Records that relations carry as their data: relation.h lists them all by the relation's id.
 
-// VN_REL_POSITION_LIMIT, a limited position. The scene API starts from -999, 999, 0.5, 1, 1
+// VN_REL_POSITION_LIMIT, a limited position. The scene API starts with -999, 999, 0.5, 1, 1
 struct VN_RelPosLimData {
-    float minLimit[3]; // from the centre
+    float minLimit[3]; // measured from the centre
     float maxLimit[3];
     int32_t minActive[3];
     int32_t maxActive[3];
     float dampingWidth;    // scene units
     float dampingStrength; // 0..1
-    int32_t isRefWorld;    // centre: 1 world origin, 0 the reference
-    int32_t isAreaBox;     // 1 the limits, 0 the sphere
+    int32_t isRefWorld;    // centre: 1: world origin, 0: the reference
+    int32_t isAreaBox;     // 1: the limits form a box, 0: a sphere
     float limitRadius;
 
-    // Where the last evaluation left the model, from the centre. What still is there isn't damped again
+    // The place, measured from the centre, where the last evaluation left the model. A model that is still there isn't
+    // damped again
     int32_t isSettled;
     float settled[3];
 };
@@ -42,11 +43,11 @@ struct VN_RelRotLimData {
     float maxLimitRad[3];  // always degrees x 0.0174532925
     float dampingWidth;    // degrees
     float dampingStrength; // = 0.5
-    int32_t isSettled;     // as for positions
+    int32_t isSettled;     // as for VN_RelPosLimData
     float settled[3];      // radians
 };
 
-// Whether the rotation limits of a model hold it back
+// Whether the rotation limits of a model restrict it
 enum VN_LimitState : int32_t { VN_LIMIT_FREE, VN_LIMIT_DAMPED, VN_LIMIT_EXCEEDED };
 
 // VN_REL_DIRECTION_CONSTRAINT, a direction constraint
@@ -54,23 +55,23 @@ struct VN_RelDirData {
     int32_t limitReached; // VN_LimitState
 };
 
-// How the rows of a band lie on a surface: along U where nothing is set. Older versions know the first one only, and leave
-// bands with the others where they are
+// How the rows of a band lie on a surface; without VN_ZIP_ROWS_ALONG_V they run along U. Older versions only know that
+// flag, and don't move bands with the other flags
 enum VN_ZipFlag : int32_t { VN_ZIP_ROWS_ALONG_V = 1, VN_ZIP_ROWS_TURNED = 8, VN_ZIP_POINTS_TURNED = 16 };
 
 // VN_REL_SURFACE_ZIP, a surface zipped to another
 struct VN_RelZipData {
-    int32_t supIndex; // picked point of the support
-    int32_t zipIndex; // of the zipped surface
+    int32_t supIndex; // point picked on the support
+    int32_t zipIndex; // point picked on the zipped surface
     int32_t supFlag;  // VN_ZipFlag
     int32_t zipFlag;
-    int32_t ptDown; // points before the picked one
-    int32_t ptUp;   // points after it
-    int32_t rwDown; // rows before it
-    int32_t rwUp;   // rows after it
+    int32_t ptDown; // number of points before the picked one
+    int32_t ptUp;   // number of points after it
+    int32_t rwDown; // number of rows before it
+    int32_t rwUp;   // number of rows after it
 };
 
-// Which operand gives the result its materials.
+// The operand that gives the result its materials.
 enum VN_BooleanMaterial : int32_t {
     VN_BOOLEAN_MATERIAL_NONE,
     VN_BOOLEAN_MATERIAL_MASTER,
@@ -85,15 +86,15 @@ struct VN_RelAnimBoolData {
     int32_t materialMode; // VN_BooleanMaterial
     int32_t removeEdges, removeVertices;
     int32_t materialAnimated;
-    // the result has them, by corners; not in older scenes, whose user may have given it others
+    // the result has textures on its corners. 0 in older scenes, where the user may have given it other textures
     int32_t carriesTextures;
 
-    // Not in files
-    uint64_t madeFrom;        // digest of what the result was last made from
-    int32_t copiedMode;       // for which its materials were copied, plus 1; 0 unknown
-    int32_t copiedCount;      // of these; below 0 unknown
-    int32_t hasGaps;          // the user knows that it has
-    vn_SurfaceNote left = {}; // the result
+    // Not saved in files
+    uint64_t madeFrom;        // digest of everything that the result was last made from
+    int32_t copiedMode;       // materialMode with which the materials were copied, plus 1; 0: unknown
+    int32_t copiedCount;      // number of the copied materials; below 0: unknown
+    int32_t hasGaps;          // the user was told that the result has gaps
+    vn_SurfaceNote left = {}; // state of the result
 };
 
 enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };
@@ -102,45 +103,46 @@ enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_P
 struct __VN_ExtractData {
     int32_t inUDir;            // = 1; direction of the iso-curve
     VN_ExtractCrvType crvType; // only for NURBS surfaces
-    double location;           // parameter; on a patch segment + fraction
-    int32_t holeNo;            // contour of a face, 0 the outer one
-    int32_t trimNo;            // in the surface's trims or projected curves
+    double location;           // parameter of the curve; on a patch the segment plus a fraction
+    int32_t holeNo;            // contour of a face; 0: the outer one
+    int32_t trimNo;            // index among the surface's trims or projected curves
     uint64_t madeFrom;         // digest of what the curve was last taken from; not in files
     vn_SurfaceNote left = {};
     vn_SurfaceFrame frame = {}; // stored as far as it is set
 };
 
-// With start values; the relation takes them over
+// A record with start values, to be added with a relation
 VN_RelAnimBoolData *VN_animBoolAllocate();
 
 __VN_ExtractData *VN_extractDataAllocate();
 void VN_extractDataDispose(__VN_ExtractData **data);
 
-// What the relations do when their turn comes in the update list
-// VN_REL_ANIMATED_BOOLEAN; the owner's 0 or 1 has no reader
+// Functions that the update list calls for these relations
+// VN_REL_ANIMATED_BOOLEAN; returns 0 or 1, which nothing uses
 void VN_animBooleanUpdate(VN_UpdNode *node, float time);
 void VN_zipUpdate(VN_UpdNode *node, float time);        // VN_REL_SURFACE_ZIP
 void VN_extractionUpdate(VN_UpdNode *node, float time); // VN_REL_EXTRACTED_CURVE
 void VN_inverseUpdate(VN_UpdNode *node, float time);    // VN_REL_INVERTED_MODEL
 
-// In a scene description the data stands in the relation's line, from RELDATA to EndOfRELDATA.
+// --- In a scene description, the data stands in the line of its relation, between RELDATA and EndOfRELDATA.
 
-// Behind RELDATA. A new record of the relation's id, the caller's until it is added with the relation; null when
-// relations of that id have none, or the block is no good
+// Call it when RELDATA was read. Returns a new record for a relation with this id, which the caller owns until it is
+// added with the relation. Null: such relations have no data, or the block is damaged
 void *VN_elemdictReadRelationData(FILE *file, int id);
 
-// The whole block; nothing for a relation without data. `chapter` is that of the element that holds the relation
+// Writes the whole block, or nothing if the relation has no data. `chapter` is that of the element with the relation
 void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel);
 
-// Fittings, dynamics and obstacles have their settings in the models. This copies them into the relation, from
-// where the next VN_elemdictWriteRelationData takes them away. 1: the relation has data to write
+// Fittings, dynamics and obstacles keep their settings in the models. This copies the settings into the relation, and
+// the next VN_elemdictWriteRelationData removes them again. 1: the relation has data to write
 int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel);
 
-// The sixteen settings of VN_REL_MODEL_DYNAMICS, in its order, where they lie in memory: at the root of the chain that
-// the model is root or effector of, or at a dynamic model itself. Empty without such a record
+// Pointers to the sixteen settings of VN_REL_MODEL_DYNAMICS, in the order of its data. They belong to the root of the
+// chain that has the model as its root or effector, or to the dynamic model itself. Empty if there are no settings
 std::vector<int32_t *> vn_relChainSettings(__VN_Model *model);
 
-// The zeroed record of such a relation and how many numbers it holds; null, 0 for any other id. *size may be null
+// A new record of zeros for a relation whose data is only numbers, and how many it has; size may be null. Returns null
+// and 0 for any other id
 float *vn_elemdictGenericRelDataAllocate(int id, int *size);
 
-void VN_elemdictDisposeRelationData(VN_ARelation *rel); // frees by id, data becomes null
+void VN_elemdictDisposeRelationData(VN_ARelation *rel); // frees the data by the relation's id; it becomes null

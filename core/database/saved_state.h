@@ -14,38 +14,38 @@
 struct VN_ElemDict;
 struct __VN_Model;
 
-// Translations of a model that rests on a plane
+// A model that rests on a plane, with its translations
 struct vn_Rest {
-    VN_Vector own, left; // where each evaluation begins, and where the last one has left it
-    bool isLaid;         // by its plane, in the last evaluation; else it is let go
-    bool settles;        // the user has just put it there: its own place is where it comes to lie
-    bool isMoved;        // by the user since the last evaluation, as undo has noted
+    VN_Vector own, left; // before each evaluation, and after the last one
+    bool isLaid;         // the last evaluation put it onto its plane; else its plane doesn't hold it
+    bool settles;        // the user has just moved it: its translation becomes the one that it has on the plane
+    bool isMoved;        // the user has moved it since the last evaluation, according to the undo history
 };
-using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some may have gone
+using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some of the models may be deleted
 
-// What the files of a scene say, as it was loaded or saved last, and how it may have left that.
+// The state in which the files of a scene were last loaded or saved, and what has changed since then.
 
 struct vn_SavedState {
-    // Sections of the setup file that are about the editor, as they stand there. Programs without one only pass them on
+    // The setup file's sections about the editor, as text. Programs without an editor only copy them
     std::string editorSetup;
 
-    // The setup file as it was loaded or saved last, and what the editor would write in its place since then. They differ
-    // where the file comes from a screen of another size, or from a program without an editor
+    // The setup file as it was last loaded or saved, and what the editor would have written then. The two differ if the
+    // file comes from a screen of another size, or from a program without an editor
     std::string setupFile, setupHere;
 
-    // Nothing: nobody knows, as in programs without an editor before their first save
+    // Empty: unknown, as in programs without an editor before their first save
     std::optional<vn_SceneDigest> digest;
-    bool hasCutFiles = false; // some of what was loaded could only be read in part
+    bool hasCutFiles = false; // some of the loaded files were incomplete
     vn_KnownValues values;
     vn_KnownFiles files;
     vn_UnreadParts unread;
 
-    std::optional<float> evaluatedAt; // seconds: the time at which the scene was evaluated last, as a whole
-    std::optional<float> wholeEvaluatedAt; // likewise, also outside of the dope sheet's zone
+    std::optional<float> evaluatedAt; // in seconds: when the whole scene was last evaluated
+    std::optional<float> wholeEvaluatedAt; // likewise, including what is outside of the dope sheet's zone
     vn_Rests rests;
-    vn_ChangedValues changedValues; // by formulas that add to them
+    vn_ChangedValues changedValues; // values to which expressions add
 };
 
-vn_SavedState &vn_savedState(VN_ElemDict *dict);             // made when it is first asked for
-vn_KnownValues *vn_savedStateKnown(const VN_ElemDict *dict); // null: nobody asks
-void vn_savedStateForget(VN_ElemDict *dict);                 // the scene was emptied, or is gone
+vn_SavedState &vn_savedState(VN_ElemDict *dict);             // created by the first call
+vn_KnownValues *vn_savedStateKnown(const VN_ElemDict *dict); // null: values aren't tracked
+void vn_savedStateForget(VN_ElemDict *dict);                 // call it when the scene is emptied or deleted

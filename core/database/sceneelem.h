@@ -27,23 +27,23 @@ struct kluster;
 struct light;
 struct wave_list_struct;
 
-// Every object that a scene stores has an element in the dictionary, and what ties objects together is a relation
-// between their elements. These functions keep the elements in step with the objects: whoever makes, links or frees
-// an object calls the one for it. They work on the calling thread's dictionary unless they take one; without a
-// dictionary they find nothing and change nothing.
+// Every object that a scene stores has an element in the dictionary, and connections between objects are relations
+// between their elements. The functions below keep elements and objects in step: code that creates, connects or frees
+// an object must call the matching one. They work on the calling thread's dictionary unless they take one as a
+// parameter; without a dictionary they find nothing and change nothing.
 //
 // A camera and its interest are two elements with the same object, and so are a spot light and its interest. The
-// interest heads the pair.
+// interest is the parent of the pair.
 
 // ---- The element of an object ----
 
-// They give the element, or null, and its index, or -1, where `index` isn't null. A null object leaves the index as
-// it is.
+// These return the element or null, and set *index to its index or -1. `index` may be null; it isn't written if the
+// object is null.
 
-__VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index);  // may be a deleted one; kept in model->elem
-int vn_edModelIndex(__VN_Model *model);                           // of its element; -1 none
-__VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index); // the interest's when there is one
-__VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // a spot's interest: it has the f-curves
+__VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index);  // may be deleted; cached in model->elem
+int vn_edModelIndex(__VN_Model *model);                           // index of the model's element, or -1
+__VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index); // the element of its interest, if it has one
+__VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // of a spot's interest, which has the f-curves
 __VN_Elem *VN_edGetElemFromMaterial(__VN_Material *material, int *index);
 __VN_Elem *VN_edGetElemFromTexture2D(__VN_LclMap *texture, int *index);
 __VN_Elem *VN_edGetElemFromTexture3D(__VN_Texture3D *texture, int *index);
@@ -51,126 +51,127 @@ __VN_Elem *VN_edGetElemFromWave(wave_list_struct *wave, int *index);
 __VN_Elem *VN_edGetElemFromShape(__VN_Model *model, int *index); // the model's shape animation, in SHAPES
 __VN_Elem *VN_edGetElemFromCluster(kluster *cluster, int *index);
 __VN_Elem *VN_edGetElemFromNSelection(VN_NamedSelection *selection, int *index);
-__VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index);  // fcurve or VN_HierAnim
+__VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index);  // an fcurve or a VN_HierAnim
 __VN_Elem *VN_edGetElemFromUDF(__VN_UDF *shader, int *index); // in the shader's own chapter
-__VN_Elem *VN_edGetElemFromScene(int *index);                 // always the first of SCENES
+__VN_Elem *VN_edGetElemFromScene(int *index);                 // always the first element of SCENES
 
-// of the model's first node lattice, or of its first branch lattice; without one the index stays
+// For the model's first node lattice or first branch lattice. If it has none, *index isn't written
 __VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index);
 
-// The element of a graph node's object, with its chapter: for both nodes of a pair the interest's. The second one
-// gives each node its own
+// The element of a graph node's object, and its chapter. For a camera or spot both nodes give the element of the
+// interest; the second function gives each node its own element
 __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index);
 __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index);
 
-// From one element to another, by index
+// --- From the index of an element to that of another
 
-int VN_edGetCamFromCamInt(int index); // from an interest to its camera; any other index comes back
-int VN_edGetLigFromLigInt(int index); // from a spot's interest to its light; any other index comes back
-int VN_edGetMdlFromLat(int index);    // from a lattice to its model, -1 none
+int VN_edGetCamFromCamInt(int index); // from a camera's interest to the camera; other indexes are returned unchanged
+int VN_edGetLigFromLigInt(int index); // from a spot's interest to the light; other indexes are returned unchanged
+int VN_edGetMdlFromLat(int index);    // from a lattice to its model, or -1
 
-// the object of an element of CLUSTERS, null when it is another model's
+// The object of an element of CLUSTERS; null if the cluster belongs to another model
 kluster *VN_edGetClusterFromModel(__VN_Elem *modelElem, int clusterIndex);
-__VN_Elem *VN_edFindSon(__VN_Elem *elem);     // first child model; one walk at a time for each parent
-__VN_Elem *VN_edFindNextSon(__VN_Elem *elem); // elem is the parent again
+__VN_Elem *VN_edFindSon(__VN_Elem *elem);     // the first child; only one loop at a time for each parent
+__VN_Elem *VN_edFindNextSon(__VN_Elem *elem); // `elem` is again the parent
 
 // ---- Adding ----
 
-// Nothing is added while VN_addInDictionary is 0: a load and the undo history have the elements already. rename 1
-// gives the object a name that is free in its chapter.
+// Nothing is added while VN_addInDictionary is 0, since loads and the undo history have their elements already. rename
+// 1: the object gets a name that is free in its chapter.
 
-int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *node, int rename); // its index
+int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *node, int rename); // returns its index
 void VN_edAddModel(__VN_Model *model, __VN_GrafNode *node, int rename);
 
-// puts another model behind an element, which takes its name and keeps its relations; the old one is the caller's
+// Puts another model into an element, which takes its name and keeps its relations. The caller owns the old model
 void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, int rename);
 
 void VN_edAddCamera(__VN_GrafNode *camera, __VN_GrafNode *interest,
-                    int rename); // only the scene's own camera
+                    int rename); // only for the scene's own camera
 void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest,
                    int unused); // interest may be null; always renames
 
-// 0: it has an element already, so the new node isn't needed
+// 0: the material has an element already, and the new node isn't needed
 int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material);
 int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture);
-int VN_edAddTexture3D(__VN_GrafNode *node, int rename); // the texture is the node's data
+int VN_edAddTexture3D(__VN_GrafNode *node, int rename); // the node's object is the texture
 
-// without a node adds the wave; without a wave ties the node to the element of its wave
+// Without a node: adds an element for the wave. Without a wave: gives the element of the node's wave this node
 void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave);
 
-// with the relation from the model; nothing for a model without element
+// Also adds the relation with the model. Does nothing if the model has no element
 void VN_edAddCluster(__VN_Model *model, kluster *cluster);
 void VN_edAddShape(__VN_Model *model);
 void VN_edAddLattice(__VN_Model *model, int branch);
 
 // ---- Disposing ----
 
-int VN_edDisposeLight(light *lig); // marks its elements deleted; the light lives on for undo; always 1
+int VN_edDisposeLight(light *lig); // marks its elements as deleted; undo keeps the light; always returns 1
 
-// Takes the material off its models. 0 when it has no element, or must stay because it is the first of several on
-// a model. freeIt 1 also frees it, unless it must stay; of one without element only what it owns
+// Removes the material from its models. 0: it has no element, or it stays because it is the first of several on a
+// model. freeIt 1: also frees it, unless it stays; without an element only what the material owns is freed
 int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 
-// Takes the texture off all its users and FREES it: read its node and its next before. 0 no element, not freed
+// Removes the texture from all its users and FREES it, so read its node and `next` before. 0: it has no element, and
+// isn't freed
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
 int VN_edDisposeTexture3D(__VN_Texture3D *texture);
 void vn_edTexture2DLeave(
-    __VN_LclMap *texture); // the elements alone: nobody wears it, and it stays the caller's
+    __VN_LclMap *texture); // only deletes the elements; nothing may use the texture, and the caller still owns it
 void vn_edTexture3DLeave(__VN_Texture3D *texture);
 
-// the object stays the caller's
+// The caller still owns the wave
 void VN_edDisposeWave(wave_list_struct *wave);
 void VN_edDisposeCluster(__VN_Model *model, kluster *cluster);
 void VN_edDisposeShape(__VN_Model *model);
 void VN_edDisposeLattice(__VN_Model *model, int branch);
 
-// A model that is being deleted lets go of its materials and textures; those that nobody else uses lose their
-// elements, but live on with the model for undo
+// Call it when a model is deleted: it releases its materials and textures. Those without other users lose their
+// elements, but are kept with the model for undo
 void vn_edModelReleaseAppearance(__VN_GrafNode *node);
-void vn_edModelTakeBackAppearance(__VN_Model *model); // one that undo brings back
+void vn_edModelTakeBackAppearance(__VN_Model *model); // when undo restores the model
 
 // ---- Deleted and restored elements ----
 
-// del 1, freeSlot 0: a live element loses its relations and is kept for undo; freeSlot 1: such an element leaves its
-// slot. del 0: it comes back with this object and node, under a new name when its own is taken. Other combinations
-// change nothing
+// del 1, freeSlot 0: removes the relations of a live element and keeps it for undo. del 1, freeSlot 1: frees the slot
+// of such a deleted element. del 0: restores the element with this object and node, and renames it if its name is
+// taken. Other combinations change nothing
 void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del,
                                      void *data, __VN_GrafNode *node, int freeSlot);
 void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
                                __VN_GrafNode *node, int freeSlot);
 
-// both steps at once, for an element whose object goes
+// Deletes an element and frees its slot, for an object that is about to be freed
 void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index);
 
-// The same for the element of a graph node, with what belongs to the node: a model's appearance and sub-models, a
-// light's shader and interest. del 0 ties the element to `other`. Nothing for cameras
+// Does the same for the element of a graph node and what belongs to it: appearance and sub-models of a model, shader
+// and interest of a light. del 0: the element gets the node `other`. Does nothing for cameras
 void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other, int freeSlot);
-void edElementRelaxRelations(__VN_GrafNode *node); // its element loses all relations and lives on
+void edElementRelaxRelations(__VN_GrafNode *node); // removes all relations of its element, which stays live
 
 // ---- Pictures of 2D textures, one element for each file ----
 
-// Always 1. A picture has a map for each part of it that textures show: oncePerFile 1 adds none when the file is
-// there, 0 only when it waits for its map
+// Always returns 1. A picture has one map for each part of it that textures show. oncePerFile 1: adds nothing if the
+// file has an element. 0: gives the map to an element of the file that has none yet, or else adds an element
 int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int oncePerFile);
 int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map,
-                                 const char *unused);                 // 0 none; the map stays
-int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0 not found
+                                 const char *unused);                 // 0: not found; doesn't free the map
+int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0: not found
 
-// After a load: of pictures that the scene had before, or that several of its parts have, one element stays
+// After a load: keeps one element for pictures that were in the scene before, or that were loaded more than once
 void vn_edRemoveDoubledPictures(VN_ElemDict *dict);
-void VN_deleteImageMapElems(VN_ElemDict *dict); // all that have a map
+void VN_deleteImageMapElems(VN_ElemDict *dict); // those that have a map
 
 // ---- Shader instances ----
 
-// An owner is a material, texture or light, or null for the scene itself, with SCENES as chapter. It uses a shader
-// instance through VN_REL_SHADER_INSTANCE; VN_REL_SHADER_REFERENCE names an element to a parameter of the instance
+// The owner is a material, a texture or a light; null with the chapter SCENES means the scene. It uses a shader
+// instance through VN_REL_SHADER_INSTANCE. VN_REL_SHADER_REFERENCE connects a parameter of the instance with an element
 
 void VN_edAddUDF(void *owner, int ownerChapter,
-                 __VN_UDF *shader); // the element, when missing, and the relation
+                 __VN_UDF *shader); // adds the relation, and the element if it is missing
 void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int shaderChapter);
-void VN_edDisposeUDF(__VN_UDF *shader, int chapter); // chapter of the SHADER; then VN_udfDispose
+void VN_edDisposeUDF(__VN_UDF *shader, int chapter); // `chapter` is the SHADER's; call VN_udfDispose afterwards
 
-// puts another instance behind the element, which takes its name; the old one stays the caller's
+// Puts another instance into the element, which takes its name. The caller still owns the old instance
 void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter);
 
 void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
@@ -178,42 +179,44 @@ void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Ele
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                                       int arrayId);
 
-// names of the elements that an array parameter holds, joined by blanks; a new text, null for none
+// The names of the elements in an array parameter, separated by blanks. Returns a new text, or null if there are none
 char *VN_getRelationList(__VN_UDF *shader, int chapter, int arrayId);
 
-// They free the instances with their elements and clear the owner's slots
-void VN_edModelRemoveShader(__VN_Model *model); // of its branch AND of the brothers behind it
+// These free the instances and their elements, and clear the owner's pointers
+void VN_edModelRemoveShader(__VN_Model *model); // from the whole branch AND from the siblings after it
 void VN_edMaterialRemoveShader(__VN_Material *material);
 void VN_edTexture2DRemoveShader(__VN_LclMap *texture);
 void VN_edTexture3DRemoveShader(__VN_Texture3D *texture);
 void VN_edLightRemoveShader(light *lig);
-void VN_edCameraRemoveShader(VN_ElemDict *dict); // lens shaders of the scene
+void VN_edCameraRemoveShader(VN_ElemDict *dict); // removes the lens shaders of the scene
 void VN_edOutputRemoveShader(VN_ElemDict *dict);
 void VN_edAtmosphereRemoveShader(VN_ElemDict *dict);
 
 // ---- Hierarchies and names ----
 
-// relations, prefixes, animation files; links no models
+// Updates relations, prefixes and animation files; doesn't link the models
 void VN_edLinkModel(__VN_GrafNode *parent, __VN_GrafNode *child);
 void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *child);
-const char *VN_edModelGetNewName(const char *base); // buffer of VN_elemdictGetNewName
+const char *VN_edModelGetNewName(const char *base); // in the buffer of VN_elemdictGetNewName
 
-// element and model, or neither when the name is taken
+// Renames element and model, or neither if the name is taken
 void VN_edModelChangeName(__VN_Model *model, const char *name);
 
-// only the object behind the element
+// Renames only the element's object
 void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name);
 
-// third is the PREFIX; the heap text *name becomes the name that the element has now. 0 refused, user told: a proposal
+// The third parameter is the PREFIX. *name, a text on the heap, becomes the element's new name. 0: refused with a
+// message to the user, and *name is a proposal
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name);
 
-// Asks nobody: a name that is taken gets another number. Its curves and its object follow. 0 it keeps its own
+// Renames without questions: if the name is taken, it gets another number. The element's curves and object are renamed,
+// too. 0: not renamed
 int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted);
 
-// ---- How a model was made ----
+// ---- Construction history ----
 
-// The model keeps relations to what it was made from, and is made again when that changes. `data` belongs to the
-// relation from the call on; never read it afterwards
+// The model keeps relations with the models that it was made from, and is made again when they change. `data` belongs
+// to the relation as soon as the function is called, so never read it afterwards
 
 void VN_edModelSetBoolean(__VN_Model *result, __VN_Model *first, __VN_Model *second,
                           VN_RelAnimBoolData *data);
@@ -222,132 +225,133 @@ void VN_edModelSetExtrusion(__VN_Model *result, __VN_Model *profile, __VN_Model 
 void VN_edModelSetRevolution(__VN_Model *result, __VN_Model *profile, __VN_Model *axis, // axis may be null
                              __VN_RevolutionData *data);
 void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections,
-                           __VN_SkinningData *data); // it has the count
+                           __VN_SkinningData *data); // contains the number of curves
 void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data); // four curves
 void VN_edModelSetExtract(__VN_Model *curve, __VN_Model *surface, __VN_ExtractData *data);
 void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *data);
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data);
 
-// fixes the model to points: VN_REL_TWO_POINT_CONSTRAINT to two, with c null; VN_REL_THREE_POINT_CONSTRAINT to three
+// Constrains the model to points: VN_REL_TWO_POINT_CONSTRAINT to two, with c null; VN_REL_THREE_POINT_CONSTRAINT to
+// three
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id);
 
-// deformation along a curve, or over a surface with curve 0; of the whole branch
+// Deformation along a curve, or over a surface if `curve` is 0; branch 1: of the whole branch
 void VN_edModelSetFitting(__VN_Model *model, __VN_Model *deformer, int curve, int branch);
 void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch);
 
-// clusters that moved points made, and that define them
+// Relates the model with a cluster: one that moving points has created, or one that defines these points
 void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster);
 void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster);
 
-// The model keeps its geometry and forgets the relations of that id. Generators that stand alone and serve nothing
-// else may go with them
+// Removes the model's relations with this id; its geometry stays. deleteGenerators: also deletes generators that are
+// separate models and have no other use
 void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerators);
 
-// before a generator goes: what was made from it forgets how
+// Call it before a generator is deleted: the models made from it lose their relations with it
 void VN_edRelaxRelFromDelModel(__VN_Model *source, int id);
 
 // ---- Constraints and dynamics ----
 
-// Objects are given with the type of their graph node. For models `id` is the relation's id; for cameras and lights
-// the type decides, and VN_REL_UP_VECTOR_CONSTRAINT means a camera's up vector. 0 refused
+// Each object comes with the type of its graph node. `id` is the relation's id for models. For cameras and lights the
+// type decides, and VN_REL_UP_VECTOR_CONSTRAINT means a camera's up vector. 0: refused
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType, int id,
                               void *data);
-int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all of that id
-__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index); // whose relations these are
+int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all constraints with this id
+__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index); // the element that has the relations
 
 // kind: VN_DynaConsType
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 
-// model: a chain's effector
+// `model` is the effector of a chain
 void VN_edElementSetDynamics(__VN_Model *unused, __VN_Model *model);
 void VN_edElementRelaxDynamics(__VN_Model *unused, __VN_Model *model);
 
-// item before chapter; seconds
+// Mind the order: item, then chapter. `time` is in seconds
 int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime, float time);
 
 // ---- Materials, textures, waves ----
 
-// Only the relations: the pointers in the objects are the caller's, and both objects have their elements
+// Only add the relations: the caller sets the pointers in the objects. Both objects must have elements
 
 void VN_edModelSetMaterial(__VN_Model *model, __VN_Material *material);
 void VN_edModelRelaxMaterial(__VN_Model *model, __VN_Material *material);
-void VN_edModelSetGTexture2D(__VN_Model *model, __VN_LclMap *texture); // global: the model's own
+void VN_edModelSetGTexture2D(__VN_Model *model, __VN_LclMap *texture); // "global": on the model itself
 void VN_edModelRelaxGTexture2D(__VN_Model *model, __VN_LclMap *texture);
 void VN_edModelSetGTexture3D(__VN_Model *model, __VN_Texture3D *texture);
 void VN_edModelRelaxGTexture3D(__VN_Model *model, __VN_Texture3D *texture);
 
-// local: a MATERIAL's
+// "local": on a MATERIAL
 void VN_edModelSetLTexture2D(__VN_Material *material, __VN_LclMap *texture);
 void VN_edModelRelaxLTexture2D(__VN_Material *material, __VN_LclMap *texture);
 void VN_edModelSetLTexture3D(__VN_Material *material, __VN_Texture3D *texture);
 void VN_edModelRelaxLTexture3D(__VN_Material *material, __VN_Texture3D *texture);
 
-// a selective light and a model on its list
+// Adds a model to the list of a selective light
 void VN_edModelSetLigSelection(light *lig, __VN_Model *model);
 void VN_edModelRemoveLigSelection(light *lig, __VN_Model *model);
 
-void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave);   // a wave serves one model
-void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before its branch flag changes
+void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave);   // a wave can only have one model
+void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // call it before its branch flag changes
 
 // ---- Before a save, and repairs ----
 
-// Saves compare elements with what was saved last (core/database/saved_state.h). Those that are `dirty` are written in any case,
-// and dropped when they say nothing new: nobody has to mark what he changes. Only models and spreadsheet setups have marks of
-// their own: before a save the first function brings them to the elements, after it the second one clears those of the
-// objects that were written
+// A save compares elements with the state saved last (core/database/saved_state.h), so changes need no marks. Elements
+// that are `dirty` are always written, and their files dropped again if nothing is new. Only models and spreadsheet
+// setups have marks of their own. The first function copies these marks to the elements before a save; the second one
+// clears them for the objects that were written
 void vn_edGetDirtyFlags(VN_ElemDict *dict);
 void vn_edResetDirtyFlags();
-int vn_edIsAlwaysDirty(int chapter);              // 1: nobody tells whether its elements were changed
-void VN_edGetSelectedElements(VN_ElemDict *dict); // graph nodes to `selected`; no list comes back
-int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as last set by the one above
-void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict); // display state, colour, root transformations
+int vn_edIsAlwaysDirty(int chapter);              // 1: changes of such elements can't be noticed
+void VN_edGetSelectedElements(VN_ElemDict *dict); // copies the selection of graph nodes to `selected`
+int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as set by VN_edGetSelectedElements
+void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict); // copies display state, colour and root transformations
 
-// seconds; marks elements with structure keys between
+// Sets workFlag on elements of a hierarchy that have structure keys between two times, in seconds
 void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start, float end);
 
-// the setup files that a scene needs get elements with its name; before a save
+// Call it before a save: gives the setup files that the scene needs an element with the scene's name
 void VN_elemdictCheckSetupElem(VN_ElemDict *dict);
 
-// of a loaded camera and the one in memory the loaded one stays, unless only the other is animated; during a load
+// Call it during a load, when the scene has two cameras: keeps the loaded one, unless only the other one is animated
 void vn_elemdictRemoveExtraCam(VN_ElemDict *dict);
 
-// removes structure keys that were loaded twice: 1 = read the key files, 0 = those in memory stand
+// Removes structure keys that were loaded twice. 1: read the key files, 0: the keys in memory are up to date
 int VN_edCheckStructureKey(VN_ElemDict *dict);
 
-// Puts the geometry of another precision into a hierarchy, by the names of its nodes, and disposes of `model`. Only
-// for MODELS. down: a direction
+// Replaces the geometry of a hierarchy by that of another precision. Nodes are matched by their names, and `model` is
+// freed. Only for MODELS. `down` is a direction
 void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int down);
 
-// ---- Render dictionaries: materials and textures of the copies that renderers work on ----
+// ---- Render dictionaries: materials and textures of the copies that renderers use ----
 
-// index, added when missing
+// Returns the element's index; adds the element if it is missing
 int VN_dictAddElemData(VN_ElemDict *dict, int chapter, void *data);
 
-// in place of the current material
+// Replaces the current material
 void VN_dictAttachMaterialToSelectedModels(VN_ElemDict *dict, __VN_Material *material);
 
-// replaces the model's, with all that follow first
+// Replaces the model's textures by `first` and all that follow it in its list
 void VN_dictAttachT2dGlobal(VN_ElemDict *dict, __VN_Model *model, __VN_LclMap *first);
 
-// of the model's current material
+// On the model's current material
 void VN_dictAttachT2dLocal(VN_ElemDict *dict, __VN_Model *model, __VN_LclMap *first);
-void VN_dictReplaceT3dGlb(VN_ElemDict *dict, int model, int texture); // indexes
+void VN_dictReplaceT3dGlb(VN_ElemDict *dict, int model, int texture); // takes indexes
 
-// indexes; of the model's current material
+// Takes indexes; changes the model's current material
 void VN_dictReplaceT3dLcl(VN_ElemDict *dict, int model, int texture);
 void VN_dictCopyMaterialRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to);
-void VN_dictCopyTexture2dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to);  // global ones
-void VN_dictCopyTexture3dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to);  // global one
-void VN_dictAddT2dGlbRelations(VN_ElemDict *dict, int model, __VN_LclMap *first); // index of the model
+void VN_dictCopyTexture2dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to);  // only global textures
+void VN_dictCopyTexture3dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to);  // only the global texture
+void VN_dictAddT2dGlbRelations(VN_ElemDict *dict, int model, __VN_LclMap *first); // `model` is an index
 
-// index of the material
+// `material` is an index
 void VN_dictAddT2dLclRelations(VN_ElemDict *dict, int material, __VN_LclMap *first);
 void VN_dictAddT3dGlbRelation(VN_ElemDict *dict, int model, __VN_Texture3D *texture);
 void VN_dictAddT3dLclRelation(VN_ElemDict *dict, int material, __VN_Texture3D *texture);
 void VN_dictRemoveMatRelations(VN_ElemDict *dict, int model);
 
-// an element, where the others take the index
+// Takes an element, where the similar functions take its index
 void VN_dictRemoveT2dGlobalRelations(VN_ElemDict *dict, __VN_Elem *model);
 void VN_dictRemoveT2dLocalRelations(VN_ElemDict *dict, __VN_Elem *material);
 void VN_dictRemoveT3dGlbRelation(VN_ElemDict *dict, int model);

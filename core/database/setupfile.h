@@ -3,22 +3,24 @@
 #include <stdint.h>
 #include <stdio.h>
 
-// The setup file (".sts"): preferences, views, render settings. Reading writes straight into the settings, views and
-// VN_defaultControl; what a file lacks stays as it was.
+// The setup file (".sts"): preferences, views, render settings. Reading changes the settings, views and
+// VN_defaultControl directly; values that the file doesn't contain stay as they are.
 
 int VN_setupFileLoadPath(const char *path);
-int VN_setupFileSavePath(const char *path); // 1: the file is whole
+int VN_setupFileSavePath(const char *path); // 1: the file is complete
 
-// That of the open scene. In the editor it stays as it was until something that it tells has changed since the load
+// The setup file of the open scene. The editor keeps its text unchanged until a setting in it has changed since the
+// load
 int vn_sceneSetupLoad(const char *path);
-void vn_sceneSetupLoaded(); // with the scene: all it changes has changed
+void vn_sceneSetupLoaded(); // call it when the whole scene is loaded, which may change settings, too
 int vn_sceneSetupSave(const char *path);
 
-bool vn_setupScalesOtherwise(const char *path); // than the scene that is open; the file isn't read into it
-void VN_asceneLoadSetup(FILE *file, float version); // the sections behind the header
+bool vn_setupScalesOtherwise(const char *path); // compared with the open scene; changes no settings
+void VN_asceneLoadSetup(FILE *file, float version); // reads the sections after the header
 
-// The settings of the process that the file of a scene keeps: the hand of its surfaces, how it is saved, edited and shown.
-// They are that scene's, so whoever has several puts each one's back before he works on it
+// Settings of the process that are saved with a scene: the handedness of its surfaces, and how it is saved, edited and
+// shown. Each scene has its own, so a program with several scenes restores a scene's settings before it works on that
+// scene
 struct VN_ScenePreferences {
     int32_t values[64];
 };

@@ -2,9 +2,8 @@
 
 #include "core/database/playctrl.h"
 
-// How much later than the current frame the scene is shown: slow motion is rendered between its frames, too, and motion
-// goes on while a shutter is open.
-// Who sets it puts 0 back.
+// The fraction of a frame that is added to the current frame when the scene is shown: slow motion renders moments
+// between frames, and objects move while a shutter is open. Code that changes it sets it back to 0.
 extern float VN_framePart; // = 0
 
 inline float vn_shownFrame()
@@ -12,13 +11,14 @@ inline float vn_shownFrame()
     return float(VN_frameCurrent) + VN_framePart;
 }
 
-// In seconds, for a render that goes through frames
+// In seconds, for renders that step through frames
 inline float vn_shownTime(int frame)
 {
     return (float(frame) + VN_framePart) / VN_frameRate;
 }
 
-// While one lives, the scene is shown half a frame later in the second field (1), also to formulas.
+// While an object of this class exists, the scene is shown half a frame later if `field` is 1. This also affects
+// expressions.
 class vn_FieldMoment
 {
   public:

@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-// Which parts of the scene the views draw: the entries of the Show menu, in their order
+// The parts of the scene that views can draw: the entries of the Show menu, in their order
 enum VN_ShownPart : int32_t {
     VN_SHOWN_POINTS,
     VN_SHOWN_LINES,
@@ -26,6 +26,6 @@ enum VN_ShownPart : int32_t {
     VN_SHOWN_PARTS
 };
 
-void vn_showPart(VN_ShownPart part, int on); // with its check mark
+void vn_showPart(VN_ShownPart part, int on); // also changes the check mark in the menu
 int vn_isShown(VN_ShownPart part);
-const char *vn_showCommand(VN_ShownPart part); // of its entry
+const char *vn_showCommand(VN_ShownPart part); // the command of the menu entry

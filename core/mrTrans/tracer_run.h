@@ -16,37 +16,37 @@ struct vn_FinishedPicture;
 struct VN_ProcData;
 struct VN_RenControl;
 
-// A render with the external ray tracer: the scene is written as text into a pipe, the tracer program reads it there,
-// and its messages and finished rectangles come back through two more, each read by a thread.
+// A render with the external ray tracer. The scene is written as text into a pipe, from which the tracer program reads
+// it. Its messages and finished rectangles come back through two more pipes, each read by a thread.
 
-// one run of the external tracer. On the caller's stack, which fills the first ten fields
+// One run of the external tracer. It lies on the caller's stack, and the caller fills the first ten fields
 struct VN_renderExecuteParms {
-    VN_ElemDict *renderDict; // scene items to write
-    VN_ElemDict *sceneDict;  // the scene's own, for its evaluation
+    VN_ElemDict *renderDict; // the scene's objects to be written
+    VN_ElemDict *sceneDict;  // the scene's own dictionary, for evaluating it
     int32_t status;          // VN_TracerStatus
     VN_RenControl control;   // a copy
-    // 1 all shown models; anything else (previews pass 0 or 2) only elements of selection state 1, 2,
-    // 3 with their children: test == 1
+    // 1: all visible models; any other value (previews pass 0 or 2): only elements whose selection state is 1, 2 or
+    // 3, and their children. So compare with 1
     int32_t modelChoice;
-    int32_t batch;       // on the caller's thread; no window, message thread or mutex
-    VN_Camera **cameras; // copied from there before each frame
+    int32_t batch;       // 1: runs on the caller's thread, without window, message thread and mutex
+    VN_Camera **cameras; // copied before each frame
     int32_t nbCameras;   // = 1
     int32_t verbose;
     const char *sceneName;
-    int32_t sceneOutput;  // = -1; the scene pipe; the translation closes it at its end
-    int32_t mutex;        // = -1; id of VN_mutexCreate; guards GL, status line, window
-    VN_ProcData procData; // installed in the translator thread
+    int32_t sceneOutput;  // = -1; the scene pipe, which the translation closes at its end
+    int32_t mutex;        // = -1; id of VN_mutexCreate; protects OpenGL, status line and window
+    VN_ProcData procData; // used by the translator thread
     int32_t mutexHeld;
     std::atomic<int32_t> stop; // set by the driver, polled by every thread and by the text writer
-    int32_t mode;              // VN_TracerMode; sets the next five
+    int32_t mode;              // VN_TracerMode; the next five fields follow from it
     int32_t runTracer, tileWindow, dimFrames, frameLabel, waitAtEnd;
     int32_t catchFaults;       // = 1
-    char *buffer;              // of the text, while it is written
-    const char *tracerSetting; // value of VN_MI_TRACER
+    char *buffer;              // holds the text while it is written
+    const char *tracerSetting; // the environment variable VN_MI_TRACER
     const char *programName;   // VN_programName
     char *commandLine;         // also written into the scene header
-    ChildProcess *tracer;      // in batch, while it runs; else null
-    // of the pictures that this run has the tracer make; may be null
+    ChildProcess *tracer;      // in batch runs while the tracer runs; else null
+    // The pictures that the tracer creates in this run; may be null
     std::vector<vn_FinishedPicture> *pictures;
 };
 
@@ -54,45 +54,47 @@ enum VN_TracerMode : int32_t {
     VN_TRACER_PREVIEW,
     VN_TRACER_IN_WINDOW, // a sequence whose pictures are shown as they are traced
     VN_TRACER_TO_FILES,  // a sequence without a window
-    VN_TRACER_SCENE_FILE // the text alone; no tracer runs
+    VN_TRACER_SCENE_FILE // only writes the text; no tracer runs
 };
 
-// Image pipe record, FIXED, host byte order: int32_t type, x min, x max, y min, y max; type 2 =
-// rectangle, followed by its pixels (bytes red, green, blue, alpha; rows upward), 4 = frame or
-// field done, 3 and 5 ignored. The preview's record is another: int32_t block size n, x min, y min,
-// x max, y max, then one row of x max - x min + 1 pixels.
+// Record of the image pipe. The format is FIXED, in the byte order of the host: int32_t type, x min, x max, y min, y
+// max. Type 2 is a rectangle, followed by its pixels (bytes red, green, blue, alpha; rows upward), 4 the end of a frame
+// or field; 3 and 5 are ignored. The preview has other records: int32_t block size n, x min, y min, x max, y max, then
+// one row of x max - x min + 1 pixels.
 
-// 1 when the highlighted view can be rendered, else an error message; first step of a run
+// Checks whether the highlighted view can be rendered: returns 1, or shows an error message. First step of a run
 int VN_checkHighlightedWindow();
 
-// marks the shaders in use; 0 only elements of selection state 1 to 3
+// Marks the shaders in use; wholeScene 0: only those of elements whose selection state is 1 to 3
 void VN_mentalShaderScan(VN_ElemDict *render, VN_RenControl *control, int wholeScene);
 
-// translates and traces; 0 refused or failed
+// Translates the scene and traces it; 0: refused or failed
 int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview);
-void VN_cleanupTranslator(VN_renderExecuteParms *parms); // after every run, failed ones too
+void VN_cleanupTranslator(VN_renderExecuteParms *parms); // call it after every run, even if it failed
 
-// Writes the scene for all frames of a run, to its pipe or its scene files. `mode` and all that the caller fills stand.
-// Throws vn_TranslationEnd (scene_text.h) when it can't go on; no lock, file or buffer is left behind then
+// Writes the scene for all frames of a run, to its pipe or its scene files. `mode` and all fields for the caller must
+// be set. Throws vn_TranslationEnd (scene_text.h) if it can't go on; locks, files and buffers are released then
 void sequence_mental(VN_renderExecuteParms *parms);
 
-// new: base.mi, base.frame.mi, or with field (-1 none); null out of memory
+// Returns a new text: base.mi, base.frame.mi, or the same with the field; field -1: none. Null: out of memory
 char *VN_generateMIPerFrameFileName(const char *base, int perFrame, int frame, int field);
 
-// ---- Parts of a run
+// ---- Steps of a run
 
-// the mode and the five switches that follow from it; `control` and `batch` stand
+// Sets `mode` and the five fields that follow from it; `control` and `batch` must be set
 void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview);
 
-// 1 and a new path: `name` itself when it begins with "/", else found in VN_cwd or on PATH
+// 1: found. *fullPath is new: `name` itself if it begins with "/", else a path in VN_cwd or on PATH
 int VN_mrfileGetExecFullpath(const char *name, char **fullPath);
 
-// The program and its options that VN_MI_TRACER names; false: it names no program
+// Splits VN_MI_TRACER into the program and its options; false: it names no program
 bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words);
 
-// What the shaders in use give its compiler and linker. They come last: nobody can tell where a list of such words ends
+// Adds the options that the shaders in use have for the tracer's compiler and linker. They must come last, since the
+// end of such a list can't be recognized
 void vn_mrAddShaderWords(std::vector<std::string> *words);
 
-// A tracer with these words, one of which is its scene file, from start to end. Its exit status; -1: killed, or never started
+// Runs a tracer with these words, one of which is its scene file, and waits for it. Returns its exit status; -1: killed
+// or not started
 int vn_mrRunOnFile(const std::vector<std::string> &words);
-int VN_mrfileIsValidExec(const char *path); // a regular file that may be executed
+int VN_mrfileIsValidExec(const char *path); // whether it is a regular file that may be executed

@@ -6,33 +6,33 @@
 #include <string>
 #include <unordered_set>
 
-// One walk through a directory of element files serves every listing, count and search of versions.
+// One search through a directory of element files, which serves all listings, counts and searches for versions.
 
 enum class FileMatch {
-    none,       // only directories
-    suffix,     // argument: suffix without dot; "" or "all" any
-    executable, // by the user
-    program,    // executable, but no description of an effect (".cus")
-    version,    // argument: prefix and name of an element; all its versions
-    elements    // argument: suffix; only files of these `elements`
+    none,       // finds only directories
+    suffix,     // argument: suffix without dot; "" or "all": any
+    executable, // files that the user may execute
+    program,    // executable files that aren't descriptions of an effect (".cus")
+    version,    // argument: prefix and name of an element; finds all its versions
+    elements    // argument: suffix; finds only files of `elements`
 };
 
 struct FileScan {
     std::string root = "";   // ends in "/"
-    std::string subdir = ""; // below root, where the walk starts: "" or ends in "/"
+    std::string subdir = ""; // folder below root in which the search starts: "" or ends in "/"
     FileMatch match = FileMatch::none;
     std::string argument = "";
-    std::string precision = "";                    // of versions: this minor number only; "" any
+    std::string precision = "";                    // for versions: only this minor number; "": any
     std::unordered_set<std::string> elements = {}; // prefixes and names
-    bool recurse = false;                          // into directories, each after it was found itself
-    bool directories = false;                      // finds the directories without going into them
+    bool recurse = false;                          // also searches the directories; each is found before its contents
+    bool directories = false;                      // also finds directories, without searching them
 };
 
 struct FoundFile {
-    const std::string &subdir, &name; // texts (latin.h)
-    const std::string &path;          // of the file itself
+    const std::string &subdir, &name; // texts as in latin.h
+    const std::string &path;          // path of the file on the disk
     const struct stat &status;
 };
 
-// In the order of the names. Names that begin with "." are no directories.
+// Calls found() in the order of the names. Directories whose name begins with "." are skipped.
 void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &found);

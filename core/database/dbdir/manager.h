@@ -11,8 +11,8 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
 
-// What the operations of the database manager share. The user has picked files in a list; each of its entries shows an
-// element of a chapter, or something else, such as a heading.
+// Functions that the operations of the database manager share. The user selects files in a list; each entry of the list
+// stands for an element of a chapter, or for something else, such as a heading.
 class PickedFiles
 {
   public:
@@ -20,25 +20,25 @@ class PickedFiles
 
     struct Count {
         int all = 0;
-        int locked = 0; // of these; nobody may write them
+        int locked = 0; // how many of them nobody may write
     };
     Count count() const;
     void dropLocked();
 
-    // Drops those that some scene of the database uses. 0: none was left, and the user has seen the scenes
+    // Removes the files that a scene of the database uses. 0: no file is left, and the user was shown the scenes
     int dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operation);
 
-    // The question of that code, which counts for the files as they are when it is asked
+    // Asks the question with this code. The answer is kept for the files as they are now
     bool areConfirmed(const VN_DbInfo *db, int code) const;
 
-    // Calls visit(entry, element) for each
+    // Calls visit(entry, element) for each selected file
     template <class Visit>
     void each(Visit visit) const;
 
   private:
     int size() const;
     __VN_Textnode *entry(int i) const;
-    __VN_Elem *shown(int i) const; // null: not picked, or no element
+    __VN_Elem *shown(int i) const; // null: not selected, or no element
 
     VN_Textlist *entries;
     VN_ElemList *list;
@@ -52,27 +52,28 @@ void PickedFiles::each(Visit visit) const
             visit(entry(i), elem);
 }
 
-// ---- Which files there are
+// ---- Finding files
 
-// A row of a list stands for a file or for all frames of a sequence, whose elements these are, the first one first
+// The elements for a row of a list, which stands for a file or for all frames of a sequence; the first frame comes
+// first
 std::vector<__VN_Elem *> vn_dbElementsOfRow(const VN_ElemList *list, __VN_Elem *row);
-bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row); // one of them, by the modes in their list nodes
+bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row); // whether one of the row's files is locked, by its mode
 
-// The file of a listed element: whole path
+// The whole path of a listed element's file
 std::string vn_dbPathOf(const VN_DbInfo *db, const VN_ElemList *list, const __VN_Elem *elem);
 
-int vn_dbNameIsPicture(const char *name); // ends in ".pic"
+int vn_dbNameIsPicture(const char *name); // 1: the name ends in ".pic"
 
-// "walk" for the frame "walk.12" of a sequence, "" for other pictures. Names and paths have no suffix here
+// Returns "walk" for "walk.12", a frame of a sequence, and "" for other pictures. Names and paths have no suffix here
 std::string vn_dbSequenceOf(const std::string &picture);
 std::vector<std::string>
-vn_dbFramesOf(const std::string &picture); // that exist; of other pictures the file itself
+vn_dbFramesOf(const std::string &picture); // the frames that exist; for a single picture its own file
 
-// The question of that code: the user agrees, or there is nobody to ask
+// Asks the question with this code. Also returns true in tools that ask nothing
 bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);
 
-// vn_KeptAnswers::ask, unless there is nobody to ask
+// Calls vn_KeptAnswers::ask, or only `question` in tools that ask nothing
 int vn_dbAskAbout(const std::string &about, const std::function<int()> &question);
 
-// Of the files of a chapter, in this kind of database
+// The suffix of the files in a chapter, which depends on the type of database
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter);

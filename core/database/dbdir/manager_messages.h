@@ -1,7 +1,8 @@
 #pragma once
 
-// What the database manager has to say. Its operations answer with one of these: VN_dbMMessage shows it in a dialog or the
-// status line, vn_dbMRequest in a box. Those that ask go to VN_dbMRequest2. Effects may know the numbers: they stay.
+// The messages of the database manager. Its operations return one of them. VN_dbMMessage shows it in a dialog or the
+// status line, vn_dbMRequest in a box; VN_dbMRequest2 asks those that are questions. Custom effects may use the
+// numbers, so don't change them.
 enum VN_DbMessage : int {
     VN_DBM_NOTHING_TO_TELL = 1,
     VN_DBM_NOTHING_SELECTED = 2,
@@ -61,11 +62,11 @@ enum VN_DbMessage : int {
     VN_DBM_LIST_NOT_WRITTEN = 66,
     VN_DBM_DATABASE_CREATED = 67,
 
-    // ---- Who uses what
-    VN_DBM_LIST_UNUSED = 71, // heads a list, as ALL_STILL_USED may
+    // ---- Uses of elements
+    VN_DBM_LIST_UNUSED = 71, // heading of a list; ALL_STILL_USED may also head one
     VN_DBM_NO_UNUSED_HERE = 72,
     VN_DBM_USED_BY_NO_SCENE = 75,
-    VN_DBM_LIST_USERS = 76, // heads a list
+    VN_DBM_LIST_USERS = 76, // heading of a list
     VN_DBM_NO_USERS_HERE = 77,
 
     // ---- Removing databases and chapters
@@ -103,7 +104,7 @@ enum VN_DbMessage : int {
     VN_DBM_NOT_CONVERTIBLE = 130,
     VN_DBM_NO_CONVERTER = 131,
 
-    // ---- Questions of others
+    // ---- Questions asked outside of the database manager
     VN_DBM_ASK_GO_ON_UNPLOTTED = 140,
     VN_DBM_ASK_OVERRIDE_LOCK = 150,
     VN_DBM_ASK_OVERWRITE_FILE = 151,

@@ -2,9 +2,9 @@
 
 #include <string>
 
-// Folders of databases. Where the one above belongs to a group whose members may write there, and hands that group on (setgid),
-// the new one is theirs as well, whatever the user's mask says of writing. A mask that keeps them from reading means a private
-// folder. False: errno says why
+// Creates a folder of a database. If members of a group may write to the folder above and it passes on its group
+// (setgid), they may also write to the new folder, whatever the user's umask says about writing. A umask that prevents
+// the group from reading keeps the folder private. False: failed, see errno
 bool vn_makeFolder(const std::string &path);
-bool vn_makeFolderFor(const std::string &above, const std::string &path); // it moves there once it is filled
-bool vn_makeFolders(const std::string &path); // with those above that are missing; also true when it is there
+bool vn_makeFolderFor(const std::string &above, const std::string &path); // moved to `above` later
+bool vn_makeFolders(const std::string &path); // also creates missing folders above; true if the folder exists already

@@ -7,12 +7,12 @@
 #include <utility>
 #include <vector>
 
-// What a list names, line by line; empty where a line says nothing. A text that names no picture which is there is none, and
-// gives nothing: scenes of strangers may name any file as their list
+// The pictures in a text that lists one for each line; lines without a picture give an empty text. Returns nothing if
+// none of the pictures exists: the text is no list then, since a scene from elsewhere may name any file as its list
 std::vector<std::string> vn_listedPictures(const std::string &list);
 
-// The pictures of a scene on their way into a folder. What lies there under the same name may belong to other scenes, so a
-// picture that meets another one gets a free name, and the scene's textures have to follow:
+// Copies the pictures of a scene into a folder, which may have pictures of other scenes with the same names. A picture
+// whose name is taken gets a free name, and the scene's textures have to follow:
 //
 //     PictureCopies copies(folder);
 //     copies.keep(shownFromThere);
@@ -22,40 +22,40 @@ std::vector<std::string> vn_listedPictures(const std::string &list);
 //     if (copies.copy(picture))
 //         texture->picName = copies.nameOf(picture);
 //
-// Pictures are named as textures name them: paths without ".pic".
+// Pictures have the same names as in textures: paths without ".pic".
 class PictureCopies
 {
   public:
-    explicit PictureCopies(std::string toFolder = "") : folder(std::move(toFolder)) {} // ends in "/"
+    explicit PictureCopies(std::string toFolder = "") : folder(std::move(toFolder)) {} // toFolder ends in "/"
 
-    // The scene shows it where it lies, so nothing takes its place.
+    // The scene uses this picture in the folder itself, so no copy replaces it.
     void keep(const std::string &picture);
 
-    // Whether there is another picture of its name, which the scene doesn't show. isSequence: all frames come along,
-    // whichever is named
+    // Whether the folder has another picture with this name that the scene doesn't use. isSequence: all frames are
+    // copied, whichever of them is named
     bool meetsStranger(const std::string &picture, bool isSequence) const;
 
-    // The files that it would meet, and their states: what the answer of a user counts for
+    // The files with the same name and their states. The user's answer is valid only for these
     std::string namesakes(const std::string &picture, bool isSequence) const;
 
-    // Settles its name. replaces: it takes the stranger's place
+    // Decides the name of a copy. replaces: it replaces the picture with the same name
     void add(const std::string &picture, bool isSequence, bool replaces);
 
-    // False: some file didn't come, and textures stay with the picture
+    // False: a file couldn't be copied, and textures must go on using the original
     bool copy(const std::string &picture, bool isSequence, bool remote = false);
 
-    // What a texture calls the copy, which may show another frame of the sequence; empty when there is none
+    // The name of the copy for textures, which may be that of another frame of the sequence; empty: there is no copy
     std::string nameOf(const std::string &picture, bool isSequence) const;
 
-    // A list of pictures, which a texture plays line by line, brings these along as well. Answers the path of one that names the
-    // copies; empty when it couldn't come. stays: tells of a picture's path that everybody finds it. failed: grows by the pictures
-    // that are there, but didn't come
+    // Copies a list of pictures, which a texture plays line by line, and the pictures in it. Returns the path of a list
+    // that names the copies; empty: failed. stays: whether a picture's path can be found by all users, so that it needs
+    // no copy. failed: is increased by the number of pictures that exist but couldn't be copied
     std::string copyList(const std::string &list, bool (*stays)(const std::string &path) = nullptr,
                          size_t *failed = nullptr);
 
   private:
     struct Copy {
-        std::string stem;                                       // whole path, without the number of a frame
+        std::string stem;                                       // whole path without the frame's number
         std::vector<std::pair<std::string, std::string>> files; // from, to: paths on the disk
     };
     enum class Meets { nobody, stranger, whatStays };
@@ -73,10 +73,10 @@ class PictureCopies
 
     std::string folder;
     std::map<std::string, Copy>
-        copies; // by what they are called at their source; sequences with a dot behind
+        copies; // by the name of the original; sequences end in a dot
     std::map<std::string, std::string>
-        shown; // files of the folder that the scene will show: what they will hold
+        shown; // files in the folder that the scene will use, and the originals of their contents
     std::map<std::string, std::set<std::string>>
-        sources; // sequences of the folder that the scene will show: those that their frames are from
-    mutable std::optional<std::set<std::string>> before; // numbered files that lay there at first
+        sources; // sequences in the folder that the scene will use, and the sequences that their frames come from
+    mutable std::optional<std::set<std::string>> before; // numbered files that were in the folder at first
 };

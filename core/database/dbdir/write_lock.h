@@ -10,8 +10,8 @@
 
 struct VN_DbInfo;
 
-// Several people write to one database, and go on while one of them is asked something. So whatever a command writes, moves or
-// removes there is planned under the lock, from the files that are there, and done under the same lock:
+// Several people write to one database, and others may go on while one of them answers a question. So a command first
+// plans under the lock what it will write, move or remove, and then does it under the same lock:
 //
 //     LockWhenWriting lock(db);             // the command
 //     if (!vn_planUnderLock(db, [&] {       // what it calls
@@ -23,15 +23,17 @@ struct VN_DbInfo;
 //     ... write, move, remove: the plan holds ...
 //     lock.end();
 //
-// A question gives the lock back. Once the user has no more of them to answer, the plan is made anew under the lock. It has his
-// answers (vn_KeptAnswers): he is asked again only about what has changed.
+// A question releases the lock. After the last answer the plan runs again under the lock. It gets the earlier answers
+// (vn_KeptAnswers), so the user is asked again only about what has changed.
 
-// False: the plan says so, or the user leaves the lock to somebody else. Of a plan that begins anew, nothing may be left but what the
-// user has chosen. Where the command has no lock for that database, as for a folder, nobody is kept from writing
+// Returns false if the plan does, or if the user doesn't override another user's lock. The plan may run several times,
+// so a run may leave nothing behind except what the user has chosen. If the command has no lock for this database, as
+// for a folder, the plan runs without one
 bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan);
 
-// The databases that a command writes to, for as long as it lives. Null: a folder, which has no lock. Programs wait for a moment
-// where somebody else has it, and then write without: nobody can be asked
+// The databases that a command writes to, for as long as the object exists. Null: a folder, which has no lock. Programs
+// without an editor can't ask the user: they wait for a moment if another process has the lock, and then write without
+// it
 class LockWhenWriting
 {
   public:
@@ -40,20 +42,21 @@ class LockWhenWriting
     LockWhenWriting(const LockWhenWriting &) = delete;
     LockWhenWriting &operator=(const LockWhenWriting &) = delete;
 
-    static void giveBack(); // before dialogs that aren't part of a plan
+    static void giveBack(); // call it before dialogs that aren't part of a plan
 
-    // Others may write while a plan reads for long, and it begins anew, that of a program, too: what it had found out before may no
-    // longer be so. They wait where another plan has settled something under the same lock, as a free name
+    // Runs a part of a plan that reads for long, while other users may write. The plan is repeated afterwards, also in
+    // programs without an editor, since its earlier results may be outdated. The lock is kept if another plan has
+    // already decided something under it, such as a free name
     static void lend(const std::function<void()> &work);
 
-    // What its user has to read, as that the disk is full, comes once the lock is free and what was half written is gone:
-    // at the end, and where there is no lock at once
+    // Shows a message to the user, for example that the disk is full, once the lock is free and incomplete files are
+    // removed: in end(), or at once if there is no lock
     static void tell(std::function<void()> notice);
     void end();
 
   private:
     friend bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan);
-    static bool take(const VN_DbInfo *db); // true also while it is held
+    static bool take(const VN_DbInfo *db); // also returns true if the lock is held already
     bool takeAll();
     VN_DbInfo *tryAll(uint64_t overridden);
     bool isHeldFurtherOut(const VN_DbInfo *db) const;
@@ -61,11 +64,11 @@ class LockWhenWriting
 
     static thread_local LockWhenWriting *current;
 
-    std::vector<VN_DbInfo *> databases; // in one order for all: two that begin at once don't meet half way
-    std::vector<VN_DbInfo *> taken;     // of these, while it is held
+    std::vector<VN_DbInfo *> databases; // always in the same order, so that two commands can't wait for each other
+    std::vector<VN_DbInfo *> taken;     // those of `databases` whose lock is held
     LockWhenWriting *const outer;
     bool isHeld = false, hasSettled = false;
-    std::optional<vn_FreshFolders> folders; // what others have done until it was taken
-    float waited = 0; // seconds: a program that gives it back in between isn't patient anew each time
+    std::optional<vn_FreshFolders> folders; // other users' changes until the lock was taken
+    float waited = 0; // in seconds; kept when a program releases the lock, so that it doesn't wait the full time again
     std::vector<std::function<void()>> notices;
 };

@@ -4,10 +4,10 @@
 
 #include "core/system/alloc.h"
 
-// Arrays that grow by one entry at a time and keep no capacity: the block doubles when the count
-// reaches a power of two, so the count alone tells its size.
+// Arrays that grow by one entry at a time and store no capacity. The block doubles whenever the count reaches a power
+// of two, so its size follows from the count.
 
-// Makes room for one entry behind the first `count`; false without memory, the array stays as it was.
+// Makes room for one entry after the first `count`. False: out of memory, and the array is unchanged.
 template <class T>
 bool growArray(T *&array, int count)
 {
@@ -22,7 +22,7 @@ bool growArray(T *&array, int count)
     return true;
 }
 
-// A zeroed block for `count` entries that growArray can go on with.
+// A zeroed block for `count` entries that growArray can extend later.
 template <class T>
 T *newArray(int count)
 {

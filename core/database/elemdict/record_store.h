@@ -4,14 +4,14 @@
 
 #include <mutex>
 
-// Records of one size that scenes hold by the million. They come from large blocks and go back to their store, not to
-// the system. Threads may dispose of each other's scenes.
+// An object pool for records of one size, of which scenes can have millions. Records are allocated from large blocks
+// and return to the pool, not to the system. One thread may free records that another has allocated.
 class RecordStore
 {
   public:
     explicit RecordStore(size_t recordSize) : size(recordSize) {}
 
-    void *take(); // as from malloc; null without memory
+    void *take(); // uninitialized; null: out of memory
     void give(void *record);
 
   private:
@@ -24,6 +24,6 @@ class RecordStore
     size_t size;
     std::mutex lock;
     Free *freed = nullptr;
-    char *unused = nullptr, *end = nullptr; // the rest of the last block
+    char *unused = nullptr, *end = nullptr; // the unused part of the last block
     size_t blockSize = 64 << 10;
 };

@@ -26,17 +26,17 @@ struct __VN_UserNode;
 struct fcurve;
 struct kluster;
 
-// The parts that element files consist of. Readers give a new record, or null without memory; a record that the
-// file's end cuts short keeps what was read. Writers give 0 for a record that isn't there.
+// The parts of which element files consist. Readers return a new record, or null if memory runs out; if the file ends
+// within a record, the record keeps what was read. Writers return 0 if the record is null.
 
 // --- small values of cameras, lights and lattices
 
-int vn_vectorBinaryRead(BinaryReader &in, VN_Vector *vector); // null: read and dropped, 0
+int vn_vectorBinaryRead(BinaryReader &in, VN_Vector *vector); // null: skips the vector and returns 0
 int vn_vectorBinaryWrite(BinaryWriter &out, const VN_Vector *vector);
 int vn_hvectorBinaryRead(BinaryReader &in, VN_Hvector *vector);
 int hvectorBinaryWrite(BinaryWriter &out, const VN_Hvector *vector);
 
-// A form code goes before these: 1 plain numbers, 2 curves, which the readers leave unread. Always 1.
+// These are preceded by a code: 1: plain numbers, 2: curves, which the readers don't read. Always return 1.
 int vn_valueBinaryRead(BinaryReader &in, float *value);
 int vn_valueBinaryWrite(BinaryWriter &out, float value, fcurve *curve = nullptr);
 int vn_value3BinaryRead(BinaryReader &in, float *a, float *b, float *c);
@@ -45,7 +45,7 @@ int vn_value3BinaryWrite(BinaryWriter &out, float a, float b, float c, fcurve *c
 int vn_positionBinaryRead(BinaryReader &in, VN_Vector *position);
 int vn_positionBinaryWrite(BinaryWriter &out, const VN_Vector *position);
 
-// The same numbers in a function that describes fields for reading and for writing (records.h)
+// The same for functions that describe the fields of a record for both reading and writing (records.h)
 inline bool storedValue(BinaryReader &in, float &value)
 {
     return vn_valueBinaryRead(in, &value);
@@ -63,7 +63,7 @@ inline bool storedValues(BinaryWriter &out, const float &a, const float &b, cons
     return vn_value3BinaryWrite(out, a, b, c);
 }
 
-// What positions of old cameras and lights belong to: graph types
+// The kind of object that has a position in old camera and light files: types of graph nodes
 enum VN_PositionOwner : int32_t {
     VN_CAMERA_POSITION = 4,
     VN_CAMERA_INTEREST,
@@ -71,20 +71,20 @@ enum VN_PositionOwner : int32_t {
     VN_LIGHT_INTEREST
 };
 
-// Such a position may be the place of a model, which is known by its name only
+// Such a position may follow a model, of which only the name is known
 struct VN_PositionConstraint {
-    void *owner; // VN_Camera or light
+    void *owner; // a VN_Camera or light
     VN_PositionOwner kind;
     char *target; // owned
     int32_t constraint;
     VN_PositionConstraint *next;
 };
-extern VN_PositionConstraint *vn_cnstrLst; // all that were read, newest first
+extern VN_PositionConstraint *vn_cnstrLst; // all that were read, the newest first
 
-// Always 1. The position stays when the file has a model in its place
+// Always returns 1. `position` isn't written if the file has a model instead
 int oldpositionBinaryRead(BinaryReader &in, VN_Vector *position, void *owner, VN_PositionOwner kind);
 
-int vn_fkeyBinaryRead(BinaryReader &in, VN_Fcvkey *key); // null: read and dropped
+int vn_fkeyBinaryRead(BinaryReader &in, VN_Fcvkey *key); // null: skips the key and returns 0
 int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key);
 
 // --- geometry
@@ -100,7 +100,7 @@ int vn_patchBinaryWrite(RecordWriter &out, VN_Patch *patch);
 __VN_NurbsCrv *vn_nurbsCrvBinaryRead(RecordReader &in);
 VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in);
 
-// 0 when the stream failed
+// 0: writing to the stream failed
 int vn_nurbsCrvBinaryWrite(RecordWriter &out, __VN_NurbsCrv *curve);
 int vn_nurbsSrfBinaryWrite(RecordWriter &out, VN_NurbsSrf *srf);
 VN_NurbsCompCrv *vn_nurbsCompCrvBinaryRead(RecordReader &in);
@@ -110,83 +110,84 @@ int vn_metaballBinaryWrite(RecordWriter &out, VN_Metaball *ball);
 VN_MetaSystem *vn_metaSystemBinaryRead(RecordReader &in, __VN_Model *owner);
 int vn_metaSystemBinaryWrite(RecordWriter &out, VN_MetaSystem *system); // checks the groups first
 
-// The geometry of a model by its type. Null where a type has none.
+// How to read and write the geometry of a type of model. Null: the type has no geometry.
 struct GeometryChunk {
     VN_ModelType type;
-    uint32_t tag; // of shape files, 0: can't have shapes
+    uint32_t tag; // in shape files; 0: models of this type can't have shapes
     void *(*read)(RecordReader &in, __VN_Model *owner);
     int (*write)(RecordWriter &out, void *geometry);
 };
 
 const GeometryChunk *vn_geometryChunk(VN_ModelType type);
 
-// The geometry that weighted shapes and cluster keys start from: a new `orgdef` of the model. 0: none was read.
+// Reads the geometry on which weighted shapes and cluster keys are based, into a new `orgdef` of the model. 0: there
+// was none.
 int vn_restGeometryRead(RecordReader &in, __VN_Model *model);
 
-// --- what else a model carries
+// --- other parts of a model
 
 __VN_DynaMatterInfo *dynamatterReadBinaryChunk(RecordReader &in);
 void vn_dynamatterBinaryWrite(RecordWriter &out, __VN_DynaMatterInfo *matter);
 
-// into the model, with new joint variables and a new kinematic state
+// Gives the model new joint variables and a new kinematic state
 void dynajntpropReadBinaryChunk(RecordReader &in, __VN_Model *model);
 void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model);
 
-// into the model's list and, if asked, the dictionary
+// Adds the cluster to the model's list and, if `enlist` is 1, to the dictionary
 void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist = 1);
 void vn_modelClustersBinaryWrite(RecordWriter &out, __VN_Model *model);
 int VN_clusterCount(__VN_Model *model);
 
-// Numbers of points and polygons that its geometry doesn't have go, and clusters are put in order
+// Removes numbers of points and polygons that the model's geometry doesn't have, and sorts the clusters
 void vn_clustersDropStrays(__VN_Model *model);
 
-// The clusters of points and polygons with user data have no name and no codes. 0: the model has none.
+// Clusters of the points and polygons that have user data. They have no name, and no codes in the file. 0: none.
 kluster *vn_subelementsBinaryRead(RecordReader &in, int indexesPerPoint);
 void vn_subelementsBinaryWrite(RecordWriter &out, kluster *cluster, int indexesPerPoint);
 
 __VN_EnvSkelJnt *vn_envelopBinaryRead(RecordReader &in, __VN_Model *model);
 void vn_envelopBinaryWrite(RecordWriter &out, __VN_EnvSkelJnt *joint);
 
-// --- user data: an entry count, then the entries
+// --- user data: the number of entries, then the entries
 
 int vn_userDataOfEffect(
-    const char *tag); // 1: "CUSA" to "CUSD", which custom effects make anew when they save
+    const char *tag); // 1: "CUSA" to "CUSD": written by custom effects, which create them again for each save
 __VN_UserNode *vn_userNode(const char *tag,
-                           int kind); // new, the tag copied, without data; null without memory
+                           int kind); // a new node with a copy of the tag and without data; null: out of memory
 
-// appended in file order
+// Appends the entries in the order of the file
 void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain);
 
-// Both pass over the blocks of custom effects when told so: those are made anew by their effects. The size is
-// that of the entries and their count, which whoever writes them writes first.
+// withoutCustom: both omit the blocks of custom effects, which create them again. The size includes the entries and
+// their count; the caller writes it before the data.
 int64_t vn_userDataSize(const __VN_UserNode *chain, int withoutCustom, int32_t *entries);
 void vn_userDataWrite(BinaryWriter &out, const __VN_UserNode *chain, int withoutCustom);
 
-// As a field of a record: its length goes before it
+// The same as a field of a record, with its length before it
 void vn_userDataBlockRead(BinaryReader &in, __VN_UserNode **chain);
 void vn_userDataBlockWrite(RecordWriter &out, const __VN_UserNode *chain);
 
 // --- appearance
 
-__VN_Material *vn_materialBinaryRead(RecordReader &in); // into the scene's chain of materials
+__VN_Material *vn_materialBinaryRead(RecordReader &in); // adds it to the scene's list of materials
 int vn_materialBinaryWrite(RecordWriter &out, const __VN_Material *material, int withTextures);
 __VN_LclMap *vn_textureBinaryRead(RecordReader &in);
 int vn_textureBinaryWrite(RecordWriter &out, const __VN_LclMap *texture);
 __VN_Texture3D *vn_texture3DBinaryRead(RecordReader &in);
 int vn_texture3DBinaryWrite(RecordWriter &out, const __VN_Texture3D *texture);
 
-// In lists of materials and textures. False: there is only a name, which was passed over
+// For lists of materials and textures. False: the file has only a name, which was skipped
 bool vn_recordFollows(RecordReader &in);
 
-// The textures of a model or material. Read ones join the chain at its end, and are counted; of 3D textures only the
-// first stays, when there is none yet
+// The textures of a model or material. Textures that are read are added to the end of the list, and counted. A model or
+// material keeps only its first 3D texture
 int vn_texturesBinaryRead(RecordReader &in, __VN_LclMap **chain);
 void vn_texturesBinaryWrite(RecordWriter &out, const __VN_LclMap *chain);
 void vn_textures3DBinaryRead(RecordReader &in, __VN_Texture3D **slot);
 void vn_textures3DBinaryWrite(RecordWriter &out, const __VN_Texture3D *texture);
 
-// Puts a placeholder into the slot, or null, and disposes of what was there. `chapter` is where such shaders are
-// elements. False: the record had no data
+// Puts a placeholder or null into the slot, and frees the shader that was there. `chapter` is that of such shaders.
+// False: the record had no data
 bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter);
 void vn_udfWrite(RecordWriter &out, const __VN_UDF *shader); // may be null
-void vn_udfDropInternal(__VN_UDF **slot); // textures don't keep what has no file of its own
+void vn_udfDropInternal(__VN_UDF **slot); // textures don't keep shaders without a file of their own

@@ -12,15 +12,15 @@
 struct VN_DbInfo;
 struct VN_DbListNode;
 
-// Where an element lies in the database's current chapter, or will lie; VN_dBWorkFname and VN_dBWorkFnameExt get the same
+// The path of an element in the database's current chapter; also written to VN_dBWorkFname and VN_dBWorkFnameExt
 struct ElementPath {
     std::string base, full; // without and with suffix
 
     ElementPath(VN_DbInfo *db, int chapter, const VN_DbListNode *node);
 };
 
-// The file of an element, by its name without suffix. It is a file of its own, or the stream VN_pipe that all
-// elements of a scene share, one behind the other, while VN_pipedFiles is set.
+// Opens the file of an element, by its name without suffix. While VN_pipedFiles is set, it gives the stream VN_pipe
+// instead, which contains all elements of a scene one after the other.
 
 class ElementInput
 {
@@ -30,12 +30,12 @@ class ElementInput
     ElementInput(const ElementInput &) = delete;
     ElementInput &operator=(const ElementInput &) = delete;
 
-    FILE *file() const { return stream; } // null when there is none
+    FILE *file() const { return stream; } // null: there is no such file
 
-    // Whoever asks for this file next finds it in memory. Null: none
+    // The next ElementInput for this file reads it from memory. Null: none
     static void expect(const FilesAhead::File *file) { expected = file; }
 
-    // For readers that go on to the end of a file: it was met where it may be
+    // For readers that reach the end of the file where that is allowed: the file doesn't count as cut
     void endsHere() const
     {
         if (stream)
@@ -57,12 +57,12 @@ class ElementOutput
   public:
     ElementOutput(const char *name, const char *suffix);
 
-    FILE *file() const; // null when it can't be written there
+    FILE *file() const; // null: it can't be written there
 
-    // Call it last: 1 when all is in the file, which now stands in place of an older one; else 0, and the older
-    // one stays. `refused` is the writer's.
+    // Call it last. 1: the file is complete, and has replaced an older one. 0: failed, and the older file stays.
+    // refused: the writer has failed.
     int keep(bool refused);
-    int keepOnDisk(); // for the description, by which the others are found
+    int keepOnDisk(); // for the description, which names all other files: also waits until the data is on the disk
 
   private:
     std::optional<NewFile> own;

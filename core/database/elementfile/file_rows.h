@@ -6,18 +6,18 @@
 #include "core/database/elementfile/records.h"
 #include "core/system/parallel.h"
 
-// A row of very many records of one size that comes next in a file: all cores read it at once. Only where the file can be
-// read at any place, and is long enough for what it promises.
+// Many records of the same size that come next in a file, to be read by all cores at once. Works only if the file
+// allows random access and is as long as the number of records requires.
 class FileRows
 {
   public:
-    FileRows() = default;                                         // none
-    FileRows(const BinaryReader &in, int64_t count, size_t size); // size: at least, where the records differ
+    FileRows() = default;                                         // no records
+    FileRows(const BinaryReader &in, int64_t count, size_t size); // size: the least size of a record, if sizes differ
 
     bool areThere() const { return file >= 0; }
     bool readAt(int64_t place, unsigned char *bytes, size_t size) const;
 
-    // take(bytes, i) for each record, on any thread. False: the file can't be read
+    // Calls take(bytes, i) for each record, on any thread. False: the file can't be read
     template <class Take>
     bool read(Take take) const
     {
@@ -35,7 +35,7 @@ class FileRows
         return isRead;
     }
 
-    // The reader goes on behind it
+    // Moves the reader behind the records
     void pass(BinaryReader &in) const { passTo(in, start + count * int64_t(size)); }
     void passTo(BinaryReader &in, int64_t place) const;
 

@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
-// Many small files that are read one after the other: all cores bring the next ones into memory, and ElementInput reads
-// them there.
+// Reads many small files into memory on all cores, before they are needed one after the other. ElementInput reads them
+// from there.
 class FilesAhead
 {
   public:
@@ -24,10 +24,11 @@ class FilesAhead
         std::unique_ptr<unsigned char[]> apart = nullptr;
     };
 
-    // The first of these files, as many as there is room for: so many. What was fetched before is gone then
+    // Reads as many of these files as there is room for, beginning with the first, and returns their number. Frees the
+    // files fetched before
     size_t fetch(std::vector<std::string> paths);
 
-    // By its place among them. Null: there is no such file, or it is so large that its reader uses all cores itself
+    // By its place in `paths`. Null: no such file, or one so large that its reader uses all cores itself
     const File *file(size_t place) const;
 
   private:
@@ -35,13 +36,13 @@ class FilesAhead
 
     void read(File &file);
 
-    std::unique_ptr<unsigned char[]> together; // the last ones are apart
+    std::unique_ptr<unsigned char[]> together; // the last files have blocks of their own
     std::atomic<size_t> used = 0;
     std::vector<File> files;
 };
 
-// The stream of such a file. While it lives, bytesBehind(stream()) is what comes next in it; of other streams that is
-// nothing. One at a time in each thread.
+// Opens such a file as a stream. While an object of this class exists, bytesBehind(stream()) gives the bytes that come
+// next in the file; for other streams it is empty. Each thread can have only one at a time.
 class FileInMemory
 {
   public:
@@ -50,7 +51,7 @@ class FileInMemory
     FileInMemory(const FileInMemory &) = delete;
     FileInMemory &operator=(const FileInMemory &) = delete;
 
-    FILE *stream() const { return opened; } // null: without memory
+    FILE *stream() const { return opened; } // null: out of memory
     static std::span<const unsigned char> bytesBehind(FILE *stream);
 
   private:
@@ -58,5 +59,5 @@ class FileInMemory
 
     const FilesAhead::File &file;
     FILE *opened;
-    char buffer[4096]; // headers are short, and meshes are taken from `file`
+    char buffer[4096]; // small, since headers are short and meshes are read directly from `file`
 };

@@ -6,7 +6,7 @@
 #include "core/database/elementfile/records.h"
 #include "core/geometry/mesh/mesh_edit.h"
 
-// How meshes lie in files of today's layout: vertices, corners and edges are rows of one size each.
+// The current layout of meshes in files: vertices, corners and edges are records of fixed size.
 
 constexpr size_t vertexBytes = 14, cornerBytes = 28, edgeBytes = 10;
 
@@ -16,7 +16,7 @@ inline VN_Vector takeVector(const unsigned char *&at)
     return {x, y, z};
 }
 
-// A polygon begins with their number.
+// A polygon begins with the number of its corners.
 inline int cornersAt(const unsigned char *at)
 {
     return std::max<int>(int16_t(takeNumber<uint16_t>(at)), 0);
@@ -38,7 +38,7 @@ inline vn_StoredEdge takeEdge(const unsigned char *at)
     return {vertex1, vertex2, takeNumber<uint16_t>(at)};
 }
 
-// kind: RECORD_
+// Whether records of a kind (RECORD_...) have the current layout
 inline bool laidOutAsToday(const RecordReader &in, int kind)
 {
     const uint16_t *codes = in.codes(kind);
@@ -51,7 +51,7 @@ inline bool laidOutAsToday(const RecordReader &in, int kind)
     return *codes == 0;
 }
 
-// Corners, the material, and in most files the flags
+// Whether polygons consist of corners, the material and, in most files, the flags
 inline bool arePolygonsAsToday(const RecordReader &in, bool *withFlags)
 {
     const uint16_t *codes = in.codes(RECORD_POLYGON);
@@ -68,7 +68,7 @@ inline void setCreaseAngle(VN_Mesh *mesh, float degrees)
     mesh->creaseCos = std::cos(degrees * 0.0174532925f);
 }
 
-// Polygons of a damaged file may name vertices that aren't there.
+// Whether a polygon has vertices that don't exist, as in a damaged file.
 inline bool isStray(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [=](const VN_Node &corner) {

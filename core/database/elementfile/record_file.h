@@ -3,12 +3,12 @@
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/elementfile/records.h"
 
-// A file of records, read as far as its header.
+// Opens a file of records and reads its header.
 struct OpenRecordFile {
     float version;   // -1: there is no header
     const int magic; // -1: there is no header
     vn_Prototypes *table = vn_prototypeAllocate();
-    RecordReader in; // stands before the table, which vn_recordTag reads
+    RecordReader in; // starts at the table, which vn_recordTag reads
 
     explicit OpenRecordFile(FILE *file)
         : magic(VN_dbfileReadBinHeader(file, &version, nullptr)), in{{file, version}, table}
@@ -19,14 +19,14 @@ struct OpenRecordFile {
     OpenRecordFile &operator=(const OpenRecordFile &) = delete;
 };
 
-// Files that hold the record of one object: header, table, a tag, the record.
+// Files with the record of one object: header, table, tag, record.
 struct RecordFile {
     const char *suffix;
     int magic;
     uint32_t tag;
 };
 
-// Null: there is no such file, or it is of another kind.
+// Null: no such file, or a file of another kind.
 template <class Record>
 Record *vn_recordFileRead(const char *name, const RecordFile &kind, Record *(*read)(RecordReader &))
 {
@@ -38,7 +38,7 @@ Record *vn_recordFileRead(const char *name, const RecordFile &kind, Record *(*re
     return vn_recordTag(file.in, file.table) == kind.tag ? read(file.in) : nullptr;
 }
 
-// 1: the file is whole and stands in place of an older one.
+// 1: the file is complete, and has replaced an older one.
 template <class Write>
 int vn_recordFileWrite(const char *name, const RecordFile &kind, float version, Write write)
 {

@@ -7,12 +7,12 @@
 #include "core/system/fileheader.h"
 #include "core/system/tokens.h"
 
-// The records inside binary element files. A record is a run of fields, each known by a 16-bit code: the low
-// byte is its number, the high byte its size (0 not told, 1 to 254 bytes, 255 a 4-byte length goes before the
-// data). They come in two forms. Where the file's table lists the codes of a kind, its records hold the bare
-// data in that order; else each field stands behind its code, and the code 0 ends the record.
+// The records in binary element files. A record consists of fields, each with a 16-bit code. The low byte of the code
+// is the field's number, the high byte its size: 1 to 254 bytes; 255: the data begins with a 4-byte length; 0: unknown.
+// Records have two forms. If the file's table lists the codes of a kind, its records are only the data in that order.
+// Otherwise each field follows its code, and the code 0 ends the record.
 //
-// One function describes the fields of a kind, for reading and for writing:
+// One function describes the fields of a kind, both for reading and for writing:
 //
 //     template <class Io> static bool matterField(Io &io, int code, __VN_DynaMatterInfo *matter)
 //     {
@@ -56,56 +56,56 @@ enum RecordKind {
     RECORD_COMPOSITE_CURVE
 };
 
-// Which fields the records of a file have, in which order. Made by vn_prototypeAllocate, read from the "PROT"
-// block behind the header.
+// The table of a file: the fields of its records and their order. Created by vn_prototypeAllocate, and read from the
+// "PROT" block after the header.
 struct vn_Prototypes {
-    uint16_t *codes[32]; // by record kind, each list ends with 0; null = the file has none
+    uint16_t *codes[32]; // by record kind; each list ends with 0. null: the table doesn't have the kind
 };
 
 vn_Prototypes *vn_prototypeAllocate(); // empty
 int vn_prototypeBinaryRead(FILE *file,
-                           vn_Prototypes *table); // after the tag; 0 when the file ended within it
-void vn_prototypeDispose(vn_Prototypes **table);  // nulls the pointer
+                           vn_Prototypes *table); // call it after reading the tag; 0: the file ends within the table
+void vn_prototypeDispose(vn_Prototypes **table);  // also sets the pointer to null
 
-void VN_prototypeBinaryWrite(FILE *file, float version = VN_versionOutput); // with the tag
+void VN_prototypeBinaryWrite(FILE *file, float version = VN_versionOutput); // including the tag
 
-// Passes over the data of a field, by the size in its code. 0: the code tells none, nothing was read.
+// Skips the data of a field, whose size is in its code. 0: the code contains no size, and nothing was read.
 int vn_fileSkipField(FILE *file, int code);
 
 struct RecordReader : BinaryReader {
-    const vn_Prototypes *table = nullptr; // null: every record has its codes in the file
+    const vn_Prototypes *table = nullptr; // null: the file has a code before each field
 
     const uint16_t *codes(int kind) const { return table ? table->codes[kind] : nullptr; }
 };
 
 struct RecordWriter : BinaryWriter {
-    bool tagged = false;  // codes in the file, for a file without table
-    bool refused = false; // a number didn't fit its place: the file must not be kept
+    bool tagged = false;  // writes codes into the file, for files without a table
+    bool refused = false; // a number was too large for its field, so the file must not be kept
 };
 
 constexpr uint32_t vn_tableTag = 0x50524F54; // "PROT"
 
-// Reads the table, when the file has one, and the tag behind it, which tells what the records are.
+// Reads the table if the file has one, and then the tag, which names the kind of record.
 uint32_t vn_recordTag(BinaryReader &in, vn_Prototypes *table);
 
-// The fields of a kind, in the order in which they are written.
+// Fields of a kind, in the order in which they are written.
 struct FieldGroup {
-    double above; // written in versions above this one
+    double above; // written in versions higher than this
     std::initializer_list<uint16_t> codes;
 };
 
 struct RecordLayout {
     int kind;
     std::span<const FieldGroup> groups;
-    double above; // older tables don't have the kind
+    double above; // tables of older versions don't have the kind
 };
 
 const RecordLayout &recordLayout(int kind);
-std::vector<uint16_t> recordCodes(const RecordLayout &layout, float version); // as written in that version
+std::vector<uint16_t> recordCodes(const RecordLayout &layout, float version); // as that version writes them
 
-// Calls `field(code)` for each field of the next record. `field` answers false for a code that it doesn't know
-// or that has no data. False when the file ended within the record. A table whose list leaves a record without
-// any data counts as such an end, or else a damaged count could call for millions of them.
+// Calls `field(code)` for each field of the next record; it returns false if it doesn't know the code or the field has
+// no data. Returns false if the file ends within the record. A table that gives a record no data at all also counts as
+// the end of the file, since a damaged count could otherwise cause millions of empty records.
 template <class Field>
 bool eachField(RecordReader &in, int kind, Field field)
 {
@@ -140,14 +140,14 @@ bool eachField(RecordWriter &out, int kind, Field field)
     return true;
 }
 
-// What patches and composite curves answer for a code that they don't know: without a size in it, the field begins
-// with its length.
+// For codes that patches and composite curves don't know: if the code contains no size, the field begins with its
+// length.
 inline bool passWithLength(RecordReader &in, int code)
 {
     return code < 0x100 && vn_fileSkipField(in.file, 0xFFFF);
 }
 
-// A value that stands in the file as `Stored`. Reading leaves it alone when the file ends before.
+// A value that the file stores as `Stored`. If the file ends before it, reading doesn't change the value.
 template <class Stored, class Value>
 bool stored(RecordReader &in, Value &value)
 {
@@ -174,7 +174,7 @@ bool stored(RecordWriter &out, const Value &value)
     return true;
 }
 
-// The same for settings that are wider in memory than they need be: the file gets the low bits.
+// The same for settings that have a larger type in memory than in the file, which gets the low bits.
 template <class Stored, class Value>
 bool storedLow(RecordReader &in, Value &value)
 {
@@ -188,7 +188,7 @@ bool storedLow(RecordWriter &out, const Value &value)
     return true;
 }
 
-// An owned text.
+// A text that the record owns.
 inline bool storedText(RecordReader &in, char *&text)
 {
     free(text);
@@ -203,18 +203,18 @@ inline bool storedText(RecordWriter &out, const char *text)
     return true;
 }
 
-// --- long rows of small records
+// --- long sequences of small records
 
-// An array that grows with what the file really holds, since a damaged count may promise any number. It ends up
-// as a block that its owner releases with `free`.
+// An array that grows as the data is read, since a damaged file may contain any count. The result is a block that its
+// owner frees by free().
 template <class T>
 struct GrowingRow {
-    int64_t wanted;       // as the file says
-    int64_t multiple = 1; // the owner expects room for a multiple of so many
+    int64_t wanted;       // the count in the file
+    int64_t multiple = 1; // the final size is rounded up to a multiple of this
     T *items = nullptr;
     int64_t count = 0, room = 0;
 
-    T *next() // one more, zeroed; null without memory
+    T *next() // a new zeroed entry at the end; null: out of memory
     {
         if (count == room && !grow())
             return nullptr;
@@ -234,7 +234,7 @@ struct GrowingRow {
   private:
     bool grow()
     {
-        constexpr int64_t first = std::max<int64_t>(65536 / int64_t(sizeof(T)), 1); // any file may ask for that
+        constexpr int64_t first = std::max<int64_t>(65536 / int64_t(sizeof(T)), 1); // allocated at once for any count
         const int64_t some = std::min(wanted, std::max(2 * room, first));
         const int64_t larger = (some + multiple - 1) / multiple * multiple;
         T *moved = larger > room ? static_cast<T *>(VN_realloc(items, larger * sizeof(T))) : nullptr;
@@ -247,7 +247,7 @@ struct GrowingRow {
     }
 };
 
-// To and from the order of the file.
+// Converts to or from the byte order of the file.
 inline uint16_t turned(uint16_t bits)
 {
     return std::endian::native == std::endian::big ? bits : __builtin_bswap16(bits);
@@ -265,7 +265,7 @@ template <class T>
 using NumberBits =
     std::conditional_t<sizeof(T) == 8, uint64_t, std::conditional_t<sizeof(T) == 4, uint32_t, uint16_t>>;
 
-// A number at `at`, which moves on.
+// Reads a number at `at`, and moves `at` behind it.
 template <class T>
 T takeNumber(const unsigned char *&at)
 {
@@ -288,7 +288,7 @@ void putNumber(unsigned char *&at, std::type_identity_t<T> value)
 
 constexpr size_t rowBuffer = 1 << 15;
 
-// Calls `take(bytes, i)` for each of `count` records of `size` bytes. Returns how many the file had.
+// Calls take(bytes, i) for each of `count` records of `size` bytes. Returns how many records the file had.
 template <class Take>
 int64_t eachRow(BinaryReader &in, int64_t count, size_t size, Take take)
 {
@@ -307,7 +307,7 @@ int64_t eachRow(BinaryReader &in, int64_t count, size_t size, Take take)
     return done;
 }
 
-// The same outwards: `put(bytes, i)` fills the record.
+// Writes records: put(bytes, i) fills each one.
 template <class Put>
 void eachRow(BinaryWriter &out, int64_t count, size_t size, Put put)
 {

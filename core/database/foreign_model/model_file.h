@@ -5,16 +5,16 @@
 
 #include "core/database/foreign_model.h"
 
-// The names of model files, and their texts.
+// Names of model files, and reading their text.
 
 std::string vn_withoutModelSuffix(const std::string &path, VN_ModelFile kind);
 std::string vn_withModelSuffix(const std::string &path,
-                               VN_ModelFile kind); // once, in small letters unless it has one
+                               VN_ModelFile kind); // adds the suffix in small letters, unless the path has one
 
-// The file that is there of that name, with or without suffix. False: there is none, and errno says why
+// Reads the file with this name, which may lack the suffix. False: failed, see errno
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text);
 
-// What readers have allocated to fill it. Without memory they end by std::bad_alloc
+// Checks a record that a reader has just allocated; throws std::bad_alloc if it is null
 template <class Record>
 Record *vn_allocated(Record *made, size_t count = 1)
 {
@@ -23,6 +23,6 @@ Record *vn_allocated(Record *made, size_t count = 1)
     return made;
 }
 
-// Elements have files of their name: without folders, and without the characters that file names can't have. Other
-// programs write UTF-8.
+// A name for an element, which is also the name of its file: it has no folders, and no characters that file names can't
+// have. Other programs write UTF-8.
 std::string vn_foreignElementName(const char *name, const char *otherwise);

@@ -8,8 +8,8 @@
 
 struct __VN_Material;
 
-// What stands in a Wavefront object file, before models are made of it. Vertices and normals count from 1, 0 means none;
-// materials are indexes into `materials`, -1 the default one.
+// The contents of a Wavefront object file, before models are made from them. Vertices and normals count from 1; 0:
+// none. Materials are indexes into `materials`; -1: the default material.
 
 enum WavefrontKind { WF_NONE, WF_PATCH, WF_POLYGONS, WF_CURVE, WF_POINTS, WF_POLYLINE };
 
@@ -18,9 +18,9 @@ struct WavefrontCorner {
 };
 
 struct WavefrontFace {
-    int first, count; // corners of the element
+    int first, count; // the element's corners
     int material;
-    int smoothing; // index of its group, -1 none
+    int smoothing; // index of the smoothing group; -1: none
 };
 
 struct WavefrontElement {
@@ -42,17 +42,17 @@ struct WavefrontMaterial {
     int shadingModel;
     VN_RGBA ambient, diffuse, specular;
     float exponent, refraction;
-    bool isTransparent = false, glows = false; // which is left out
+    bool isTransparent = false, glows = false; // neither is supported
 };
 
 struct WavefrontFile {
-    std::string object; // that is all of the file; empty: it has no name
+    std::string object; // the object that contains the whole file; empty: it has no name
     std::vector<VN_Vector> vertices, normals;
     std::vector<VN_Fcoor2D> textures;
     std::vector<WavefrontElement> elements;
     std::vector<WavefrontGroup> groups;
-    std::vector<WavefrontMaterial> materials; // used ones, each once, by names that elements can have
+    std::vector<WavefrontMaterial> materials; // only used ones, each once; names are suitable for elements
 };
 
-// False: it can't be read, which has been told.
+// False: the file can't be read, and the user was told.
 bool readWavefrontFile(const std::string &path, WavefrontFile *file);

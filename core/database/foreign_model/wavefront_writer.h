@@ -12,32 +12,33 @@ struct __VN_Material;
 struct __VN_Model;
 class NewFile;
 
-// How geometry is written that has more than one form there
+// How to write geometry for which the format has several forms
 struct WavefrontOptions {
     bool patchesAsMeshes = false;
-    bool curvesAsTheyAre = false; // else bezier curves and B-splines become lines that follow them
+    bool curvesAsTheyAre = false; // false: bezier curves and B-splines are written as polylines
 };
 
-// Null models and joints have none, nor have metaballs: their system has it.
+// False for null models and joints, and for metaballs, whose system has the surface.
 bool vn_hasSurfaceOrCurve(const __VN_Model *model);
 
-// A Wavefront object file in the making, with its material library. Numbers of vertices, normals and texture
-// coordinates run on over all models that are added.
+// Writes a Wavefront object file and its material library. Vertices, normals and texture coordinates are numbered
+// across all models in the file.
 class WavefrontWriter
 {
   public:
-    // Models are in groups of their own name and those of their fathers, but for `root`. Without one the file is a whole
-    // scene for other programs, and has nothing that these are known to miss: each model is an object, too.
+    // Each model is written in groups with its own name and the names of its ancestors up to `root`, which isn't
+    // included. root null: the file is a whole scene for other programs. It uses only what they are known to support,
+    // and each model is also an object.
     WavefrontWriter(const char *name, const __VN_Model *root);
     ~WavefrontWriter();
 
     bool
-    open(const std::string &path); // without suffix. False: there can be no such file, which has been told
+    open(const std::string &path); // path without suffix. False: the file can't be created, and the user was told
 
-    // False: the model has no geometry that can be written, which has been told. Models below it aren't added.
+    // Adds one model without its children. False: its geometry can't be written, and the user was told.
     bool add(__VN_Model *model, const WavefrontOptions &options);
 
-    bool close(); // false: not all could be written, which has been told
+    bool close(); // false: the files are incomplete, and the user was told
 
   private:
     bool addOwn(__VN_Model *model, const WavefrontOptions &options);
@@ -67,7 +68,7 @@ class WavefrontWriter
     std::string path, statements, library;
     std::unique_ptr<NewFile> file;
     std::vector<Written> written;
-    std::string current; // last material named
+    std::string current; // the material named last
     int nbVertices = 0, nbTextures = 0, nbNormals = 0;
     bool leftTextures = false;
 };

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <type_traits>
 
-// The words of a text file in memory.
+// Splits the text of a file into words.
 class Words
 {
   public:
@@ -20,7 +20,7 @@ class Words
         return rest.empty();
     }
 
-    std::string_view next() // empty at the end
+    std::string_view next() // empty: end of the text
     {
         atEnd();
         size_t length = 0;
@@ -31,7 +31,7 @@ class Words
         return word;
     }
 
-    // False, and nothing is taken: there is no number. One that no float can be is 0.
+    // Reads a number. False: the next word is no number, and isn't taken. Numbers beyond the range of floats give 0.
     template <class T>
     bool number(T *value)
     {
@@ -58,10 +58,10 @@ class Words
     static bool isSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
     std::string_view rest;
-    bool isBeyondFloats = false; // an infinite number was read, or "nan"
+    bool isBeyondFloats = false; // an infinite number or "nan" was read
 
   private:
-    // Of one that no float can be: it may also be next to 0
+    // Whether a number beyond the range of floats is too large, not too small
     static bool isHuge(std::string_view number)
     {
         double exact;

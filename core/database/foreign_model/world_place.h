@@ -4,19 +4,19 @@
 #include "core/system/matrix.h"
 #include "core/system/vector.h"
 
-// Deformers that a father has place the geometry below it, too.
+// The matrix from a model's geometry to the world. Deformers of the parent also transform this geometry.
 inline const float (&vn_geometryPlace(const __VN_Model *model))[4][4]
 {
     return (model->latdep ? model->latdep : model)->gmat;
 }
 
-// Its polygons are seen from the other side in the world.
+// Whether the model's matrix mirrors it, so that its polygons face the other way in the world.
 inline bool vn_isMirrored(const __VN_Model *model)
 {
     return VN_matrixDeterminant3(vn_geometryPlace(model)) < 0;
 }
 
-// Where a point of its geometry lies in the world
+// A point of the model's geometry in world coordinates
 inline VN_Dvector vn_worldPlace(const __VN_Model *model, const VN_Vector &point)
 {
     const auto &m = vn_geometryPlace(model);

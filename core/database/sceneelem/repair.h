@@ -3,10 +3,9 @@
 struct VN_DbInfo;
 struct VN_ElemDict;
 
-// Of the camera of an open scene and that of one which joins it, during a load: the open one's stays, and has what was tied
-// to the other
+// During a load that adds to an open scene: the open scene's camera stays, and gets the relations of the loaded one
 void vn_elemdictKeepCameras(VN_ElemDict *dict);
 
-// VN_elemdictCheckSetupElem before a save into that database: setups that can't be read here keep their names, unless they are gone
-// from there. Null: into any
+// Does the work of VN_elemdictCheckSetupElem before a save into this database. Setups that can't be read here keep
+// their names as long as their files exist. Null: any database
 void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db);

@@ -10,9 +10,9 @@ struct VN_ElemDict;
 struct VN_RelDict;
 struct __VN_Elem;
 
-// A scene's description is the text file "name.dsc" in SCENES. It lists the elements of the scene by the names of
-// their files, their relations, and what no element file holds: where the schematic shows an element, its wire
-// colour and display, the placement of a root model, the range of frames.
+// The description of a scene is the text file "name.dsc" in SCENES. It lists the scene's elements by the names of their
+// files, their relations, and everything that has no file of its own: the places of elements in the schematic view,
+// their wire colour and display, the placement of root models, and the range of frames.
 //
 //     SDSC3.7
 //     ELEMENTS
@@ -34,31 +34,32 @@ struct __VN_Elem;
 //         PLAYCTRL ... EndOfPLAYCTRL
 //     EndOfENVIRONMENT
 //
-// Behind ELEMENTS an element is known by its chapter and the number of its line there, from 0. A relation's line
-// gives source, destination and id, then what differs from the usual: NOTACT, the number of the rule from 2, its
-// data (reldata.h), and for relations that belong together those that follow the first, from SUBREL to
+// After ELEMENTS, an element is identified by its chapter and the number of its line there, from 0. The line of a
+// relation contains source, destination and id, followed by whatever differs from the default: NOTACT, the number of
+// the rule from 2 on, and its data (reldata.h). Relations that belong together follow the first one, between SUBREL and
 // EndOfSUBREL.
 
-// Finds the elements that one description lists by their numbers there.
+// Finds the elements of a description by their numbers in it.
 class ElementNumbers
 {
   public:
     void add(int chapter, int number, int index);
-    int find(int chapter, int number) const; // the element's index, -1 none
+    int find(int chapter, int number) const; // the element's index; -1: none
 
   private:
     std::vector<std::vector<int>> indexes;
 };
 
 void tellCutDescription(const char *path);
-std::vector<std::string> includedScenes(const char *path); // by name with version; none when it can't be read
+std::vector<std::string> includedScenes(const char *path); // names with version; empty if the file can't be read
 
-// A description may list other scenes. The first element of a sub-scene reads its description; others of the same
-// name copy what that one brought: the elements at once, the relations when the including scene is complete.
-// False: one of them was cut. Those that are gone stay out.
+// Reads the other scenes that a description lists. The first element of a sub-scene reads its description. Others with
+// the same name copy its contents: the elements at once, the relations when the including scene is complete. False: a
+// description was cut. Missing ones are left out.
 bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth);
 void relateCopiedSubScenes(VN_ElemDict *dict, VN_RelDict *rd, int scene);
 
-// To see whether anything has changed: elements, relations and looks as they stand in the description, without what follows
-// the views and the frame. Where an element was saved alone, the description on the disk still names its former version
+// Writes elements, relations and display as in the description, to find out whether anything has changed. Leaves out
+// what depends on the views and the frame. If an element was saved alone, the description on the disk still has its old
+// version
 void vn_describeTies(FILE *file, VN_ElemDict *dict);

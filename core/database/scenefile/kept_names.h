@@ -9,9 +9,10 @@
 #include "core/database/sceneelem.h"
 #include "core/system/text.h"
 
-// The user names a scene as it is saved, and its elements take that name for their prefix; they get versions too, and for a
-// backup directories of the other database. Unless all that is settled, the scene goes on with what it had: a file of the same
-// name may hold an older state, or not be there. Pictures keep theirs, and their elements are made anew as they are copied.
+// Restores the names of all elements if a save doesn't complete. A save gives the scene the name that the user has
+// chosen, and its elements that name as a prefix and new versions; a backup also changes their directories. After a
+// failed save such names would lead to no file, or to one with an older state. Pictures are left out, since their
+// elements are created again by each copy.
 class KeptNames
 {
   public:
@@ -31,7 +32,7 @@ class KeptNames
 
     void settle() { kept.clear(); }
 
-    // alsoRenamed: those whose own name is another now get it back, too, as after a copy
+    // alsoRenamed: also restores the elements' own names if they were changed, as after a copy
     void restore(bool alsoRenamed = false)
     {
         for (const Names &names : kept) {
@@ -44,7 +45,7 @@ class KeptNames
                 VN_edVantElemChangeName(names.elem, names.chapter, node->name);
             }
             names.file.giveBack(node);
-            // One of two with the same name keeps the number that it got, and no file has that name yet.
+            // An element that was renamed because of an equal name keeps its new name, for which there is no file yet.
             if (names.file.hasName(node))
                 names.elem->isNew = names.isNew;
             names.elem->dirty = names.dirty;

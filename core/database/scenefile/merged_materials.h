@@ -5,8 +5,9 @@
 struct __VN_Elem;
 struct VN_ElemDict;
 
-// Materials that others took the place of wait in their chapter, without a node and without users, as long as the merge can be
-// undone. While this lives, no save finds them, nor their textures and shaders.
+// Materials that were merged into others stay in their chapter, without a node and without users, as long as undo can
+// restore them. While an object of this class exists, saves don't see these materials, their textures and their
+// shaders.
 class vn_WithoutMergedMaterials
 {
   public:

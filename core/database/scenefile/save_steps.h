@@ -11,7 +11,7 @@ struct VN_DbListNode;
 struct VN_ElemDict;
 struct __VN_Elem;
 
-// The plan of a save gives elements their next versions. One that is made anew begins with those that they had
+// Remembers the versions that elements had before the plan of a save gave them new ones, so that the plan can run again
 class FormerVersions
 {
   public:
@@ -22,18 +22,18 @@ class FormerVersions
     std::vector<std::pair<VN_DbListNode *, std::optional<std::string>>> versions;
 };
 
-// What the save of a whole scene and that of its elements tell each other
+// Data that is shared by the save of a whole scene and the save of its elements
 struct SceneSteps {
-    // What the plan of the save settles before the elements: the name and version of the scene. False: the user cancels
+    // The part of the plan that comes before the elements: name and version of the scene. False: the user cancels
     std::function<bool(FormerVersions &)> plan;
 
     std::vector<std::pair<int, const __VN_Elem *>>
-        skipped; // chapters and elements whose shared files stay as they are
+        skipped; // chapters and elements whose shared files aren't written
 };
 
-// The latest description of the scene by its name in its folder, from SCENES on. Empty: none
+// The latest description with the scene's name in its folder, as a path from SCENES on. Empty: none
 std::string vn_latestFile(const VN_DbInfo *db, const __VN_Elem *scene);
 
-// VN_elemdictSaveElements with all chapters
+// Calls VN_elemdictSaveElements for all chapters
 int vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int *ask,
                            SceneSteps *scene);

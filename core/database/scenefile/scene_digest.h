@@ -9,18 +9,18 @@
 struct __VN_Elem;
 struct VN_ElemDict;
 
-// What a save would write of a scene now, in numbers, without writing it: where they differ, something has changed. What its
-// animation gives doesn't count, nor do selection, frame and views
+// Digests of everything that a save would write now, computed without writing it. If two digests differ, the scene has
+// changed. Values that animation changes, the selection, the frame and the views don't count
 
 struct vn_SceneDigest {
-    std::vector<std::vector<uint64_t>> elements; // by chapter and index; 0: there is none
+    std::vector<std::vector<uint64_t>> elements; // by chapter and index; 0: no element
     std::vector<std::vector<uint64_t>>
-        causes;        // likewise, of hierarchies: their own relations, curves and formulas
-    uint64_t ties = 0; // relations, curves, expressions, and all that is the scene's
+        causes;        // likewise, for each hierarchy: its relations, curves and expressions
+    uint64_t ties = 0; // relations, curves, expressions, and everything else that belongs to the scene itself
 
     uint64_t of(int chapter, int index) const { return at(elements, chapter, index); }
     uint64_t causesOf(int chapter, const __VN_Elem *elem) const;
-    void take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem); // what it says of this one
+    void take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem); // copies the digests of one element
 
   private:
     static uint64_t at(const std::vector<std::vector<uint64_t>> &all, int chapter, int index)
@@ -30,14 +30,15 @@ struct vn_SceneDigest {
     }
 };
 
-vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // the current one
-uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem); // by which it is animated; 0: by none
+vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // in its current state
+uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem); // of the curves that animate it; 0: none
 bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b);
 
-// What a save would write of each now. 0: a model. Of setups only what isn't about the editor's views, which change all the time
+// Digests of what a save would write for each element now; 0: a model. For setups the editor's views don't count, since
+// they change all the time
 using vn_ElemPlace = std::pair<int, __VN_Elem *>; // chapter and element
 std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &elems);
 
-// A model with all that hangs below it: they have one file
+// For a model this includes all its descendants, which are in the same file
 bool vn_elementDiffers(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const vn_SceneDigest &a,
                        const vn_SceneDigest &b);

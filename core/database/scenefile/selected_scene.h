@@ -6,11 +6,11 @@
 struct VN_ElemDict;
 struct __VN_Elem;
 
-bool vn_isAnySelected(VN_ElemDict *dict); // that a scene of the selection would have
+bool vn_isAnySelected(VN_ElemDict *dict); // whether "Save Selected" would save anything
 
-// While it lives, a save finds the scene that "Save Selected" makes of what is selected in the views. The elements'
-// `selected` tells what belongs to it: beside the objects, by the top of their hierarchy, what they wear, their shapes and
-// animation, and the formulas that drive them.
+// While an object of this class exists, a save writes the scene for "Save Selected". `selected` marks the elements that
+// belong to it: the hierarchies of the objects that are selected in the views, their materials and textures, their
+// shapes and animation, and the expressions that drive them.
 class SelectedScene
 {
   public:
@@ -19,9 +19,9 @@ class SelectedScene
     SelectedScene(const SelectedScene &) = delete;
     SelectedScene &operator=(const SelectedScene &) = delete;
 
-    // Formulas that had to stay out although they drive one of the objects: they read others
+    // Expressions that drive one of the objects, but were left out because they read other objects
     std::vector<std::string> broken;
 
   private:
-    std::vector<__VN_Elem *> hidden; // the other formulas: one file has them all
+    std::vector<__VN_Elem *> hidden; // all other expressions, since one file has them all
 };

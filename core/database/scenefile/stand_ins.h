@@ -11,22 +11,23 @@ struct VN_ElemDict;
 struct __VN_Elem;
 struct __VN_Model;
 
-// Elements whose files can't be read here have default objects. As long as nobody edits these, saves go on naming the files:
-// whoever may read them has them back
+// Elements whose files can't be read here get default objects, called stand-ins. Until the user edits a stand-in, saves
+// go on naming the element's file, so that users who can read the file find the element unchanged
 
-constexpr int32_t vn_newStandIn = 1; // __VN_Elem::standIn of one that the load under way has made
+constexpr int32_t vn_newStandIn = 1; // __VN_Elem::standIn of elements that got one during the current load
 
-// Curves move models with each frame, and that is marked as a change, too. The scene's description has where they are
+// Changes that don't count as edits of a model: curves move models in each frame, and the description has the placement
 constexpr uint32_t vn_onlyMoved = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION;
 
-// At the end of a load, once the scene was evaluated: that is how they are until somebody edits them
+// Call it at the end of a load, when the scene was evaluated. Later differences from this state count as edits
 void vn_noteStandIns(VN_ElemDict *dict);
 
-// Those that a save into that database leaves as they are. Null: into any
+// The elements with unedited stand-ins, which a save into this database leaves as they are. Null: any database
 std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, const VN_DbInfo *db);
 
-// Such an element, or what lies in its file: under another name nobody would find it
+// Whether the element has an unedited stand-in, or belongs to its file. Such an element can't be renamed, or its file
+// wouldn't be found
 bool vn_isNamedByUnreadFile(VN_ElemDict *dict, int chapter, const __VN_Elem *elem);
 
-// Nobody has edited this default model. What follows the one of the file waits for it
+// Whether the model is an unedited default model. Objects that depend on the real model aren't updated then
 bool vn_isStandIn(__VN_Model *model);

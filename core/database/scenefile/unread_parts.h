@@ -10,10 +10,11 @@ struct VN_DbListNode;
 struct VN_ElemDict;
 struct __VN_Elem;
 
-// Parts of a scene whose files can't be read here, with the relations that tie them to others. The scene goes without them, but
-// its saves go on naming them: whoever may read them has them back
+// Parts of a scene whose files can't be read here, and their relations with other elements. They aren't in the open
+// scene, but saves go on naming them in the description, so that users who can read the files find them unchanged
 
-// Whether a scene that goes into that database may go on naming such a file, which was looked for in another one, or the same
+// Whether a scene that is saved into a database may go on naming such a file. `origin`: path of the database in which
+// the file was searched for, perhaps the same one
 bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
                       const VN_DbInfo *db);
 
@@ -27,12 +28,12 @@ class vn_UnreadParts
 
     void takeOut(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *database);
 
-    // Of a model that has a default object now, which they don't fit
+    // For a model that got a default object: removes relations that don't fit this object
     void takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem *elem, std::initializer_list<int> ids);
 
-    void forget(int chapter, int index); // the element leaves its place, which another one may get
+    void forget(int chapter, int index); // call it when the slot becomes free, since another element may get it
     void remove(VN_ElemDict *dict,
-                bool onlyNew); // their elements go; new ones are those of a load that failed
+                bool onlyNew); // deletes the elements; onlyNew: only those of a load that has failed
 
   private:
     friend class vn_WithUnreadParts;
@@ -47,12 +48,12 @@ class vn_UnreadParts
         End source, dest;
         int id, serial, active;
         void *data;        // owned
-        std::string owner; // of a default object: the file that it stands for. Else empty
+        std::string owner; // for relations of a default object: the full name of its element. Else empty
         bool isShown = false;
     };
     struct Part {
         int chapter, index;
-        std::string database; // path
+        std::string database; // path of the database
     };
 
     static VN_ARelation *findCopy(VN_ElemDict *dict, const Tie &tie, const void *data);
@@ -64,7 +65,7 @@ class vn_UnreadParts
     std::vector<Tie> ties;
 };
 
-// While it lives, they are in the scene, whose description is written
+// While an object of this class exists, these parts and their relations are in the scene, for writing its description
 class vn_WithUnreadParts
 {
   public:
@@ -83,6 +84,6 @@ class vn_WithUnreadParts
     void show(Tie *tie);
 
     VN_ElemDict *const dict;
-    vn_UnreadParts *const unread; // null: there are none
+    vn_UnreadParts *const unread; // null: there are no such parts
     std::vector<Part> shown;
 };

@@ -15,8 +15,8 @@ struct custom_value_struct;
 struct VN_ElemDict;
 struct VN_NurbsDir;
 
-// While it lives, what each frame finds anew is 0, whoever has it so: what shaders and effects read of curves, lattices between
-// their keys, where limits have left their models. Nothing may be evaluated meanwhile
+// While an object of this class exists, all values that each frame computes again are 0: values of shaders and effects
+// that curves set, lattices between their keys, and the state of limits. Don't evaluate the scene meanwhile
 class WithoutAnimation
 {
   public:

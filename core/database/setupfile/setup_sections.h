@@ -6,28 +6,29 @@ struct __VN_UDF;
 struct VN_MentalRay;
 struct VN_RenControl;
 
-// The sections of the setup file; setupfile.cpp calls them in order. A section has no end word. Its reader is
-// called with the section's keyword current, and leaves the first word of the next section current ("" at the
-// end of the file). The blocks inside the render section are read from the word BEHIND their keyword on.
+// The sections of the setup file; setupfile.cpp calls these functions in order. A section has no word at its end. Its
+// reader is called when the section's keyword is the current word, and makes the first word of the next section
+// current, or "" at the end of the file. The blocks in the render section are read from the word AFTER their keyword
+// on.
 
-bool vn_isSetupSection(const char *word); // the word begins a section
+bool vn_isSetupSection(const char *word); // whether a section begins with this word
 
-// Opens the file, or takes the pipe, and reads its header; `read` does the rest. 0: a system error, in errno, told
-// with the kind of file.
+// Opens the file, or uses the pipe, and reads its header; read() reads the rest. 0: a system error, see errno. The user
+// is told, with the kind of file.
 int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version));
 
 // ---- Render settings: setup_render.cpp ----
 
-int vn_renderAsciiRead(FILE *file, VN_RenControl *control); // 1: its last key was read, the next word was not
-int vn_renderAsciiWrite(FILE *file, const VN_RenControl *control); // and GLOBAL_SWITCHES; 0 for null
+int vn_renderAsciiRead(FILE *file, VN_RenControl *control); // 1: read up to its last key; the next word wasn't read
+int vn_renderAsciiWrite(FILE *file, const VN_RenControl *control); // also writes GLOBAL_SWITCHES; 0: control is null
 void vn_mentalRayAsciiWrite(FILE *file, const VN_MentalRay *tracer);
 bool vn_isRenderKey(const char *word);
 
 // ---- Picture formats and shaders: setup_render_blocks.cpp ----
 
-int vn_pictureAsciiRead(FILE *file, VN_RenControl *control); // format of the scene's camera; 0 at the end
-int vn_pictureAsciiWrite(FILE *file);                        // 0: no camera, nothing written
-int vn_udfAsciiRead(FILE *file, __VN_UDF **instance);        // makes one for null; always 0
+int vn_pictureAsciiRead(FILE *file, VN_RenControl *control); // the picture format of the scene's camera; 0: end of file
+int vn_pictureAsciiWrite(FILE *file);                        // 0: there is no camera, and nothing is written
+int vn_udfAsciiRead(FILE *file, __VN_UDF **instance);        // creates an instance if there is none; always 0
 void vn_udfAsciiWrite(FILE *file, const __VN_UDF *instance);
 
 void vn_pictureFormatRead(FILE *file); // PREFERENCE_PICT_FMT
@@ -35,7 +36,7 @@ void vn_pictureFormatWrite(FILE *file);
 
 // ---- Preferences: setup_preferences.cpp ----
 
-void vn_outNumber(FILE *file, const char *word, int value); // a line
+void vn_outNumber(FILE *file, const char *word, int value); // writes one line
 void vn_showFlagsRead(FILE *file); // SHOW_FLAG
 void vn_showFlagsWrite(FILE *file);
 void vn_preferencesRead(FILE *file); // PREFERENCE

@@ -5,10 +5,10 @@
 
 #include "core/database/spreadsheet.h"
 
-// Clauses come and go, and their parentheses stay in pairs, each around two clauses or more.
+// Adding and removing clauses keeps parentheses in pairs, each around at least two clauses.
 
 void vn_sprdInsertClause(std::vector<VN_SprdClause> *clauses, size_t place, VN_SprdClause clause);
 void vn_sprdRemoveClause(std::vector<VN_SprdClause> *clauses, size_t place);
 
-// A pair around these, or without the one that is there. False: it would cross another pair, or there is none
+// Adds a pair of parentheses around these clauses, or removes it. False: it would cross another pair, or doesn't exist
 bool vn_sprdSetParentheses(std::vector<VN_SprdClause> *clauses, size_t first, size_t last, bool on);

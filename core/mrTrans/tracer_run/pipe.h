@@ -5,7 +5,7 @@
 
 #include <atomic>
 
-// A pipe whose ends only this process has, until a program is started that gets one.
+// A pipe whose ends belong to this process alone, until a program is started that gets one of them.
 class Pipe
 {
   public:
@@ -17,19 +17,19 @@ class Pipe
     bool make();
     void closeReadEnd();
     void closeWriteEnd();
-    int releaseWriteEnd(); // the caller's from now on
+    int releaseWriteEnd(); // the caller owns it from now on
 
     int readEnd = -1, writeEnd = -1;
 };
 
-// What a program writes into a pipe, until it ends or the run is stopped
+// Reads what a program writes into a pipe, until the program ends or the run is stopped
 class PipeReader
 {
   public:
     PipeReader(int readEnd, const std::atomic<int32_t> &stopFlag) : descriptor(readEnd), stop(stopFlag) {}
 
-    size_t readSome(void *to, size_t size); // what there is, at least a byte; 0: it is over
-    bool readAll(void *to, size_t size);    // false: it was over before
+    size_t readSome(void *to, size_t size); // waits for at least one byte; 0: the end
+    bool readAll(void *to, size_t size);    // false: the end came before
 
   private:
     int descriptor;

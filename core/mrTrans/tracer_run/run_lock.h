@@ -3,7 +3,7 @@
 #include "core/mrTrans/tracer_run.h"
 #include "core/system/pipeio.h"
 
-// The threads of a run draw, tell and change the scene one at a time.
+// Locks the mutex of a run: only one of its threads at a time may draw, show messages or change the scene.
 class vn_RunLock
 {
   public:

@@ -3,13 +3,13 @@
 #include <stddef.h>
 #include <stdint.h>
 
-// How much of what a tracer says is passed on: one that floods would fill the disk.
+// Limits how much of the tracer's messages is passed on, since an endless number of them would fill the disk.
 class vn_TracerTextLimit
 {
   public:
-    size_t take(size_t size); // of the next piece, how much still passes
+    size_t take(size_t size); // returns how much of the next piece may be passed on
     bool isReached() const { return left == 0; }
-    static void tell(); // that more was said
+    static void tell(); // tells the user that messages were left out
 
   private:
     int64_t left = 4'000'000;

@@ -3,14 +3,15 @@
 #include "core/system/matrix.h"
 #include "core/system/vector.h"
 
-// The text gives places as the camera sees them. Points, products and rotations go by system/matrix.h, sums and
-// products of vectors by system/vector_operators.h; this is what the text wants in a way of its own.
+// The text for the tracer uses the space of the camera. General functions for points, matrices and vectors are in
+// system/matrix.h and system/vector_operators.h; those here only serve the text.
 
-VN_Vector vn_point(VN_Vector point, const float m[4][4]); // through m, its last column unread
+VN_Vector vn_point(VN_Vector point, const float m[4][4]); // transforms a point by m, without its last column
 
-// Unit length, however short the vector is; what has no direction looks along Z, since the tracer wants one
+// Scales a vector to unit length, however short it is. A vector without direction gives the Z axis, since the tracer
+// needs one
 VN_Vector vn_unit(VN_Vector v);
 
-// The inverse of what scales, turns and moves, however small it scales. 0: it leaves no volume; a warning is given and
-// `inverse` is the identity
+// The inverse of a transformation of any scale. 0: the transformation flattens everything; `inverse` becomes the
+// identity, with a warning
 int vn_inverseTransform(const float m[4][4], float inverse[4][4]);

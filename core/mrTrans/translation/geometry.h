@@ -18,14 +18,14 @@ class vn_TracedScene;
 struct vn_TracedMaterial;
 struct vn_TracedModel;
 
-// The geometry of objects: a group of vectors, vertices that name them, and polygons or a surface on these. Vectors and
-// vertices are numbered from 0 in the order in which the group has them.
+// The geometry of objects: a group of vectors, vertices that refer to them, and polygons or a surface that refer to the
+// vertices. Vectors and vertices are numbered from 0 in the order of the group.
 
-// Where models were in the frame before: the blur of what moves is written as the way back there
+// The places of models in the previous frame. For motion blur the text contains the way back to these places
 class vn_Motion
 {
   public:
-    // Of one model. mode 0: it never blurs; 1: as a whole; 2: each point for itself
+    // The motion of one model. mode 0: no blur; 1: it moves as a whole; 2: each point moves separately
     struct Way {
         int mode;
         VN_Vector centre, formerCentre;
@@ -36,7 +36,7 @@ class vn_Motion
         VN_Vector of(size_t point) const;
     };
 
-    explicit vn_Motion(float shutterSpeed) : shutter(shutterSpeed) {} // 0: nothing blurs
+    explicit vn_Motion(float shutterSpeed) : shutter(shutterSpeed) {} // 0: no motion blur
     Way wayOf(const vn_TracedModel &traced, VN_Vector centre, std::vector<VN_Vector> positions) const;
     void remember(const vn_TracedModel &traced, Way way);
 
@@ -46,17 +46,17 @@ class vn_Motion
         std::vector<VN_Vector> positions;
     };
     float shutter;
-    std::unordered_map<int, Place> places; // by element
+    std::unordered_map<int, Place> places; // by index of the element
 };
 
 struct vn_TracedGroup {
     const vn_TracedScene &scene;
     const vn_TracedModel &traced;
-    const float (&toCamera)[4][4]; // from the model
+    const float (&toCamera)[4][4]; // from the model's space
     const vn_Motion::Way &way;
     bool
-        castsShadowsOnly; // this object: of the model's materials only those that nobody sees, else all others
-    bool isMirrored;      // the corners of its polygons turn right, seen from outside, as do its surfaces
+        castsShadowsOnly; // the object has only polygons with shadow-only materials; else all others
+    bool isMirrored;      // seen from outside, the corners of its polygons and its surfaces run clockwise
 };
 
 class vn_TracedGeometry
@@ -64,32 +64,32 @@ class vn_TracedGeometry
   public:
     virtual ~vn_TracedGeometry() = default;
 
-    // The points whose movement counts, in the model's space
+    // The points from which the motion is computed, in the model's space
     virtual std::vector<VN_Vector> positions() const = 0;
     virtual void write(const vn_TracedGroup &group) const = 0;
 };
 
 std::unique_ptr<vn_TracedGeometry> vn_tracedMesh(__VN_Model *model);
-std::unique_ptr<vn_TracedGeometry> vn_tracedTriangles(__VN_Model *model); // of any kind of geometry
+std::unique_ptr<vn_TracedGeometry> vn_tracedTriangles(__VN_Model *model); // for any type of geometry
 std::unique_ptr<vn_TracedGeometry> vn_tracedPatch(__VN_Model *model);
 std::unique_ptr<vn_TracedGeometry> vn_tracedNurbs(__VN_Model *model);
 
 // ---- Coordinates of textures
 
-// How the textures of a material lie on a model: each has its place among the vectors of a corner
+// Texture coordinates of a material on a model. Each texture has its own vector at each corner
 class vn_TracedProjection
 {
   public:
     vn_TracedProjection(const vn_TracedScene &scene, const vn_TracedMaterial &material, __VN_Model *model);
 
-    // A corner of a polygon or triangle: where the surface is at rest, and its own coordinates
+    // A corner of a polygon or triangle: its place on the undeformed surface, and its own texture coordinates
     struct Corner {
         VN_Vector rest;
         float u, v;
     };
 
-    // For each corner the point of a solid texture and the pairs of the pictures, count() vectors. A picture that goes
-    // round the model runs on past 1 where a polygon lies across its seam
+    // Appends count() vectors for each corner: the point for a solid texture, then a pair of coordinates for each
+    // picture. If a picture is wrapped around the model, the coordinates exceed 1 for polygons across its seam
     void place(const std::vector<Corner> &corners, std::vector<VN_Vector> *vectors) const;
     size_t count() const { return pictures.size() + hasSolid; }
 
@@ -98,7 +98,7 @@ class vn_TracedProjection
         VN_Bound bound;
         VN_Vector size, centre;
     };
-    VN_Vector pair(const Picture &picture, VN_Vector rest) const; // by projection
+    VN_Vector pair(const Picture &picture, VN_Vector rest) const; // coordinates by projection
 
     bool hasSolid;
     std::vector<Picture> pictures; // without reflection maps

@@ -9,8 +9,8 @@
 #include "core/matter/scene_text.h"
 #include "core/system/vector.h"
 
-// The text of an object's group, which may have millions of lines: pieces of it are composed on all cores, and go out in
-// their order.
+// The text of an object's group, which may have millions of lines. Pieces of it are composed on all cores, and written
+// in their order.
 class vn_GroupText
 {
   public:
@@ -39,7 +39,7 @@ class vn_GroupText
     }
     vn_GroupText &operator<<(int number) { return *this << int64_t{number}; }
 
-    // With six decimals
+    // Writes six decimals
     vn_GroupText &operator<<(double number)
     {
         constexpr size_t longest = 400;
@@ -49,10 +49,10 @@ class vn_GroupText
         return *this;
     }
 
-    // A line of its own. Groups count theirs from 0
+    // Writes a vector as a line of its own. Vectors are numbered from 0 in their group
     vn_GroupText &operator<<(VN_Vector v);
 
-    // Writes what there is, and begins anew
+    // Writes the text to the tracer and empties the buffer
     void send()
     {
         vn_mrpipeWrite({bytes.data(), used});
@@ -67,11 +67,12 @@ class vn_GroupText
         return bytes.data() + used;
     }
 
-    std::string bytes; // the memory, of which so many are the text
+    std::string bytes; // the buffer; its first `used` bytes are the text
     size_t used = 0;
 };
 
-// Composes so many items, compose(out, first, last) at a time. While the cores are at the next pieces, the last ones go out
+// Composes the text of `count` items by calls of compose(out, first, last), and writes finished pieces while the cores
+// compose the next ones
 template <class Compose>
 void vn_writePieces(int64_t count, const Compose &compose)
 {

@@ -8,8 +8,9 @@ struct __VN_LclMap;
 struct __VN_Texture3D;
 class vn_TracedScene;
 
-// The picture files that a run's textures show. Picture n has the name "tex_n" in the text. Still ones are defined once,
-// at the start of the text, and keep their numbers; each frame defines its others behind them.
+// The picture files that the textures of a run use. Picture n has the name "tex_n" in the text. Still pictures are
+// defined once at the start of the text and keep their numbers; each frame defines its animated pictures with the
+// numbers after them.
 class vn_TracedPictures
 {
   public:
@@ -18,10 +19,10 @@ class vn_TracedPictures
         int width, height;
     };
 
-    // What all textures of the scene show that aren't animated. Writes the definitions
+    // Writes the definitions of the pictures in all textures that aren't animated
     void defineStill(const vn_TracedScene &scene);
 
-    // The rest of what the textures show in a frame; those of the last one are forgotten
+    // Writes the definitions of all other pictures in a frame, and forgets those of the frame before
     void defineFrame(vn_TracedScene *scene, int frame);
 
   private:
@@ -29,10 +30,10 @@ class vn_TracedPictures
     void write(size_t first) const;
 
     std::vector<Picture> pictures;
-    std::unordered_map<std::string, int> known; // by the name that the texture has
+    std::unordered_map<std::string, int> known; // by the name in the texture
     size_t nbStill = 0;
 };
 
-// It changes something
+// Whether the texture has any effect
 bool vn_isTextureNeeded(const __VN_LclMap *texture);
 bool vn_isTextureNeeded(const __VN_Texture3D *texture);

@@ -4,8 +4,8 @@
 #include "core/matter/scene_text.h"
 #include "core/matter/udf.h"
 
-// The parameters of one of the tracer's own shaders; or, when there is a shader of the user in its place, the parameters of
-// that one, with the others as a block among them if it takes them over.
+// Writes the parameters of one of the tracer's own shaders. If the user has set another shader in its place, writes
+// that shader's parameters, which include the own ones as a block if the shader accepts them.
 template <class WriteOwn>
 void vn_writeShaderParameters(VN_ElemDict *dict, __VN_UDF *shader, const WriteOwn &writeOwn)
 {

@@ -9,26 +9,26 @@ class vn_Motion;
 class vn_TracedScene;
 struct vn_TracedMaterial;
 
-// The statements of a frame, in the order in which it has them.
+// Functions that write the statements of a frame, in the order of the text.
 
 void vn_writeLights(const vn_TracedScene &scene, const float toCamera[4][4],
-                    bool withShaders);              // without: as the tracer's own
-void vn_writeTextures(const vn_TracedScene &scene); // its pictures are defined
+                    bool withShaders);              // false: writes lights with the tracer's own shaders
+void vn_writeTextures(const vn_TracedScene &scene); // the pictures must be defined before
 
-// From the world into the space of the camera, which looks down its negative z axis
+// The matrix from the world to the space of the camera, which looks along its negative z axis
 void vn_tracedCameraMatrix(const VN_Camera *camera, float toCamera[4][4]);
 
-// The camera, the pictures to be made and how rays are traced. field from 1
+// Writes the camera, the output pictures and the settings for tracing rays. field counts from 1
 void vn_writeView(VN_ElemDict *dict, const VN_RenControl &control, const VN_Camera *camera, int frame,
                   int field);
 
-// In the order of their elements
+// Writes all materials in the order of their elements
 void vn_writeMaterials(const vn_TracedScene &scene);
 
-// One of them. lights: a text in place of its list of lights, or null
+// Writes one material. lights: a text that replaces its list of lights, or null
 void vn_writeMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &material, const char *lights);
 
 void vn_writeObjects(const vn_TracedScene &scene, const float toCamera[4][4], vn_Motion *motion);
 
-// Writes nothing: only notes where the models are, for the blur of the next frame
+// Writes nothing, but stores the places of all models, for the motion blur of the next frame
 void vn_rememberObjects(const vn_TracedScene &scene, const float toCamera[4][4], vn_Motion *motion);

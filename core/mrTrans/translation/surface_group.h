@@ -8,13 +8,14 @@
 
 class vn_GroupText;
 
-// What the groups of patches and NURBS surfaces share. The tracer cuts both itself, so textures lie over a grid of samples.
+// Functions for patches and NURBS surfaces. The tracer divides both into triangles itself, so texture coordinates are
+// given for a grid of samples.
 
-// Samples in the order in which a surface's parameters run, U faster
+// Samples of a surface in the order of its parameters, with U changing fastest
 struct vn_TracedGrid {
-    std::vector<VN_Vector> points; // at rest; none without textures
-    std::vector<double> u, v;      // parameters; of a closed direction one more than samples
-    size_t nU, nV;                 // samples
+    std::vector<VN_Vector> points; // on the undeformed surface; empty without textures
+    std::vector<double> u, v;      // parameters; a closed direction has one more than samples
+    size_t nU, nV;                 // number of samples
     double startU, endU, startV, endV;
 };
 
@@ -23,7 +24,7 @@ class vn_TracedSurface
   public:
     vn_TracedSurface(const vn_TracedGroup &group, __VN_Model *model);
 
-    // In this order. Control points come first, and each vector up to the ways has its vertex
+    // Call these three in this order. Control points come first, and each vector before the motion vectors has a vertex
     void writeVectors(vn_GroupText &out, const char *beforeTextures, const vn_TracedGrid &grid);
     void writeVertices(vn_GroupText &out) const;
     void writeTextures(vn_GroupText &out, const vn_TracedGrid &grid) const;
@@ -31,21 +32,21 @@ class vn_TracedSurface
     const vn_TracedMaterial &material;
     const vn_TracedProjection projection;
     int64_t nbVertices = 0;
-    int64_t nbWays = 0; // of what moves
+    int64_t nbWays = 0; // number of motion vectors
 
   private:
     const vn_TracedGroup &group;
     int64_t nbPoints;
 };
 
-// What surfaces say of their triangles
+// How the tracer divides a surface into triangles
 struct vn_TracedApproximation {
-    int method; // 1 by parameters, 2 by length, 3 by distance and angle
+    int method; // 1: by parameters, 2: by length, 3: by distance and angle
     bool dependsOnView;
     float length, distance, angle;
     bool isLimited;
     int least, most;
-    double stepsU, stepsV; // a segment and degree
+    double stepsU, stepsV; // for each segment and degree
 };
 void vn_writeApproximation(const vn_TracedApproximation &approximation, double trimSteps,
                            const char *surface);

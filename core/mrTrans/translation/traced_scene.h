@@ -15,32 +15,32 @@ struct __VN_Material;
 struct __VN_Model;
 struct light;
 
-// What of a render dictionary goes into the text of a frame, and under which names. It is gathered once, and all writers
-// read it, so that what one of them defines is what the others name.
+// Selects the objects of a render dictionary that the text of a frame contains, and gives them names. All functions
+// that write statements read this record, so that names in one statement match the definitions in another.
 //
-// A material's statement holds its textures and lights. So a material is written once for all models that add nothing to
-// it, and again for each model that has textures of its own or is lit by other lights than the rest.
+// The statement of a material contains its textures and lights. So a material is written once for all models that don't
+// add anything to it, and once more for each model that has its own textures or is lit by other lights.
 
-// A texture's statement: a picture or a solid pattern as it lies on a model, or the colours of a mesh's corners
+// The statement of a texture: a picture or solid texture as it lies on a model, or the vertex colours of a mesh
 struct vn_TracedTexture {
     std::string name;
-    __VN_Elem *elem; // null: the colours
+    __VN_Elem *elem; // null: the vertex colours
     bool isSolid;
-    int32_t closedU, closedV; // the surface that it lies on
+    int32_t closedU, closedV; // whether the textured surface is closed
 
-    // What it shows in this frame, by vn_TracedPictures::defineFrame
+    // The number of the picture in this frame, set by vn_TracedPictures::defineFrame
     int picture = -1;
-    int width = 1, height = 1; // pixels
+    int width = 1, height = 1; // in pixels
 };
 
 struct vn_TracedMaterial {
     std::string name;
-    __VN_Elem *elem;           // null: the one for models without any
-    __VN_Model *lit;           // whose lights it lists
-    int solid = -1;            // these are places in vn_TracedScene::textures
-    std::vector<int> pictures; // of the material, then of the model
-    int colours = -1;          // of the corners
-    std::vector<int> spaces;   // of each picture: the place of its coordinates among those of a corner; 0 for
+    __VN_Elem *elem;           // null: the material for models without one
+    __VN_Model *lit;           // the model whose lights the statement lists
+    int solid = -1;            // `solid`, `pictures` and `colours` are indexes in vn_TracedScene::textures
+    std::vector<int> pictures; // first those of the material, then those of the model
+    int colours = -1;          // vertex colours
+    std::vector<int> spaces;   // for each picture: index of its coordinates among those of a corner; 0 for
                                // reflection maps, which have none
     int colourSpace = 0;
 
@@ -48,10 +48,10 @@ struct vn_TracedMaterial {
 };
 
 struct vn_TracedModel {
-    std::string name; // of its object
+    std::string name; // name of the object in the text
     __VN_Elem *elem;
     __VN_Model *model;
-    std::vector<int> materials; // as polygons number them; never empty
+    std::vector<int> materials; // by the material numbers of polygons; never empty
 };
 
 struct vn_TracedLight {
@@ -60,7 +60,7 @@ struct vn_TracedLight {
     light *source;
 };
 
-// Gives each thing a name that no other thing of the kind has: names of files may repeat each other
+// Makes names unique within one kind of statement, since names of elements may occur more than once
 class vn_TracedNames
 {
   public:
@@ -73,15 +73,15 @@ class vn_TracedNames
 class vn_TracedScene
 {
   public:
-    // all: every model that is shown, else the selected ones. hidden: those that aren't shown too
+    // all: takes every visible model, else only selected ones. hidden: takes invisible models, too
     vn_TracedScene(VN_ElemDict *dict, bool all, bool hidden = false);
 
-    // one model with all that it wears, shown or not
+    // Takes one model with its materials and textures, even if it is invisible
     vn_TracedScene(VN_ElemDict *dict, __VN_Elem *model);
 
     VN_ElemDict *dict;
     std::vector<vn_TracedLight> lights;
-    bool hasDefaultLight; // the scene has none, not even hidden ones: this is called "default"
+    bool hasDefaultLight; // the scene has no lights, not even invisible ones; the default light's name is "default"
     std::vector<vn_TracedTexture> textures;
     std::vector<vn_TracedMaterial> materials;
     std::vector<vn_TracedModel> models;
@@ -106,6 +106,6 @@ class vn_TracedScene
 
 bool vn_isReflectionMap(const __VN_LclMap *texture);
 
-// The first shader instance of a chapter that the element has, null when none is to be used
+// The first shader instance of the element in a chapter; null if it has none or none is to be used
 struct __VN_UDF;
 __VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::string *name);
