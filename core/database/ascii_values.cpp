@@ -77,7 +77,7 @@ int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA,
     if (vn_isToken("CURVE_TYPE")) {
         int read = 0;
         for (fcurve **slot : {slotA, slotB, slotC}) {
-            // A file with fewer than three curves: what follows belongs to somebody else.
+            // The file has fewer than three curves: the following words belong to the next value.
             if (!vn_isToken("CURVE_TYPE"))
                 break;
             read |= vn_fcurveAsciiRead(file, slot, owner);

@@ -16,7 +16,7 @@
 
 VN_AttributeDict VN_ATD;
 
-// Groups on a path; the place in the innermost one comes last.
+// The most groups on a path; the last entry of a path is the attribute's place in its group.
 static const int maxDepth = 6;
 
 int VN_dummyAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *)
@@ -125,7 +125,7 @@ void vn_attdictAddAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, cons
     atd->changed = 1;
 }
 
-// `index` holds the path of the group, `depth` entries long. An attribute too deep for a path gets none.
+// `index` contains the path of the group, with `depth` entries. An attribute that lies too deep gets no path.
 static void updateIndexes(VN_AttributeDict *atd, const __VN_AttribGroup &group, VN_AttGrpIndex index,
                           int depth)
 {
@@ -175,7 +175,7 @@ __VN_AttribGroup *VN_attdictAttribGroupGetByName(VN_AttributeDict *atd, const ch
     return nullptr;
 }
 
-// The group at the end of a path whose first name is one of these.
+// The group at the end of a path, whose first name is in `groups`.
 static __VN_AttribGroup *followPath(__VN_AttribGroup *groups, int count, std::string_view path)
 {
     const size_t slash = path.find('/');
@@ -197,8 +197,8 @@ __VN_AttribGroup *VN_attdictGetAttSubGrpByPath(__VN_AttribGroup *group, const ch
     return group && path ? followPath(group->subs, group->nbSubs, path) : nullptr;
 }
 
-// Visits the groups on a path from the outermost on, as long as `visit` answers true; the innermost one, or
-// null when the path leads nowhere or was left.
+// Calls visit() for the groups on a path, from the outermost one on, while it returns true. Returns the innermost
+// group, or null if the path is invalid or visit() returned false.
 template <class Visit>
 static __VN_AttribGroup *walkPath(VN_AttributeDict *atd, const VN_AttGrpIndex *index, Visit visit)
 {
@@ -312,7 +312,8 @@ int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *ind
     }
 }
 
-// Whole numbers are held by the whole part of the bounds. Advisory bounds hold nothing.
+// Clamps a value to the hard bounds; for integers only the whole part of a bound counts. Advisory bounds have no
+// effect.
 template <class Number>
 static void clampTo(const VN_Attribute *attrib, Number &value)
 {

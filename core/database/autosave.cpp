@@ -38,9 +38,9 @@ static void warn(const char *text)
     VN_statusDisplayMessage(text, VN_SEVERITY_WARNING);
 }
 
-// ---- The files. Whenever the program dies, one whole backup is there
+// ---- The files. Even if the program dies at any moment, one complete backup exists
 
-// The user's list may have it with a "/" at the end.
+// The path in the user's list may end in "/".
 static fs::path placeOf(const VN_DbInfo &database)
 {
     const fs::path path = database.path;
@@ -53,11 +53,12 @@ static std::optional<uid_t> ownerOfFile(const fs::path &path)
     return stat(path.c_str(), &status) == 0 ? std::optional(status.st_uid) : std::nullopt;
 }
 
-// Of the scene that it holds, if any: its description is the last file that a save writes
+// The owner of the scene in a database, if there is one. A scene counts only with its description, the last file of a
+// save
 static std::optional<uid_t> ownerOf(const fs::path &database)
 {
     const fs::path scenes = database / "SCENES";
-    if (access(scenes.c_str(), R_OK | X_OK) != 0 && errno == EACCES) // somebody keeps it to himself
+    if (access(scenes.c_str(), R_OK | X_OK) != 0 && errno == EACCES) // its owner lets nobody else read it
         return ownerOfFile(database);
     for (const auto &[scene, file] : VN_latestSceneFiles(database))
         if (VN_dbDescriptionIsWhole((scenes / file).c_str()))
@@ -65,7 +66,7 @@ static std::optional<uid_t> ownerOf(const fs::path &database)
     return std::nullopt;
 }
 
-// The descriptions first: what is left of it, should that be cut short, holds no scene.
+// Deletes the descriptions first, so that an incomplete deletion leaves nothing that looks like a scene.
 static void discard(const fs::path &database)
 {
     std::error_code ignored;
@@ -78,7 +79,7 @@ static fs::path beside(const fs::path &place, const std::string &ending)
     return place.parent_path() / (place.filename().string() + ending);
 }
 
-// Where the former backup stands for a moment, if at all
+// Where the former backup is while a new one replaces it
 static fs::path besides(const fs::path &place)
 {
     return beside(place, "_TMP");
@@ -93,7 +94,8 @@ static void bringFormerBack(const fs::path &place)
     fs::rename(besides(place), place, ignored);
 }
 
-// The former one has the place of the new one then, and goes with it. Not all file systems exchange two folders at once.
+// Exchanges both folders, so the former backup is deleted with the temporary folder. Not all file systems can exchange
+// folders in one step.
 static bool takePlace(const fs::path &made, const fs::path &place)
 {
     if (renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE) == 0)
@@ -108,15 +110,15 @@ static bool takePlace(const fs::path &made, const fs::path &place)
     return !error;
 }
 
-// Several users may have one "BACKUP": none replaces another one's scene. made: by this user, and some file systems know one
-// owner for all
+// Several users may share one "BACKUP", and none may replace another user's scene. made: a folder of this user, to
+// compare owners, since on some file systems all files have the same owner
 static fs::path ownPlace(const fs::path &place, const fs::path &made)
 {
     const std::optional<uid_t> owner = ownerOf(place);
     return owner && owner != ownerOf(made) ? beside(place, std::string("_of_") + VN_username) : place;
 }
 
-// Where the scene is then. Empty: the former backup stands
+// Returns the folder with the new backup. Empty: failed, and the former backup still exists
 static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
 {
     Temporary folder;
@@ -142,16 +144,16 @@ static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
     return place;
 }
 
-// ---- When it is time
+// ---- Timing
 
-// Until the next minute
+// Postpones the save by a minute, with a warning
 static void putOff(const char *why)
 {
     VN_autosavetime = time(nullptr) + 60 - VN_autosaveperiode;
     warn(why);
 }
 
-// File dialogs keep their choice in these two.
+// Restores these two paths, in which file dialogs keep their choice.
 class KeptPaths
 {
   public:
@@ -170,7 +172,7 @@ class KeptPaths
 void vn_autosaveWhenDue()
 {
     const int64_t now = time(nullptr);
-    VN_autosavetime = std::min(VN_autosavetime, now); // the clock may have been set back since
+    VN_autosavetime = std::min(VN_autosavetime, now); // the clock may have been set back
     if (!VN_backupActive || now < VN_autosavetime + VN_autosaveperiode)
         return;
     const KeptPaths paths;
@@ -186,10 +188,10 @@ void vn_autosaveWhenDue()
         putOff("AutoSave not done: BACKUP database is locked");
     else {
         const fs::path place = saveInPlaceOfFormer(*backup);
-        const bool isOwn = place == placeOf(*backup); // and the lock went with the former one
+        const bool isOwn = place == placeOf(*backup); // then the lock file was deleted with the former backup
         if (!isOwn)
             VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
-        if (isOwn && !backup->valid) // it was missing when the program started
+        if (isOwn && !backup->valid) // the database was missing when the program started
             backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
         VN_autosavetime = time(nullptr);
         if (place.empty())

@@ -45,11 +45,11 @@ const VN_ChapInfo VN_chapInfo[34] = {
 
 static const int nbKinds = 33;
 
-// Row of each VN_ChapKind in the table above.
+// The row of each VN_ChapKind in VN_chapInfo.
 static const int8_t rowOfKind[nbKinds] = {1,  2,  3,  0,  4,  5,  6,  7,  8,  9,  10, 11, 21, 24, 25, 23, 22,
                                           26, 27, 28, 29, 15, 12, 13, 14, 16, 17, 18, 19, 20, 30, 31, 32};
 
-// By row: 2 the element files are text, 1 binary files that count as text on request, 0 neither.
+// For each row: 2: element files are text, 1: binary files that also count as text on request, 0: binary files.
 static const char asciiOfRow[nbKinds + 1] = "211001111000222011122222222222002";
 
 VN_ChapIds VN_cid, VN_dbcid;
@@ -64,7 +64,7 @@ VN_ChapKind vn_chapterKind(int chapter)
 
 int VN_chapInfoOffsetFromChapId(int chapter)
 {
-    // Named selections have no files, so nobody may take file information for them.
+    // Named selections have no files, so they must never be found by a row of the table.
     for (int kind = 0; kind < nbKinds; ++kind)
         if (kind != VN_CHAP_NSELECTIONS && VN_cid.id[kind] == chapter)
             return rowOfKind[kind];
@@ -113,7 +113,7 @@ void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene)
     dict->chapters[ids->id[VN_CHAP_CHANNEL_DRIVERS]].kind = VN_STORED_NOWHERE;
     dict->chapters[ids->id[VN_CHAP_OUTSIDE_DB_FILES]].kind = VN_STORED_OUTSIDE;
 
-    // A scene is listed by name; a database by date, and only its pictures by name.
+    // Scenes are sorted by name. Databases are sorted by date, except for their pictures.
     dict->isSceneDictionary = isScene;
     VN_ListSettings *byName = isScene ? &dict->list : &dict->listPictures;
     byName->listSortKey = VN_ELM_FULL_NAME;

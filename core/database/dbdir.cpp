@@ -67,7 +67,7 @@ int VN_dbDirDbExistInList(VN_DbDir *dir, const char *name, const char *path, int
     return 0;
 }
 
-// An equal text decides at once; otherwise the only one that `resembles` it.
+// Finds the entry with an equal text, or else the only one for which resembles() returns true.
 template <class Resembles>
 static int search(VN_DbDir *dir, char *VN_DbInfo::*text, const char *wanted, Resembles resembles,
                   VN_DbInfo **db, int *count)

@@ -106,7 +106,7 @@ static void freeIcon(VN_DbIcon *&icon)
 
 void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes)
 {
-    if (dict->live) { // what its last frame left for the next
+    if (dict->live) { // frees data that the last frame kept for the next one
         vn_keptForNextFrame.reset();
         vn_dropSavedArrays();
     }
@@ -123,7 +123,7 @@ void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes)
     VN_updlistDispose(&dict->updList);
     VN_updlistDispose(&dict->localUpdList);
 
-    // An emptied dictionary of the table stays usable.
+    // A dictionary in the table can be used again after it was emptied.
     const int live = dict->live;
     VN_elemdictInit(dict);
     dict->live = live;
@@ -258,7 +258,7 @@ void VN_elemdictInitElem(__VN_Elem *elem)
     elem->mtrlSource = -1;
 }
 
-// The orders of a chapter cover all of its slots: a new one stands last, as a root without members.
+// The sorted orders of a chapter contain all of its slots. Appends a new slot as a root without members.
 static void appendToOrders(VN_ElemList *list, int slot)
 {
     if (list->order && growArray(list->order, slot))
@@ -269,7 +269,7 @@ static void appendToOrders(VN_ElemList *list, int slot)
     }
 }
 
-// A new slot behind the last, or -1 without memory.
+// Appends a slot and returns its index; -1: out of memory.
 static int appendSlot(VN_ElemList *list)
 {
     const int slot = list->nbElems;
@@ -289,7 +289,7 @@ static int appendSlot(VN_ElemList *list)
 int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
                        int sceneId, int dscId, int makeGroups, int reuseSlot)
 {
-    VN_CHECK(!node || node->slot == -1); // no other element has it
+    VN_CHECK(!node || node->slot == -1); // no other element owns the node
     int slot = reuseSlot ? vn_elemsearchFreeSlot(list) : -1;
     if (slot < 0)
         slot = appendSlot(list);
@@ -298,7 +298,7 @@ int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_
         return -1;
     }
 
-    // A slot used again keeps its relation groups, which whoever freed it has emptied.
+    // A reused slot keeps its relation groups, which were emptied when it was freed.
     __VN_Elem *elem = list->elems[slot];
     VN_CHECK(vn_relCount(&elem->forward) + vn_relCount(&elem->backward) == 0);
     const VN_Relations forward = elem->forward, backward = elem->backward;

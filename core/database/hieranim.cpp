@@ -38,7 +38,7 @@ void VN_hieranimDispose(VN_HierAnim *anim)
     VN_hieranimInit(anim, anim->chapid);
 }
 
-// Room for one more entry, zeroed.
+// Makes room for one more entry, which is zeroed.
 template <class T>
 static bool grow(T *&items, int count)
 {
@@ -100,7 +100,7 @@ void VN_hieranimAddItem(VN_HierAnim *anim, int index, int kind, int relid, int o
     ++elem.nbItems;
 }
 
-// --- the block in animation files: names and fathers, behind codes without sizes
+// --- the list of elements in animation files: names and parents, with codes that contain no sizes
 
 enum BlockField : uint16_t { FIELD_NAME = 1, FIELD_FATHER, FIELD_CHAPTER };
 
@@ -137,7 +137,7 @@ void vn_hieranimBinaryRead(VN_ElemDict *dict, VN_HierAnim *anim, FILE *file)
             free(name);
             name = VN_stringBinaryRead(file);
         } else if (code == FIELD_FATHER) {
-            // A father stands before his children.
+            // Parents come before their children.
             const int father = in.next<int16_t>();
             if (name)
                 VN_hieranimAddElem(anim, name, father >= 0 && father < anim->nbElems ? father : -1);

@@ -109,7 +109,7 @@ void vn_KnownFiles::addContent(const std::string &path)
 bool vn_KnownFiles::areOthers(const std::string &path) const
 {
     if (const int file = vn_openRegularFile(path.c_str()); file >= 0)
-        close(file); // on a network its state is that of the last open
+        close(file); // on network disks, fresh data about a file is only read when it is opened
     const uint64_t state = vn_fileState(path);
     if (state == 0 || states.contains(state))
         return false;

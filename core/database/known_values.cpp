@@ -25,9 +25,9 @@
 
 static constexpr VN_ChapKind kinds[] = {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES};
 
-// ---- Where the numbers stand, and how large those are that they are computed from
+// ---- The numbers of an object's place, and the size of the values from which they are computed
 
-static constexpr float ANGLE = 1; // and parts of a whole
+static constexpr float ANGLE = 1; // size of angles and of fractions
 
 static float largest(const float *values, int count)
 {
@@ -37,7 +37,8 @@ static float largest(const float *values, int count)
     return most;
 }
 
-// Whatever places a model does it in the world, and goes back into the father's space.
+// The size of a child's world coordinates in units of its parent. Constraints compute in world space and convert the
+// result back, so its rounding errors have this scale.
 static float reachOf(const __VN_Model &model)
 {
     if (!model.father)
@@ -56,7 +57,7 @@ struct Place {
     VN_ChapKind kind;
     void *record;
 
-    // visit(number of the first, values, count, size of what they are computed from beside themselves)
+    // Calls visit(number of the first value, values, count, size of other values from which they are computed)
     template <class Visit>
     void eachPart(Visit visit) const
     {
@@ -65,7 +66,7 @@ struct Place {
             visit(0, &camera->position.x, 3, largest(&camera->interest.x, 3));
             visit(3, &camera->interest.x, 3, largest(&camera->position.x, 3));
             visit(6, &camera->rotation.x, 3, ANGLE);
-            visit(9, &camera->fov, 1, ANGLE); // a curve of either moves both
+            visit(9, &camera->fov, 1, ANGLE); // a curve of the field of view or of the projection plane changes both
             return visit(10, &camera->projPlaneDistance, 1, 0);
         }
         if (kind == VN_CHAP_LIGHTS) {
@@ -73,7 +74,7 @@ struct Place {
             visit(0, &lamp->position.x, 3, largest(&lamp->interest.x, 3));
             visit(3, &lamp->interest.x, 3, largest(&lamp->position.x, 3));
             visit(6, &lamp->areaRotation.x, 3, ANGLE);
-            for (int row = 0; row < 3; ++row) // each frame finds the angles from it, and it from them
+            for (int row = 0; row < 3; ++row) // angles and matrix are computed from each other in each frame
                 visit(9 + 3 * row, lamp->areaMatrix[row], 3, ANGLE);
             return;
         }
@@ -81,22 +82,22 @@ struct Place {
                                             : static_cast<__VN_Model *>(record);
         if (!model)
             return;
-        for (int axis = 0; axis < 3; ++axis) // a flat thing may be very wide
+        for (int axis = 0; axis < 3; ++axis) // a flat object may be very wide
             visit(axis, &model->scal.x + axis, 1, 0);
         visit(3, &model->vrot.x, 3, ANGLE);
-        for (int axis = 0; !model->father && axis < 3; ++axis) // a small step is one far away, too
+        for (int axis = 0; !model->father && axis < 3; ++axis) // small steps count on each axis
             visit(6 + axis, &model->trans.x + axis, 1, 0);
         if (model->father)
             visit(6, &model->trans.x, 3, reachOf(*model));
         visit(9, model->pathParam, 2, ANGLE);
         visit(11, &model->cComp[0].x, 3, ANGLE);
         visit(14, &model->cComp[1].x, 3, ANGLE);
-        visit(17, &model->matte, 1, ANGLE); // that of a branch goes to what hangs below
+        visit(17, &model->matte, 1, ANGLE); // the value of a branch is passed on to its descendants
         if (model->invKin)
             visit(18, &model->invKin->prot.x, 3, ANGLE);
     }
 
-    // visit(its place, number, size)
+    // Calls visit(index, number, size) for each number
     template <class Visit>
     void eachNumber(Visit visit) const
     {
@@ -148,7 +149,7 @@ static void *recordOf(int chapter, const __VN_Elem *elem, const vn_CurveTarget &
     return object ? target.table->recordOf(object) : nullptr;
 }
 
-// visit(what is known, where the numbers stand, chapter, element), of all that is there
+// Calls visit(known values, their place in memory, chapter, element) for all existing objects
 template <class Values, class Visit>
 void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
 {
@@ -167,14 +168,14 @@ void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
     }
 }
 
-// ---- What is driven
+// ---- Animated settings
 
-// What a curve or formula at the other end writes; null: no setting
+// The setting that a curve or expression at the other end of a relation writes; null: none
 static const vn_CurveTarget *targetOf(const VN_ElemDict &dict, const VN_ARelation &relation)
 {
     int id = relation.id, type = 0, group, rule, component;
     if (id == VN_REL_EXPRESSION_LINK && relation.chapter != VN_cid.id[VN_CHAP_EXPRESSIONS])
-        return nullptr; // to what the formula reads
+        return nullptr; // leads to something that the expression reads
     if (id == VN_REL_EXPRESSION_LINK && relation.data) {
         type = static_cast<const VN_ExprRelData *>(relation.data)->fcvType;
         VN_attdictGetInfoFromFcurve(&VN_ATD, type, &id, &group, &rule, &component);
@@ -197,7 +198,7 @@ static bool isOfPlace(int chapter, const __VN_Elem *elem, const vn_CurveTarget &
     return record && Place{*kind, object}.has(record + target.field.offset);
 }
 
-// Settings that nothing drives any more stay: undo may bring their curves back.
+// Settings that aren't animated any more are kept, since undo may restore their curves.
 void vn_KnownValues::keepUp(const VN_ElemDict &dict)
 {
     for (size_t k = 0; k < std::size(kinds); ++k)
@@ -219,13 +220,14 @@ void vn_KnownValues::keepUp(const VN_ElemDict &dict)
     const auto last = std::ranges::unique(found, {}, order).begin();
     std::vector<vn_KnownSetting> all;
     std::ranges::set_union(settings, std::ranges::subrange(found.begin(), last), std::back_inserter(all), {},
-                           order, order); // of two, what is known already
+                           order, order); // if equal, the first range counts, whose values are known
     settings = std::move(all);
 }
 
-// ---- What files say
+// ---- The values in files
 
-// Rounding isn't a move: constraints and chains come back a little differently.
+// Differences from rounding don't count as changes, since constraints and chains don't give exactly the same values
+// again.
 template <class Number>
 static bool isSame(std::type_identity_t<Number> a, Number b, Number size)
 {
@@ -284,7 +286,7 @@ void vn_KnownValues::beginCommand(const VN_ElemDict &dict)
     ++command;
 }
 
-// ---- Undone, and done again
+// ---- Undo and redo
 
 template <class Known>
 static const vn_CurveTarget *settingOf(const Known &known)
@@ -336,7 +338,7 @@ void vn_KnownValues::noteGivenBack(const VN_ElemDict &dict, const std::vector<vn
     });
 }
 
-// ---- As it was
+// ---- Former values
 
 static vn_WithoutTime::Value valueAt(float &number)
 {
@@ -384,7 +386,7 @@ bool vn_PassingTime::isUnderWay = false;
 vn_PassingTime::vn_PassingTime(float time)
     : isOutermost(!std::exchange(isUnderWay, true)), dict(vn_currentDict())
 {
-    if (isOutermost && !VN_glbAnim.simulating) // what a run leaves is that of the command
+    if (isOutermost && !VN_glbAnim.simulating) // the result of a simulation belongs to its command
         values = vn_savedStateKnown(dict);
     if (!values)
         return;
@@ -400,17 +402,18 @@ vn_PassingTime::vn_PassingTime(float time)
     });
 }
 
-// At the same time only what time has moved before is brought along. All else follows from what the user does.
+// If the scene is evaluated again at the same time, only values that time had changed before can change by time. All
+// other changes result from what the user does.
 vn_PassingTime::~vn_PassingTime()
 {
     isUnderWay = !isOutermost;
     if (!values || dict != vn_currentDict() || values != vn_savedStateKnown(dict))
         return;
-    const vn_UsersValues users(dict); // what "+=" adds to is his
+    const vn_UsersValues users(dict); // "+=" adds to the user's value
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
             return;
-        if (uint32_t *marks = numbers.marks()) // skins and the like get some with each evaluation
+        if (uint32_t *marks = numbers.marks()) // evaluations also mark models, for example because of their skins
             *marks = known.marks;
         if (!isOther && !known.moved)
             return;
@@ -430,7 +433,8 @@ vn_PassingTime::~vn_PassingTime()
                 known.givenBegun |= isAsLeft ? known.moved & bit : 0;
             }
             known.left[i] = number;
-            // A command is compared to the last digit, files aren't. But many steps as small as rounding lead away, too.
+            // Commands are compared exactly, files only up to rounding. But many steps as small as rounding errors can
+            // also lead away from the value in the file.
             const bool leavesFile =
                 isSame(before, known.saved[i], size) && !isSame(number, known.saved[i], size);
             if (leavesFile || !isSame(number, before, size))

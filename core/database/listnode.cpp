@@ -14,7 +14,7 @@
 
 char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
 
-static const size_t bufferSize = 1024; // of the callers' name and path buffers
+static const size_t bufferSize = 1024; // size of name and path buffers that callers pass
 
 static void replaceText(char *&text, const char *given)
 {
@@ -76,7 +76,7 @@ void VN_dbListNodeFree(VN_DbListNode *node)
     if (!node)
         return;
 
-    // Whatever takes its place in the element has another name.
+    // The element may get another node with another name.
     VN_elemlistNoteChange(node->slot);
 
     for (char *text : {node->found, node->subdir, node->extra, node->prefix, node->name, node->vers,
@@ -118,7 +118,7 @@ VN_DbListNode *VN_dbScnGetListNode(const char *file, const char *extra, int cutS
     replaceText(node->vers, vers);
     replaceText(node->prec, prec);
 
-    // The last dot starts a suffix unless it starts the version, which holds a "-".
+    // The last dot begins a suffix, unless it begins the version, which contains a "-".
     const char *dot = strrchr(file, '.');
     const bool hasSuffix = cutSuffix && dot && dot != file && !strchr(dot, '-');
     node->fullName = hasSuffix ? strndup(file, dot - file) : strdup(file);
@@ -140,7 +140,7 @@ int VN_dbCheckVersionString(const char *text, int *major, int *minor)
     if (secondError != std::errc() || rest != end)
         return 0;
 
-    // Only what would be printed the same: no leading zeros.
+    // Accepts only the form that printing gives: no leading zeros.
     if (std::to_string(first) + '-' + std::to_string(second) != text)
         return 0;
 
@@ -160,7 +160,7 @@ void dbfilenameExpand(const char *file, char *prefix, char *name, char *vers, ch
     int major = 1, minor = 0;
     std::string ending;
 
-    // Cuts the text behind the last dot off, which is empty without a dot.
+    // Cuts off the text after the last dot and returns it; empty without a dot.
     auto cutLast = [&rest]() {
         std::string last;
         if (const size_t dot = rest.rfind('.'); dot != rest.npos) {
@@ -170,7 +170,7 @@ void dbfilenameExpand(const char *file, char *prefix, char *name, char *vers, ch
         return last;
     };
 
-    // A suffix counts only behind a version.
+    // Only a text after the version is a suffix.
     const std::string last = cutLast();
     if (!VN_dbCheckVersionString(last.c_str(), &major, &minor) &&
         VN_dbCheckVersionString(cutLast().c_str(), &major, &minor))
@@ -213,8 +213,8 @@ int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down)
     return 1;
 }
 
-// A file read back must find the names it was written with, so only blanks and slashes go while a scene
-// is loaded.
+// While a scene is loaded, names must stay as they were written, or their files wouldn't be found. So only blanks and
+// slashes are unsafe then.
 static bool isUnsafe(const char *name, size_t i, bool isPrefix)
 {
     const unsigned char c = name[i];
@@ -241,7 +241,7 @@ char *VN_dbnameCheckValidity(char *name, int isPrefix)
     if (strlen(name) > vn_dbNameLimit)
         name[vn_dbNameLimit] = 0;
 
-    // From the end, as the first character decides about the dashes of a name.
+    // Backwards, since a dash is only unsafe if the first character is a dash, too.
     for (size_t i = strlen(name); i-- > 0;)
         if (isUnsafe(name, i, isPrefix))
             name[i] = '_';

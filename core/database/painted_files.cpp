@@ -7,7 +7,7 @@
 
 static vn_KnownFiles known;
 
-// One picture is found through several names.
+// The path without links, since one file may be reached by several paths.
 static std::string whole(const std::string &file)
 {
     std::error_code none;

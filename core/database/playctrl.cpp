@@ -35,7 +35,7 @@ void VN_dbWritePlayControlInfo(FILE *file)
     fprintf(file, "%s EndOfPLAYCTRL \n", VN_sp3Token);
 }
 
-// The number in the next token. What the file doesn't hold any more, or no number, leaves the value as it is.
+// Reads a number from the next token. The value doesn't change at the end of the file, or if the token is no number.
 template <class T>
 static void readNumber(FILE *file, T *value)
 {
@@ -77,7 +77,7 @@ void VN_dbReadPlayControlInfo(FILE *file)
     if (merging)
         return;
     VN_framePause = pause;
-    if (std::isfinite(rate) && rate > 0) // else every time would be lost
+    if (std::isfinite(rate) && rate > 0) // otherwise no time could be computed
         VN_frameRate = rate;
 }
 

@@ -1,4 +1,4 @@
-// Relations are made and removed here, always at both ends; relation_find.cpp finds them.
+// Adds and removes relations, always at both elements; relation_find.cpp searches for them.
 
 #include "core/database/relation.h"
 
@@ -27,10 +27,10 @@
 #include "core/system/check.h"
 
 static const int nbGroups = 6;
-static const int noLimit = 32767; // as fan-out
+static const int noLimit = 32767; // of the fan-out
 
 static int serialNumber = 0;
-static std::atomic<int64_t> removals = 0; // from any group
+static std::atomic<int64_t> removals = 0; // counts all removed relations
 
 int VN_elemdictGetRelSerialNumber()
 {
@@ -53,7 +53,7 @@ void VN_ARelation::operator delete(void *rel)
     relationStore.give(rel);
 }
 
-// Most groups have few relations: arrays for 4, 8, 16 and 32 have stores too.
+// Most groups have few relations, so arrays for 4, 8, 16 and 32 have object pools, too.
 static RecordStore smallArrays[] = {
     RecordStore(4 * sizeof(VN_ARelation *)), RecordStore(8 * sizeof(VN_ARelation *)),
     RecordStore(16 * sizeof(VN_ARelation *)), RecordStore(32 * sizeof(VN_ARelation *))};
@@ -128,7 +128,7 @@ void vn_relDispose(VN_Relations *side)
 
 namespace
 {
-// All that is known of a relation to be made.
+// Everything that defines a new relation.
 struct Link {
     int id;
     int srcChapter, dstChapter;
@@ -140,10 +140,10 @@ struct Link {
     void *data = nullptr;
     int active = 1;
     int checkFanout = 1;
-    bool single = false; // joins the same two elements only once
+    bool single = false; // the same two elements can have only one such relation
 };
 
-// Ranks of stored relations. Neighbours in a group mostly share their type, so the last one is kept.
+// The ranks of relations. Neighbours in a group usually have the same type, so the last rank is cached.
 class Ranks
 {
   public:
@@ -172,15 +172,15 @@ class Ranks
 };
 } // namespace
 
-// Types whose relations may join the same two elements several times.
+// Types of which the same two elements may have several relations.
 static bool mayRepeat(int id)
 {
     return id == VN_REL_CUSTOM_EFFECT || id == VN_REL_SHADER_REFERENCE || id == VN_REL_SELECTION_MEMBER ||
            id == VN_REL_EXPRESSION_LINK || id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
 }
 
-// The place of a relation in its group, which is in order of rank, or -1 when the group is full. `rel` is the
-// copy to be stored there; only the forward copy can be refused.
+// The index for a new relation in its group, which is sorted by rank; -1: the group is full. `rel` is the copy to be
+// stored there; only the source's copy can be refused.
 static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &rel, const Link &link,
                      bool forward)
 {
@@ -201,7 +201,8 @@ static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
         if (equal && byPosition && nbEqual >= link.position)
             break;
 
-        // A numbered relation joins the end of its run; the first of a run goes before the current one.
+        // A relation with a serial number is added at the end of its series. The first of a series goes before the
+        // current relation.
         if (link.serial != -1 && old->serial != link.serial && (inRun || (old->current && rank == link.rank)))
             break;
         inRun |= link.serial != -1 && old->serial == link.serial;
@@ -214,12 +215,12 @@ static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
 
 namespace
 {
-// Who a long group holds. Elements are mostly joined with many others one after the other: the group that they share
-// is searched twice at most. Threads have scenes of their own, so there is a lock.
+// The set of elements in a long group. Usually one element gets relations with many others in a row, so the group that
+// they share is searched at most twice. Threads work on different scenes, so a lock is needed.
 class KnownGroup
 {
   public:
-    // Whether it has learned the group, which it does at the second question about it
+    // Whether the set is up to date. It is built by the second call for the same group
     bool knows(const VN_RelList *list)
     {
         if (group != list || removalsThen != removals) {
@@ -259,11 +260,11 @@ class KnownGroup
 };
 } // namespace
 
-static const int shortGroup = 32; // is searched as quickly
+static const int shortGroup = 32; // a group of this length is searched as quickly
 static std::mutex knownLock;
 static KnownGroup knownForward, knownBackward;
 
-// Whether the group holds a relation of this type with that element.
+// Whether the group has a relation of this type with this element.
 static bool holds(const VN_RelList *list, const VN_ARelation &wanted)
 {
     for (int i = list->nbRels - 1; i >= 0; --i) {
@@ -275,8 +276,8 @@ static bool holds(const VN_RelList *list, const VN_ARelation &wanted)
     return false;
 }
 
-// The same answer as findPlace for a relation without number, position or limit: the end of its rank. Large
-// groups, such as the models that one light shines on, would take too long to walk at each addition.
+// Gives the same result as findPlace for a relation without serial number, position and limit: the end of its rank.
+// Walking through long groups, such as the models that a light shines on, would take too long for each new relation.
 static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
 {
     int place = list->nbRels;
@@ -312,7 +313,7 @@ static VN_RelList *groupOf(VN_Relations *side, int group)
     return side->groups ? &side->groups[group] : nullptr;
 }
 
-// Whether the two elements are joined by such a relation. Both know; the shorter group tells sooner.
+// Whether the two elements have such a relation. Both have a copy, so the shorter group is searched.
 static bool areJoined(const VN_RelList *forward, const VN_RelList *backward, const VN_ARelation &toDest,
                       const VN_ARelation &toSource)
 {
@@ -326,7 +327,7 @@ static bool areJoined(const VN_RelList *forward, const VN_RelList *backward, con
     return forward->nbRels <= backward->nbRels ? holds(forward, toDest) : holds(backward, toSource);
 }
 
-// False when the source has reached its limit, or holds the relation already.
+// False: the source has reached its limit, or has an equal relation.
 static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, const Link &link)
 {
     VN_RelList *forward = groupOf(&source->forward, link.srcGroup);
@@ -391,7 +392,7 @@ static int addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
     return 1;
 }
 
-// Chapters, groups, rank and fan-out as the rule says; 0 without such a rule.
+// Copies chapters, groups, rank and fan-out from the rule; 0: no such rule.
 static int readRule(VN_RelDict *rd, int rule, Link *link)
 {
     return VN_reldictGetRelAttributes(rd, link->id, rule, 0, &link->srcChapter, &link->dstChapter,
@@ -478,7 +479,7 @@ void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_R
     }
 }
 
-// Takes a relation out of its group, which is reset when it was the last.
+// Removes a relation from its group, and resets the group if it was the last one.
 static VN_ARelation *takeOut(VN_RelList *list, int i)
 {
     VN_CHECK(i >= 0 && i < list->nbRels);
@@ -486,7 +487,7 @@ static VN_ARelation *takeOut(VN_RelList *list, int i)
     ++removals;
     list->nbRels--;
     if (i < list->cursor)
-        list->cursor--; // a walk goes on behind it
+        list->cursor--; // so that loops continue at the right place
     memmove(list->rels + i, list->rels + i + 1, (list->nbRels - i) * sizeof *list->rels);
     if (list->nbRels == 0)
         emptyGroup(list);
@@ -494,8 +495,8 @@ static VN_ARelation *takeOut(VN_RelList *list, int i)
     return rel;
 }
 
-// Frees a relation that is in no group any more, with its data and the curve that switches it. Deleting the
-// curve's element may remove other relations.
+// Frees a relation that was taken out of its group, its data, and the curve that switches it. Deleting the element of
+// this curve may remove other relations.
 static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parentChapter, int parent)
 {
     if (rel->data)
@@ -509,8 +510,8 @@ static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parentChap
     delete rel;
 }
 
-// Takes the matching relations out of a group, last one first, and gives each to `dispose`. That may remove
-// more of the group; those not yet looked at stay before the current place.
+// Takes all matching relations out of a group, from the end on, and passes each to dispose(). This may remove more
+// relations from the group, but those that follow in the loop keep an index below the current one.
 template <class Match, class Dispose>
 static void removeEach(VN_RelList *list, Match match, Dispose dispose)
 {
@@ -521,8 +522,8 @@ static void removeEach(VN_RelList *list, Match match, Dispose dispose)
     }
 }
 
-// Scenes are emptied object by object, in the order in which they were filled or back: the relation is one of the first
-// or of the last. -1: none
+// Scenes are emptied object by object, either in the order of their creation or in reverse. So the relation is usually
+// near the start or the end of the group. -1: none
 template <class Match>
 static int findNearEnd(const VN_RelList *list, Match match)
 {
@@ -535,8 +536,8 @@ static int findNearEnd(const VN_RelList *list, Match match)
     return -1;
 }
 
-// Removes relations of that type with that element, `most` of them, whose copies lie in `group` there; serial below 0:
-// any. How many there were.
+// Removes up to `most` relations of a type with an element, whose copies are in `group` of that element. serial below
+// 0: any. Returns how many were removed.
 static int removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter, int elem, int group,
                         int serial, int most)
 {
@@ -556,14 +557,14 @@ static VN_RelList *heldGroup(VN_Relations *side, int group)
     return group >= 0 && group < side->nbGroups ? &side->groups[group] : nullptr;
 }
 
-// The place of the copy that the other end of a relation holds. `chapter` and `index` name this end.
+// The index of the copy at the other end of a relation. `chapter` and `index` are those of this end.
 static int findCopy(const VN_RelList *list, const VN_ARelation *rel, int chapter, int index)
 {
     const int i = findNearEnd(list, [=](const VN_ARelation *copy) {
         return copy->elem == index && copy->id == rel->id && copy->chapter == chapter &&
                copy->serial == rel->serial;
     });
-    VN_CHECK(i >= 0); // a copy lies at each end
+    VN_CHECK(i >= 0); // each relation has a copy at both ends
     return i;
 }
 
@@ -581,7 +582,7 @@ static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool othe
         disposeRelation(dict, takeOut(list, i), chapter, index);
 }
 
-// Removes the matching relations of one group of the element (chapter, index) at both ends.
+// Removes the matching relations in one group of the element (chapter, index), and their copies.
 template <class Match>
 static void removePairs(VN_ElemDict *dict, VN_RelList *list, bool otherIsSource, int chapter, int index,
                         Match match)
@@ -592,8 +593,8 @@ static void removePairs(VN_ElemDict *dict, VN_RelList *list, bool otherIsSource,
     });
 }
 
-// Removes the relations between two elements. A type with several rules may have left one under each, so all
-// rules that join the same chapters are looked at.
+// Removes the relations between two elements. If a type has several rules, the relation may have been created by any of
+// them, so all rules for the same chapters are tried.
 static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source, int dest,
                          int id, int rule, int serial)
 {
@@ -636,7 +637,8 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
         auto fromDest = [&](int most) {
             return removeCopies(dict, backward, id, link.srcChapter, source, link.srcGroup, serial, most);
         };
-        // Both know how many there are; the shorter group tells sooner.
+        // Both groups have the same number of them. The shorter group is searched first, and tells how many to find in
+        // the other.
         if (forward->nbRels <= backward->nbRels)
             fromDest(fromSource(INT_MAX));
         else
@@ -659,7 +661,7 @@ int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int sr
     return removeBetween(dict, rd, srcChap, dstChap, source, dest, id, rule, serial);
 }
 
-// Removes the relations of a type at one element and their copies: in one group, or in all with group -1.
+// Removes the relations of a type at one element, and their copies; group -1: in all groups.
 static int removeById(VN_ElemDict *dict, int chapter, int index, bool forward, int group, int id, int serial)
 {
     if (!dict || chapter < 0 || chapter >= dict->nbChapters || index < 0 ||
@@ -730,7 +732,7 @@ int vn_relCount(const VN_Relations *side)
     return count;
 }
 
-// Another curve may get its place.
+// Removes the index of a switching curve from its relations, since another curve may get this index.
 static void forgetSwitch(VN_ElemDict *dict, const __VN_Elem *curve)
 {
     for (const VN_ARelation &back : vn_relations(curve->backward)) {
@@ -743,7 +745,7 @@ static void forgetSwitch(VN_ElemDict *dict, const __VN_Elem *curve)
     }
 }
 
-// Selections hold what is there, and need nothing.
+// Membership in a named selection doesn't count as use.
 static int countUses(const VN_Relations &side)
 {
     int count = 0;
@@ -755,7 +757,7 @@ static int countUses(const VN_Relations &side)
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
                              int keepIfShared, int freeSlot, int parentChapter)
 {
-    // Others still need a shared element: it only loses its relations with the parent.
+    // Other elements still use this one: it only loses its relations with the parent.
     if (keepIfShared && countUses(elem->backward) > 1) {
         for (int group = 0; group < elem->backward.nbGroups; ++group)
             removePairs(
@@ -802,7 +804,7 @@ void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root)
             VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
 }
 
-// The relation from a shader instance to an element that one of its parameters names, or null.
+// The relation from a shader instance to the element that one of its parameters refers to, or null.
 static VN_ARelation *shaderRelation(VN_ElemDict *dict, const __VN_UDF *udf, int chapter, int index,
                                     int serial)
 {

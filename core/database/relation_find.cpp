@@ -1,6 +1,6 @@
-// Finding related elements. Each relation group is its own iterator: it keeps the place of the relation found
-// last as a cursor, and that relation is marked. Later additions and the update sort read the marks, so a
-// search that ends leaves them as they are.
+// Finds related elements. Each relation group contains its own iterator: a cursor with the index of the relation found
+// last, which is also marked as current. New relations and the update sort depend on these marks, so the marks stay
+// when a search ends.
 
 #include "core/database/relation.h"
 
@@ -14,7 +14,7 @@ static VN_Relations *sideOf(__VN_Elem *elem, int fwd)
     return fwd ? &elem->forward : &elem->backward;
 }
 
-// null for no element, a side without groups or a bad group
+// null: no element, no groups, or a bad group
 static VN_RelList *groupOf(__VN_Elem *elem, int fwd, int group)
 {
     VN_Relations *side = elem ? sideOf(elem, fwd) : nullptr;
@@ -35,7 +35,7 @@ static void makeCurrent(VN_RelList *list, int i)
 
 namespace
 {
-// What a relation must be to be found; -1 as chapter, group or serial number matches any.
+// The conditions of a search; -1 as chapter, group or serial number matches any.
 struct Wanted {
     int minId, maxId;
     int chapter;
@@ -50,7 +50,7 @@ struct Wanted {
 };
 } // namespace
 
-// The next relation from place `from` whose other element exists; it becomes the current one.
+// The next matching relation from index `from` on whose other element exists; it becomes the current one.
 static VN_ARelation *findFrom(VN_ElemDict *dict, VN_RelList *list, int from, const Wanted &wanted)
 {
     for (int i = from; i < list->nbRels; ++i) {
@@ -79,7 +79,7 @@ static VN_ARelation *findNext(VN_ElemDict *dict, VN_RelList *list, const Wanted 
     return findFrom(dict, list, list->cursor < 0 ? 0 : list->cursor, wanted);
 }
 
-// The element at the other end. `first` receives the relation's chapter, or its id when a range was asked.
+// The element at the other end. `first` gets the relation's chapter, or its id if a range of ids was searched.
 template <class Number>
 static __VN_Elem *otherEnd(VN_ElemDict *dict, const VN_ARelation *rel, Number VN_ARelation::*told, int *first,
                            int *index)
@@ -260,7 +260,7 @@ void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id)
     }
 }
 
-// The next run of one serial number in a group: the place of its first relation, or -1.
+// Finds the next series with the same serial number in a group. Returns the index of its first relation, or -1.
 static int findRun(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted, bool forward, bool restart)
 {
     const VN_ARelation *last = nullptr;
@@ -337,7 +337,7 @@ VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *, __VN_Elem *elem, int id, int
     const VN_RelList *list = groupOf(elem, 1, group);
 
     const Wanted wanted = {id, id, chapter};
-    int place = -1; // in the run of adjacent relations of the type
+    int place = -1; // in the series of adjacent relations of the type
     for (int i = 0; list && i < list->nbRels; ++i) {
         place = wanted.fits(list->rels[i]) ? place + 1 : -1;
         if (place >= 0 && place == n)
@@ -353,7 +353,7 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *, __VN_Elem *elem, int 
     if (!elem)
         return nullptr;
 
-    // An expression may act on any group; other types have one.
+    // An expression may use any group; each other type has one.
     int only;
     VN_reldictGetRelChapGrp(&VN_RD, id, &only);
     for (int group = 0; group < elem->forward.nbGroups; ++group) {

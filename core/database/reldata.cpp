@@ -1,4 +1,4 @@
-// The data of relations in a scene description: a block of words behind RELDATA, up to EndOfRELDATA.
+// The data of relations in a scene description: a block of words after RELDATA, up to EndOfRELDATA.
 
 #include "core/database/reldata.h"
 
@@ -32,15 +32,15 @@
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
-static const float degree = 0.0174532925f; // in radians
+static const float degree = 0.0174532925f; // one degree in radians
 
 namespace
 {
 
-// ---- Blocks of keywords. `fields` says once for each kind of record what its block holds; the writer and the
-// reader below are both driven by it.
+// ---- Blocks of keywords. For each type of record, `fields` describes the contents of its block once, both for the
+// writer and for the reader below.
 
-// One value of all channels of a quick stretch, in the order that the file lists them.
+// A value that exists in each channel of a quick stretch, in the order of the file.
 template <class T>
 struct Channels {
     VN_RelQSData &data;
@@ -51,7 +51,7 @@ struct Channels {
 template <class T>
 Channels(VN_RelQSData &, T VN_QSEffect::*) -> Channels<T>;
 
-struct FirstFrame { // of a constraint with an explicit path
+struct FirstFrame { // for a constraint with an explicit path
     int32_t frame;
 };
 
@@ -247,7 +247,7 @@ class BlockWriter
         (put(values), ...);
     }
 
-    // A field that records without the flag don't have
+    // A field that is only written if the flag is set
     template <class Value>
     void when(int32_t set, const char *keyword, const Value &value)
     {
@@ -307,14 +307,14 @@ class BlockWriter
     FILE *file;
 };
 
-// What isn't in the block leaves its field as it is; words that are no keyword of the record are passed over.
+// Fields that aren't in the block keep their value; unknown words are skipped.
 class BlockReader
 {
   public:
     explicit BlockReader(FILE *stream) : file(stream) {}
 
-    // False behind the last word. A block that lacks values ends here too, so that it can't take those of
-    // others.
+    // False after the last word. A block with too few values also ends there, so that it doesn't take the values of
+    // other records.
     bool next()
     {
         if (!ended)
@@ -370,7 +370,7 @@ class BlockReader
         }
     }
 
-    // The count in the record is always that of the curves in it, whatever the file announces.
+    // The record always contains the number of curves that were read, whatever count the file contains.
     void curves(__VN_TrimmingData &trimming)
     {
         if (take("NB_PROJ_CURVE"))
@@ -428,7 +428,7 @@ class BlockReader
 
     FILE *file;
     bool ended = false;
-    bool taken = false; // the keyword in the buffer was one of the record's
+    bool taken = false; // the keyword in the buffer belongs to the record
     int32_t announced = 0;
 };
 
@@ -448,8 +448,8 @@ VN_RelQSData *newQuickStretch()
     return VN_QuickStretchCreateData(nullptr);
 }
 
-// Calls `use` with the function that makes the record of a type of relation. False for types whose block is not
-// one of keywords.
+// Calls use() with the function that creates the record for a type of relation. False: the data of this type isn't a
+// block of keywords.
 template <class Use>
 bool withKeywordRecord(int id, Use use)
 {
@@ -497,7 +497,7 @@ void complete(VN_RelRotLimData *limit)
 
 void prepare(VN_RelAnimBoolData *boolean)
 {
-    boolean->active = 0; // until the word says otherwise
+    boolean->active = 0; // unless the block contains the word for it
 }
 void prepare(__VN_ExtrusionData *extrusion)
 {
@@ -511,19 +511,19 @@ void prepare(__VN_RevolutionData *revolution)
 void complete(void *) {}
 void prepare(void *) {}
 
-// ---- Blocks of numbers: the data that a model's own records have while the system runs, and a relation only
-// while a scene is saved or loaded.
+// ---- Blocks of numbers. This data normally belongs to the records of models, and is copied into relations only while
+// a scene is saved or loaded.
 
 struct NumberField {
     const char *keyword;
     int count;
-    bool isRare = false; // left out where it is 0
+    bool isRare = false; // only written if it isn't 0
 };
 
 struct NumberBlock {
     int id;
     bool integers;
-    int size; // of all fields
+    int size; // number of values in all fields
     NumberField fields[5];
 };
 
@@ -568,7 +568,7 @@ void writeNumbers(FILE *file, const NumberBlock &block, const float *value)
     }
 }
 
-// How many values follow the word in the buffer. Both kinds of fittings know the keywords of either.
+// The number of values after the keyword in the buffer. Each kind of fitting also accepts the keywords of the other.
 int countValues(const NumberBlock &block)
 {
     for (const NumberBlock &other : numberBlocks)
@@ -579,7 +579,7 @@ int countValues(const NumberBlock &block)
     return 0;
 }
 
-// The values stand in the order of the file, whatever their keywords. Null when there are too many.
+// Values are read in the order of the file, whatever their keywords are. Null: too many values.
 float *readNumbers(BlockReader &in, const NumberBlock &block, float *values)
 {
     int place = 0;
@@ -601,7 +601,7 @@ float *readNumbers(BlockReader &in, const NumberBlock &block, float *values)
     return nullptr;
 }
 
-// ---- The three that are written in a way of their own
+// ---- Three types of relations with formats of their own
 
 void writeOperator(FILE *file, const VN_CustomRelData &data)
 {
@@ -614,7 +614,7 @@ void writeOperator(FILE *file, const VN_CustomRelData &data)
         fprintf(file, "MNAME %s ", data.moduleName);
 }
 
-// The scene's author chooses the effect, but not a program or library from elsewhere.
+// A scene may choose an effect, but not a program or library outside the folders of effects.
 void readEffectName(BlockReader &in, char **name)
 {
     if (!in.next())
@@ -675,7 +675,7 @@ void readMatrix(BlockReader &in, VN_ClusCtrData *data)
     in.skip();
 }
 
-// One record of any type, from an open block.
+// Reads a record of any type from an open block.
 void *readRecord(FILE *file, BlockReader &in, int id)
 {
     if (id == VN_REL_CUSTOM_EFFECT) {
@@ -780,7 +780,7 @@ void *VN_elemdictReadRelationData(FILE *file, int id)
     in.skip();
     if (id == VN_REL_ANIMATED_BOOLEAN && data) {
         auto *record = static_cast<VN_RelAnimBoolData *>(data);
-        record->copiedMode = record->materialMode + 1; // the scene was saved with its materials
+        record->copiedMode = record->materialMode + 1; // the scene was saved with the result's materials
         record->copiedCount = -1;
     }
     return data;
@@ -794,7 +794,7 @@ void VN_elemdictDisposeRelationData(VN_ARelation *rel)
         return;
 
     switch (rel->id) {
-    case VN_REL_TANGENT_CONSTRAINT: // never written, so it is no record of the files
+    case VN_REL_TANGENT_CONSTRAINT: // never saved, so there is no function to free it
         free(data);
         break;
     case VN_REL_EXPRESSION_LINK:

@@ -10,7 +10,7 @@
 
 VN_RelDict VN_RD;
 
-// The rules of a type: those that follow each other from the first one with its id.
+// The rules of a type are consecutive, beginning with the first one that has its id.
 namespace
 {
 struct Run {
@@ -32,7 +32,7 @@ static Run rulesOf(const VN_RelDict *rd, int id)
     return found == rd->types->runs.end() ? Run() : found->second;
 }
 
-// null for an absent id
+// null: no such type
 static const VN_RelRule *firstRule(const VN_RelDict *rd, int id)
 {
     const Run run = rulesOf(rd, id);

@@ -11,7 +11,8 @@
 
 namespace fs = std::filesystem;
 
-// From SCENES on. Names that begin with "." are no scenes, and no folders. `folder`: those right in it, "" or with its "/"
+// Paths relative to SCENES. Names that begin with "." are neither scenes nor folders. `folder`: searches only this
+// folder, which is "" or ends in "/"
 static std::vector<std::string> sceneFiles(const std::string &database, const std::string *folder = nullptr)
 {
     const fs::path scenes = VN_diskPath(database + "/SCENES");
@@ -38,7 +39,8 @@ static bool isAtTop(const std::string &file)
     return file.find('/') == std::string::npos;
 }
 
-// shot.10-0.dsc follows shot.9-0.dsc. Of the same version in two folders the one further up counts.
+// shot.10-0.dsc comes after shot.9-0.dsc. If two folders have the same version, the one with the shorter path comes
+// last.
 static bool isEarlier(const std::string &a, const std::string &b)
 {
     const std::string x = withoutFolder(a), y = withoutFolder(b);
@@ -95,7 +97,7 @@ std::string VN_findSceneFile(const std::string &database, const std::string &nam
     const std::vector<std::string> files = sceneFiles(database, &folder);
     const std::string exact = findLatest(files, [](const std::string &file) { return file; });
 
-    // Where the top has the scene, a version that it lacks is none of another scene in a folder.
+    // If the top has a scene with this name, its versions aren't searched for in other folders.
     const auto isVersionOfScene = [scene = VN_sceneOfFile(name)](const std::string &file) {
         return VN_utf8FromLatin(VN_sceneOfFile(file)) == scene;
     };

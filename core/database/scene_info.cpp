@@ -1,4 +1,4 @@
-// What dialogs ask about the whole scene
+// Information about the whole scene for dialogs
 
 #include <stdlib.h>
 

@@ -12,7 +12,7 @@
 #include "core/model/view.h"
 #include "core/system/long_work.h"
 
-// ---- Start values ----
+// ---- Defaults ----
 
 static const VN_AnimSettings animationStart = {.imageLock = 0,
                                                .highlightKey = 0,
@@ -113,7 +113,7 @@ int32_t VN_shwInfl = 1;
 int32_t VN_shwAss = 0;
 int32_t VN_fastIntenv = 0;
 
-// Switches of the environment count when they are set, even to nothing.
+// An environment variable counts as switched on if it exists, even with an empty value.
 static int32_t isSet(const char *variable)
 {
     return getenv(variable) != nullptr;
@@ -163,7 +163,7 @@ void VN_schematicInfoInit()
 
 // ---- Check marks ----
 
-// Settings that menus mark, by the command of the entry. First the parts of the scene, in the order of VN_ShownPart
+// Settings with a check mark, by the command of their menu entry. Those of VN_ShownPart come first, in its order
 static const struct {
     const char *command;
     int32_t *setting;
@@ -201,7 +201,7 @@ static const struct {
     {"show critical zones", &VN_shwCZone},
 };
 
-// Each scene has a switch of its own for nulls.
+// Each scene has its own switch for null models.
 static int valueOf(const int32_t *setting)
 {
     const VN_GrafList *list = setting == &VN_shwNul ? vn_currentGrafList() : nullptr;
@@ -252,7 +252,7 @@ void vn_showPart(VN_ShownPart part, int on)
     vn_setMarked(marked[part].setting, on);
 }
 
-// ---- State of the editor that the scene reads. Without an editor it stays as it is here. ----
+// ---- State of the editor that scene functions read. Programs without an editor keep these values. ----
 
 int32_t VN_active = VN_MODULE_MODEL;
 int32_t VN_rgbActive = 0, VN_rgbmode = 0;

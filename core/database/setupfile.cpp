@@ -36,12 +36,12 @@ static void showCursor(int shape)
 
 // ---- Sections ----
 
-// One that doesn't exist would leave the editor without panels and menus.
+// Ignores modules that don't exist, since the editor would have no panels and menus.
 static void readActiveModule(FILE *file)
 {
     int32_t module = VN_active;
     if (vn_inSvalue(file, &module)) {
-        // These versions had one module more.
+        // These versions had one more module.
         if (vn_fileVersion > 2.64f && vn_fileVersion < 2.99907f && module >= VN_MODULE_TOOLS)
             --module;
         if (module >= VN_MODULE_MODEL && module <= VN_MODULE_TOOLS)
@@ -56,7 +56,7 @@ static void readRenderSettings(FILE *file)
         vn_inToken(file);
 }
 
-// Without a screen the sections about it are not read: their words are passed over one by one.
+// Whether a section is read without a screen. Words of skipped sections are passed over one by one.
 enum Use { ALL, EDITOR_ONLY, MOSTLY_EDITOR };
 
 static const struct Section {
@@ -93,7 +93,8 @@ bool vn_isSetupSection(const char *word)
     return findSection(word) || !strcmp(word, "EOF");
 }
 
-// The wanted sections of a setup as they stand there. Their names begin a line: elsewhere the same words are values
+// Returns the text of some sections. A section begins where its name is the first word of a line; elsewhere it is a
+// value
 template <class Wanted>
 static std::string selectSections(const std::string &setup, Wanted isWanted)
 {
@@ -113,7 +114,7 @@ static std::string selectSections(const std::string &setup, Wanted isWanted)
     return kept;
 }
 
-// In the rest of the file, which is still to be read afterwards
+// Returns the editor's sections in the rest of the file, and moves back so that the rest can still be read
 static std::string editorSections(FILE *file)
 {
     const long start = ftell(file);
@@ -165,7 +166,7 @@ int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file
             fclose(file);
     }
 
-    if (problem && problem != EINVAL && !VN_pipedFiles) // that has been told
+    if (problem && problem != EINVAL && !VN_pipedFiles) // EINVAL: the user was told already
         vn_printMessage(VN_SEVERITY_ERROR, "%s file %s : (%s)", kind, path, strerror(problem));
     showCursor(VN_CURSOR_NORMAL);
     errno = problem;
@@ -179,10 +180,10 @@ int VN_setupFileLoadPath(const char *path)
 
 static void writeSetup(FILE *file)
 {
-    // After a crash the whole setup is saved, though the screen is gone.
+    // After a crash the whole setup is saved, even though there is no screen any more.
     const bool withScreen = !VN_standaloneRenderer || VN_emergencySaving();
 
-    // Without an editor its sections are passed on, each in its place: a setup that says the same is the same file.
+    // Programs without an editor copy its sections to the same places, so that an unchanged setup gives the same file.
     const auto writeOfEditor = [=](void (*write)(FILE * file), std::initializer_list<std::string> words) {
         if (withScreen)
             return write(file);
@@ -226,7 +227,7 @@ int VN_setupFileSavePath(const char *path)
     return target.keep();
 }
 
-// ---- Of the open scene ----
+// ---- The setup of the open scene ----
 
 static std::string setupNow()
 {
@@ -237,12 +238,12 @@ static std::string setupNow()
 
 int vn_sceneSetupLoad(const char *path)
 {
-    const bool wasCut = std::exchange(vn_fileWasCut, false); // another one
+    const bool wasCut = std::exchange(vn_fileWasCut, false); // about another file
     const int loaded = VN_setupFileLoadPath(path);
     const bool isOfEditor = !VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict();
     vn_SavedState *state = isOfEditor ? &vn_savedState(vn_currentDict()) : nullptr;
     if (state &&
-        state->setupHere.empty() && // else the scene is there already, and this one comes beside its own
+        state->setupHere.empty() && // otherwise the scene is open already, and a second one is added to it
         (!loaded || vn_fileWasCut || !vn_readFile(path, &state->setupFile)))
         state->setupFile.clear();
     vn_fileWasCut |= wasCut;

@@ -34,7 +34,7 @@ static bool nextToken(FILE *file)
     return VN_fileTokenRead(file) || VN_dbInToken[0];
 }
 
-// The number in the token; what is no number changes nothing.
+// Reads the number of versions in the current word. Ignores words that are no number.
 static void takeVersions(VN_DbChap *chapter)
 {
     char *end;
@@ -47,7 +47,8 @@ static void readChapterFile(FILE *file, VN_DbChap *chapter)
 {
     while (nextToken(file)) {
         if (strcmp(VN_dbInToken, "SUFFIX") == 0 && nextToken(file)) {
-            // Setups of the ray tracer keep their suffix whatever the file says. A suffix is no way out of the chapter.
+            // Setups of the ray tracer always keep their suffix. A suffix with a "/" is ignored, since it would lead
+            // out of the chapter.
             if (strcmp(chapter->name, "SETUP_VANT") == 0)
                 VN_strSet(&chapter->suffix, "sts");
             else if (!strchr(VN_dbInToken, '/'))
@@ -60,7 +61,7 @@ static void readChapterFile(FILE *file, VN_DbChap *chapter)
     }
 }
 
-// Without a look into the file the chapter is as its namesake in the dictionary.
+// quiet: doesn't read the file, and takes the values of the dictionary's chapter with the same name.
 static bool ReadChapterInfo(VN_ElemDict *dict, const VN_DbInfo *db, VN_DbChap *chapter, bool quiet)
 {
     const std::string path = chapterFile(db, chapter->name);
@@ -194,7 +195,8 @@ int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, i
     if (list.kind != VN_STORED_IN_DATABASE)
         return 1;
 
-    // Another process may be about to make the same. A database whose own folder is gone isn't made here: its disk may be away.
+    // Another process may create the same chapter now. If the database's own folder is missing, it isn't created, since
+    // its disk may only be unmounted.
     const char *suffix = VN_edGetSuffixFromChapter(chapter);
     const std::string directory = std::string(db->path) + "/" + list.name;
     const bool isThere = isDirectory(directory) || vn_makeFolder(directory) || errno == EEXIST;
@@ -217,7 +219,7 @@ int vn_dbCreateChapters(VN_ElemDict *dict, VN_DbInfo *db, int noRecord)
     return 1;
 }
 
-// Two chapters make a database: one directory of such a name may stand anywhere.
+// A database has at least two chapters, since a single directory with such a name may exist anywhere.
 static bool holdsChapters(const std::string &path, const VN_ElemDict *dict)
 {
     int found = 0;

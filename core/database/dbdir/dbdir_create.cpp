@@ -18,7 +18,7 @@
 #include "core/system/latin.h"
 #include "core/system/temporary.h"
 
-// Without "/" at its end; "/a/b" lies in "/a".
+// The result doesn't end in "/"; "/a/b" gives "/a".
 static std::string parentDirectory(std::string path)
 {
     while (path.size() > 1 && path.back() == '/')
@@ -29,7 +29,7 @@ static std::string parentDirectory(std::string path)
     return path.substr(0, std::max<size_t>(slash, 1));
 }
 
-// Folders above that don't exist yet lie in the same one as the first that does.
+// Folders that don't exist yet are skipped: the first existing folder above decides.
 static bool liesInDatabase(VN_ElemDict *dict, VN_DbDir *dir, const char *path)
 {
     std::string parent = parentDirectory(path);
@@ -42,8 +42,8 @@ static bool liesInDatabase(VN_ElemDict *dict, VN_DbDir *dir, const char *path)
            VN_dbCheckDatabaseExistence(parent.data(), dict);
 }
 
-// An empty folder, or one with nothing but some chapters: the making of a database was cut short there, or somebody has removed
-// the others. What else lies in a folder may be somebody's
+// Whether a folder is empty or contains nothing but some chapters: its creation as a database was interrupted, or
+// chapters were deleted. Folders with other contents aren't used, since these may belong to somebody
 static bool lacksOnlyChapters(const VN_ElemDict *dict, const std::string &path)
 {
     namespace fs = std::filesystem;
@@ -67,7 +67,7 @@ static int fillFolder(VN_ElemDict *dict, const std::string &path)
     return vn_dbCreateChapters(dict, &db, 1) ? VN_DBM_DATABASE_CREATED : VN_DBM_CHAPTERS_NOT_CREATED;
 }
 
-// Nobody finds a part of it, also when this process dies meanwhile.
+// Creates the database under a temporary name first, so that nobody finds an incomplete one, even if this process dies.
 static int makeWhole(VN_ElemDict *dict, const std::string &path)
 {
     const std::string above = parentDirectory(path);
@@ -75,7 +75,8 @@ static int makeWhole(VN_ElemDict *dict, const std::string &path)
         errno = errno == EEXIST ? ENOTDIR : errno;
         return VN_DBM_PATH_NOT_CREATED;
     }
-    // By another name: whoever works in that folder later on still looks there for what killed processes have left.
+    // The name "/." differs from `above`, since Temporary searches each folder once for what killed processes have
+    // left.
     Temporary beside;
     if (!beside.makeFolder(above + "/."))
         return VN_DBM_PATH_NOT_CREATED;
@@ -86,7 +87,7 @@ static int makeWhole(VN_ElemDict *dict, const std::string &path)
         return code;
     if (rename(made.c_str(), path.c_str()) == 0)
         return VN_DBM_DATABASE_CREATED;
-    // Another process has made one there in the meantime: it does for both.
+    // Another process has created a database there meanwhile: both use it.
     const bool isThere = errno == ENOTEMPTY || errno == EEXIST;
     return isThere ? fillFolder(dict, path) : VN_DBM_PATH_NOT_CREATED;
 }
@@ -108,7 +109,7 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
     if (!name[0] || (writeList && !vn_dbCanBeListed(name, path)))
         return VN_DBM_PATH_NOT_CREATED;
 
-    // A folder that is there may be a mount point, or lie where the user can make nothing else.
+    // An existing folder may be a mount point, or the user may have no permission to create others beside it.
     const int code = isThere ? fillFolder(dict, place) : makeWhole(dict, place);
     if (code != VN_DBM_DATABASE_CREATED)
         return code;
@@ -156,7 +157,7 @@ int VN_dbDatabaseIsEmpty(VN_DbInfo *db)
     return 1;
 }
 
-// A database may share its directory with other things: they stay, and the directory with them.
+// Deletes only chapters. If the directory has other contents, it stays.
 static bool deleteChapters(const std::string &path)
 {
     namespace fs = std::filesystem;
@@ -173,8 +174,8 @@ static bool deleteChapters(const std::string &path)
     return isDone;
 }
 
-// Elements borrow the path of their database, and dialogs may still point at the entry: it outlives its place in
-// the list.
+// Takes an entry out of the list without freeing it, since elements use its path and dialogs may still have pointers to
+// it.
 static void retire(VN_DbDir *dir, int index)
 {
     static auto &retired = *new std::vector<VN_DbInfo *>;
@@ -213,7 +214,8 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
         dir->modified = !writeList;
     }
 
-    // What is gone leaves the user's list under every name, also when this process hasn't read that list.
+    // A deleted database is removed from the user's list under all its names, even if this process hasn't read that
+    // list.
     if (writeList &&
         VN_dbDatabaseDirRemove(listDir, deleteFiles ? nullptr : db->name, db->path) != VN_DBM_LIST_SAVED) {
         dir->modified = 1;

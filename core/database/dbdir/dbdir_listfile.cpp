@@ -29,14 +29,14 @@ struct ListReader {
     const char *fileName;
     FILE *file;
     int system;
-    std::string waiting;       // name that has no path yet
-    VN_DbInfo *last = nullptr; // entry that MASTER, ACCESS and SHADERLIB speak of
+    std::string waiting;       // a name whose path wasn't read yet
+    VN_DbInfo *last = nullptr; // the entry to which MASTER, ACCESS and SHADERLIB refer
 
     bool next() { return VN_fileTokenRead(file) || VN_dbInToken[0]; }
     bool is(const char *keyword) const { return strcmp(VN_dbInToken, keyword) == 0; }
 };
 
-// The name of the shader library is that of the first database at the path that the environment gives.
+// The shader library has the name of the first database whose path is in the environment variable.
 void recogniseShaderLibrary(VN_DbInfo *db)
 {
     if (!VN_cusShaderDbRoot || VN_cusShaderDbRoot_name || strcmp(db->path, VN_cusShaderDbRoot) != 0)
@@ -102,7 +102,7 @@ void readList(ListReader &reader, bool readAll)
         } else if (reader.is("SHADERLIB")) {
             if (reader.last)
                 reader.last->type = VN_DB_SHADER_LIBRARY;
-        } else if (!reader.is("TYPE")) { // TYPE only announces the word behind it
+        } else if (!reader.is("TYPE")) { // the type is in the word after TYPE
             if (VN_dbInToken[0] != '#')
                 vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Invalid token : [%s] in file [%s].", VN_dbInToken,
                                 reader.fileName);
@@ -113,7 +113,7 @@ void readList(ListReader &reader, bool readAll)
     }
 }
 
-// Whether the reader would find the same word again.
+// Whether the text can be written as one word.
 bool isToken(const char *text)
 {
     const auto ends = [](unsigned char character) { return isspace(character) || character == ';'; };
@@ -130,7 +130,7 @@ std::string describe(const VN_DbInfo &db)
     return text;
 }
 
-// Where the user's list stands; VN_dBWorkFnameExt tells it to whoever reports.
+// The path of the user's list; also written to VN_dBWorkFnameExt for messages.
 std::string listPath(const char *directory, const char *file)
 {
     const char *chosen = getenv("VN_DBDIR");
@@ -143,13 +143,13 @@ std::string listPath(const char *directory, const char *file)
     return path;
 }
 
-// What can't be read can't be gone on with.
+// A file that exists but can't be read must not be replaced.
 bool isHidden(const std::string &path)
 {
     return access(path.c_str(), F_OK) == 0 && access(path.c_str(), R_OK) != 0;
 }
 
-// What stands in the file now, ready to be gone on with.
+// The present text of the file, to which entries can be added.
 std::string readFormer(const char *path)
 {
     std::string text;
@@ -166,7 +166,7 @@ bool writeText(const std::string &path, const std::string &text)
            target.keep();
 }
 
-// The word behind `place`, which moves to its end. "": none is left
+// The next word from `place` on, which moves to the end of the word. "": no more words
 std::string nextWord(const std::string &text, size_t &place)
 {
     const size_t begin = std::min(text.find_first_not_of(" \t\r\n", place), text.size());
@@ -181,7 +181,7 @@ bool isPath(const std::string &word, const char *path)
     return strcmp(expanded, path) == 0;
 }
 
-// Takes the entries with this path out of the text, of any name when it is null, and gives the first of them.
+// Removes all entries with this path and name from the text, and returns the first one; name null: any name.
 std::string takeOut(std::string &text, const char *name, const char *path)
 {
     std::string taken;

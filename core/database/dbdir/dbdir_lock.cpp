@@ -30,14 +30,14 @@ int VN_dbChapterCheckAccess(VN_DbInfo *db, int mode)
     return db->curChapPath && access(db->curChapPath, mode) == 0;
 }
 
-// --- who holds a lock
+// --- the holder of a lock
 
 namespace
 {
 struct Holder {
     int process = 0;
     std::string machine;
-    std::string begin, system; // of the process, and where it runs; older programs don't tell them
+    std::string begin, system; // start of the process, and its machine; older programs don't write them
     bool operator==(const Holder &) const = default;
 };
 } // namespace
@@ -56,10 +56,10 @@ static std::string firstLine(const std::string &path)
     return line;
 }
 
-// When a process began, after which start of the machine. Numbers of processes come again
+// Identifies the start of a process and of the machine, since process ids are used again
 static std::string beginOf(int process)
 {
-    // The program's name comes second, in brackets, and may have blanks and brackets itself.
+    // The program's name comes second, in brackets, and may contain blanks and brackets.
     const std::string status = firstLine("/proc/" + std::to_string(process) + "/stat"),
                       start = firstLine("/proc/sys/kernel/random/boot_id");
     std::istringstream rest(status.substr(std::min(status.rfind(')'), status.size())));
@@ -69,7 +69,8 @@ static std::string beginOf(int process)
     return rest && !start.empty() ? start + "/" + ticks : "";
 }
 
-// Tells machines of one name apart. Their own numbers are nobody else's business: this one is made of it. Empty: it has none
+// Distinguishes machines with the same name. It is a digest, since the id of a machine is confidential. Empty: the
+// machine has no id
 static std::string systemNumber()
 {
     static const std::string number = [] {
@@ -92,8 +93,8 @@ static Holder self()
     return {int(getpid()), machine(), begin, begin.empty() ? "" : systemNumber()};
 }
 
-// Everybody must be able to read who holds the lock, whatever the user's mask. The second line is for the programs. False: the
-// disk is full. Without its lines nobody would know whose lock it is, and it would stay for good
+// Writes the holder into the lock file: a first line for users, and a second one for programs. All users must be able
+// to read it, whatever the umask is. False: the disk is full; a lock without these lines would never be removed
 static bool tellHolder(int file)
 {
     fchmod(file, 0644);
@@ -120,20 +121,20 @@ static Holder readHolder(int file)
     return holder;
 }
 
-// A process of this machine that has died, perhaps before a restart
+// Whether the holder was a process of this machine that is dead, perhaps since before a restart
 static bool isLeft(const Holder &holder)
 {
     if (holder.process <= 0 || holder.machine != machine())
         return false;
     const std::string system = systemNumber();
     if (!holder.system.empty() && !system.empty() && holder.system != system)
-        return false; // another machine of the same name, "localhost" perhaps
-    const std::string begin = beginOf(holder.process); // empty where others may not know
+        return false; // another machine with the same name, perhaps "localhost"
+    const std::string begin = beginOf(holder.process); // empty if this isn't known to other users
     return (kill(holder.process, 0) != 0 && errno == ESRCH) ||
            (!holder.begin.empty() && !begin.empty() && holder.begin != begin);
 }
 
-// --- the file
+// --- the lock file
 
 constexpr int mostTries = 100;
 
@@ -151,8 +152,8 @@ static Made writeLock(const std::string &path)
     return isTold ? Made::done : Made::impossible;
 }
 
-// Only one of several who ask at the same time makes it. Where the file system can do it, the lock comes with its lines: one
-// without them, of a process that died meanwhile, would stay for good
+// Creates the lock file; if several processes try this at once, only one succeeds. If the file system allows it, the
+// file appears with its lines, since a file without them would stay for ever if the process died before writing them
 static Made makeLock(const std::string &folder, const std::string &path)
 {
     const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0644);
@@ -169,8 +170,8 @@ static Made makeLock(const std::string &folder, const std::string &path)
     return isMade ? Made::done : isTaken ? Made::taken : writeLock(path);
 }
 
-// Removes the lock if its holder is one of those. Whoever removes one holds the file meanwhile: else it might be the next
-// lock of that name that goes
+// Removes the lock if isMeant() accepts its holder. The file is locked meanwhile, since otherwise a new lock with the
+// same name could be removed
 static bool removeLock(const std::string &path, bool (*isMeant)(const Holder &))
 {
     const int file = vn_openRegularFile(path.c_str());
@@ -178,15 +179,15 @@ static bool removeLock(const std::string &path, bool (*isMeant)(const Holder &))
         return false;
 
     struct stat status;
-    flock(file, LOCK_EX); // some networks can't
+    flock(file, LOCK_EX); // fails on some network disks
     const bool isRemoved = isMeant(readHolder(file)) && fstat(file, &status) == 0 &&
-                           status.st_nlink > 0 && // nobody else was faster
+                           status.st_nlink > 0 && // no other process has removed it meanwhile
                            unlink(path.c_str()) == 0;
     close(file);
     return isRemoved;
 }
 
-// False: there is none, or nobody may read it
+// Writes the holder's name to VN_dBWorkFnameExt. False: there is no lock, or it can't be read
 static bool tellWhoHolds(const std::string &path)
 {
     const int file = vn_openRegularFile(path.c_str());
@@ -199,17 +200,17 @@ static bool tellWhoHolds(const std::string &path)
     close(file);
     line[strcspn(line, "\n")] = 0;
 
-    // Empty: the other one is just writing it.
+    // Empty: its holder is just writing the file.
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s%s%s",
              line[0] ? line : "Lock in progress. (file not readable)", machine.empty() ? "" : "at ",
              machine.c_str());
     return true;
 }
 
-// By force, or in place of a lock that nobody can read, perhaps another user's
+// Replaces a lock by force, or one that can't be read, perhaps because it belongs to another user
 static void replaceLock(const std::string &folder, const std::string &path)
 {
-    for (int i = 0; i < mostTries; ++i) { // others may take it in between, and lose it, too
+    for (int i = 0; i < mostTries; ++i) { // other processes may take the lock in between
         if (!removeLock(path, [](const Holder &) { return true; }))
             unlink(path.c_str());
         if (makeLock(folder, path) != Made::taken)
@@ -224,14 +225,14 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
     const std::string path = std::string(db->path) + "/VN_DB_LOCK__";
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
 
-    // Another one may have taken it by force since.
+    // Gives back only the process's own lock, since another process may have taken it by force.
     if (mode != VN_DBLOCK_TAKE && mode != VN_DBLOCK_FORCE)
         return removeLock(path, [](const Holder &holder) { return holder == self(); });
 
-    // It may be given back while one looks who has it. A lock that can't be read stays.
+    // The lock may be given back while its holder is being read. A lock that can't be read is replaced.
     for (int i = 0; mode == VN_DBLOCK_TAKE && i < mostTries; ++i) {
         if (makeLock(db->path, path) != Made::taken)
-            return 1; // where none can be made, nobody is kept away
+            return 1; // if no lock can be created, everybody may write
         if (removeLock(path, isLeft))
             continue;
         if (tellWhoHolds(path))

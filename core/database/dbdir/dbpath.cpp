@@ -1,4 +1,4 @@
-// Paths of databases, as users write them.
+// Paths of databases as users write them.
 
 #include "core/database/listnode.h"
 #include "core/system/latin.h"
@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-static const size_t bufferSize = 1024; // of the callers' paths
+static const size_t bufferSize = 1024; // size of the callers' buffers for paths
 
 const char *VN_dbfilenameRemovePath(const char *path)
 {
@@ -24,7 +24,7 @@ const char *VN_dbfilenameRemovePath(const char *path)
     if (slash[1])
         return slash + 1;
 
-    // The component before trailing slashes has to be copied to end where it ends.
+    // Returns a copy, since the last component is followed by slashes in the path.
     static char component[bufferSize];
     std::string_view rest = path;
     while (rest.size() > 1 && rest.back() == '/')
@@ -41,7 +41,7 @@ const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback)
     return path && strchr(path, '/') ? VN_dbfilenameRemovePath(path) : fallback;
 }
 
-// 1 when there was a variable. A value is never expanded again.
+// 1: the path had a variable. Variables within values aren't expanded.
 static int expandVariables(std::string &path)
 {
     int replaced = 0;
@@ -77,15 +77,15 @@ static int expandHome(std::string &path)
     if (!home)
         return 0;
 
-    // "~user/" alone gives the directory without the slash.
+    // If the path is only "~user/", the slash is dropped.
     if (end > 1 && end + 1 == path.size())
         path.pop_back();
     path.replace(0, end, home);
     return 1;
 }
 
-// Takes each ".." out together with the directory before it. Directories are deleted by such paths, so
-// a name that only holds two dots stays, and ".." with nothing before it too.
+// Removes each ".." and the directory before it. Such paths are also used to delete directories, so names that only
+// contain two dots stay, and so does a ".." at the start.
 static void simplify(std::string &path)
 {
     std::vector<std::string_view> kept;
@@ -148,7 +148,7 @@ void VN_dbPathSimplify(char *path)
     if (!path)
         return;
 
-    // The result is never longer than the path, so it fits.
+    // The result is never longer than the path.
     std::string simple = path;
     simplify(simple);
     memcpy(path, simple.c_str(), simple.size() + 1);

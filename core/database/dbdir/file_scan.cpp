@@ -20,7 +20,7 @@ namespace
 struct Walk {
     const FileScan &scan;
     const std::function<void(const FoundFile &)> &found;
-    std::vector<std::pair<dev_t, ino_t>> above; // directories that the walk is in
+    std::vector<std::pair<dev_t, ino_t>> above; // the directories that contain the current one
 };
 
 bool hasSuffix(std::string_view name, std::string_view suffix)
@@ -29,7 +29,7 @@ bool hasSuffix(std::string_view name, std::string_view suffix)
            name[name.size() - suffix.size() - 1] == '.';
 }
 
-// "wheel.2-1.hrc" is a version of "wheel" with the precision 1. A file without version stands for all.
+// "wheel.2-1.hrc" is a version of "wheel" with the precision 1. A file without version fits any precision.
 bool isVersion(const FileScan &scan, std::string_view name)
 {
     if (name.size() >= 5 && name.ends_with(".icn"))
@@ -48,7 +48,7 @@ bool isVersion(const FileScan &scan, std::string_view name)
     return rest.substr(0, rest.find('.')) == scan.precision;
 }
 
-// A name may hold dots itself: any of them may begin the version.
+// The name itself may contain dots, so the version may begin at any dot.
 bool isOfElement(const FileScan &scan, const std::string &name)
 {
     for (size_t dot = name.find('.'); dot != name.npos; dot = name.find('.', dot + 1))
@@ -81,7 +81,7 @@ bool matches(const FileScan &scan, const std::string &directory, const std::stri
     return false;
 }
 
-// How the names of files begin that can match, among which there may be very many others
+// How the names of matching files begin, since the directory may have very many others
 std::vector<std::string> beginnings(const FileScan &scan)
 {
     std::vector<std::string> all;
@@ -90,7 +90,7 @@ std::vector<std::string> beginnings(const FileScan &scan)
     if (scan.match == FileMatch::elements)
         all.assign(scan.elements.begin(), scan.elements.end());
 
-    // Other letters have two forms on the disk.
+    // Non-ASCII characters may be encoded in two ways on the disk.
     if (all.empty() || !std::all_of(all.begin(), all.end(), isPlain))
         return {""};
     for (std::string &name : all)
@@ -110,7 +110,7 @@ std::vector<std::string> selectNames(const FileScan &scan, const std::string &di
     return names;
 }
 
-// The directory's path, and what its text adds to the root
+// `directory` is the path on the disk, `subdir` the text relative to the root
 void walkDirectory(Walk &walk, const std::string &directory, const std::string &subdir)
 {
     for (const std::string &file : selectNames(walk.scan, directory)) {
@@ -118,7 +118,7 @@ void walkDirectory(Walk &walk, const std::string &directory, const std::string &
         const std::string path = directory + file, name = VN_latinFromUtf8(file);
         if (stat(path.c_str(), &status) != 0) {
             if (errno != ENOENT ||
-                lstat(path.c_str(), &status) == 0) // else somebody's save has just removed it
+                lstat(path.c_str(), &status) == 0) // otherwise the file was just deleted by another process
                 vn_printMessage(VN_SEVERITY_ERROR, "Invalid file status for [%s]", path.c_str());
             continue;
         }
@@ -126,7 +126,7 @@ void walkDirectory(Walk &walk, const std::string &directory, const std::string &
         if (!S_ISDIR(status.st_mode) || !walk.scan.recurse)
             continue;
 
-        // A link to a directory that the walk is in would never end.
+        // A link to a directory that contains it would lead to an endless loop.
         const std::pair<dev_t, ino_t> self(status.st_dev, status.st_ino);
         if (std::find(walk.above.begin(), walk.above.end(), self) != walk.above.end())
             continue;

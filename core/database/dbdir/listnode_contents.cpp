@@ -17,7 +17,7 @@ int VN_dbfileSeekEditString(const char *path, const char *text, const char *repl
     if (!vn_readFile(path, &bytes))
         return 0;
 
-    // The end of a stored text is a zero byte.
+    // Stored texts end with a zero byte.
     const size_t length = strlen(text);
     const size_t at = whole ? bytes.find(text, 0, length + 1) : bytes.find(text);
     if (at == bytes.npos)
@@ -58,7 +58,7 @@ int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines)
         return 0;
     std::istringstream file(text);
 
-    // A line of the list is 80 characters wide; the rest of a long one goes on in the next.
+    // Lines of the list have 80 characters; longer ones are continued in the next line.
     constexpr size_t WIDTH = 80;
     std::vector<std::string> texts;
     for (std::string line; std::getline(file, line);) {

@@ -38,7 +38,7 @@ void VN_dbFileAccessDump(int mode)
     printf("]\n");
 }
 
-// What the user's mask leaves of the right to write. To ask for the mask itself would change it for other threads
+// Write permissions that the umask allows. It is read from /proc, since umask() would change it for other threads
 static int maskedWriters()
 {
     int mask = 022;
@@ -54,12 +54,12 @@ int VN_dbSetFileLock(const char *path, int lock)
     const int mode = VN_dbGetFileAccess(path) & 07777;
     if (!VN_dbGetFileAccess(path))
         return 0;
-    // Who may not read it can't write to it either.
+    // Users who may not read the file don't get permission to write to it.
     const int writers = 0200 | (maskedWriters() & (mode & 0444) >> 1);
     return chmod(path, lock ? mode & ~0222 : mode | writers) == 0;
 }
 
-// The bit of the file, not the power of the user: an administrator keeps locked files too.
+// Checks only the file's permission, so that locked files are also safe from an administrator.
 static bool isLocked(const char *path)
 {
     return !(VN_dbGetFileAccess(path) & 0200);
@@ -67,7 +67,7 @@ static bool isLocked(const char *path)
 
 int VN_dbSystemCommand(const char *program, const char *const *args, int background)
 {
-    // The shell gets the words ready made, and leaves a program behind that nobody waits for.
+    // The shell gets the finished words, and starts the program without waiting for it.
     std::vector<const char *> words;
     if (background)
         words = {"/bin/sh", "-c", "\"$0\" \"$@\" &"};
@@ -79,7 +79,7 @@ int VN_dbSystemCommand(const char *program, const char *const *args, int backgro
     return VN_runProgram(words.data());
 }
 
-// isOnDisk: before it returns, as the source is about to go
+// isOnDisk: returns only when the copy is on the disk, since the source will be deleted
 static bool copyFile(const std::string &source, const std::string &target, bool isOnDisk)
 {
     const bool fresh = access(target.c_str(), F_OK) != 0;
@@ -91,8 +91,8 @@ static bool copyFile(const std::string &source, const std::string &target, bool 
     struct stat status, made;
     bool whole = copy.file() && fstat(from, &status) == 0 && fstat(fileno(copy.file()), &made) == 0;
 
-    // A new file takes over what the user's mask leaves of the permissions: a locked element stays locked.
-    // Who replaces an older one leaves its permissions as they are, but makes nothing readable that wasn't.
+    // A new file gets the source's permissions as far as the umask allows, so locked elements stay locked. If an older
+    // file is replaced, its permissions stay, but the copy never gets more readers than the source.
     if (whole)
         fchmod(fileno(copy.file()), fresh
                                         ? status.st_mode & (made.st_mode | (made.st_mode & 0444) >> 2) & 0777
@@ -107,7 +107,7 @@ static bool copyFile(const std::string &source, const std::string &target, bool 
     return whole && got == 0 && (isOnDisk ? copy.keepOnDisk() : copy.keep());
 }
 
-// Between two file systems a move is a copy that keeps its time: the latest scene is told by it.
+// A move between two file systems copies the file and keeps its time, which decides which scene is the latest.
 static bool moveFile(const std::string &source, const std::string &target)
 {
     if (rename(source.c_str(), target.c_str()) == 0)
@@ -123,7 +123,7 @@ static bool moveFile(const std::string &source, const std::string &target)
     return unlink(source.c_str()) == 0;
 }
 
-// "host:path" is read once more by a shell at the other end.
+// The part after "host:" is interpreted by a shell on the other machine, so it is quoted.
 static std::string forFarShell(const std::string &path)
 {
     const size_t colon = path.find(':');
@@ -153,7 +153,7 @@ static bool transferFile(const std::string &source, std::string target, bool cop
     if (stat(target.c_str(), &to) == 0 && S_ISDIR(to.st_mode))
         target += "/" + std::string(VN_dbfilenameRemovePath(source.c_str()));
 
-    // Neither onto itself nor over a locked file.
+    // Refuses to copy a file onto itself or onto a locked file.
     if (stat(target.c_str(), &to) == 0) {
         const bool same = from.st_dev == to.st_dev && from.st_ino == to.st_ino;
         if (same || isLocked(target.c_str()))
@@ -168,7 +168,7 @@ int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, in
     return !refused && transferFile(source, dest, copy, remote);
 }
 
-// "car-wheel.3-0.hrc" has the icon "car-wheel.icn". Empty when the name lacks its two dots.
+// "car-wheel.3-0.hrc" has the icon "car-wheel.icn". Empty: the name has fewer than two dots.
 static std::string iconPath(std::string path)
 {
     const size_t slash = path.rfind('/');
@@ -201,7 +201,7 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
         vn_dbMElemBuildName(db, list, 0, its, name, whole);
         files.push_back(addSuffix ? whole : name);
     }
-    // A sequence with a locked frame stays whole.
+    // If one frame of a sequence is locked, nothing is deleted.
     if (std::ranges::any_of(files, [](const std::string &file) { return isLocked(file.c_str()); }))
         return -1;
 

@@ -12,7 +12,7 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
-// A record that only names the file, with the number behind its first dot as version.
+// A node with only the file's name, and the number after its first dot as version.
 static VN_DbListNode *plainNode(const std::string &name)
 {
     VN_DbListNode *node = VN_dbListNodeAllocate();

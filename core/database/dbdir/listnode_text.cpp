@@ -1,4 +1,4 @@
-// Binary element files as text, for the database manager. Programs outside the system convert them.
+// Converts binary element files to text for the database manager, by external programs.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -14,7 +14,7 @@
 
 constexpr size_t pathSize = 1024;
 
-// A new empty file, which nobody else can have put there. Its name ends in `suffix`.
+// Creates an empty file that no other process can have created. Its name ends in `suffix`.
 static std::string reserveFile(const char *suffix)
 {
     std::string name = std::string(VN_temporaryDirectory()) + "VN_tmp.XXXXXX" + suffix;
@@ -44,7 +44,7 @@ int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *tempo
     const char *const arguments[] = {source.c_str(), target.c_str(), isModel ? "-a" : "-k", nullptr};
     VN_dbSystemCommand(program, arguments, 0);
 
-    // Where the program is missing or has failed, there is nothing to read.
+    // If the program is missing or has failed, the file is empty.
     struct stat about;
     if (stat(result.c_str(), &about) == 0 && about.st_size == 0)
         unlink(result.c_str());

@@ -47,7 +47,7 @@ struct Version {
     std::string folder, path;
 };
 
-// All versions of an element in the current chapter, oldest first. Its name may have come from a shell.
+// All versions of an element in the current chapter, oldest first. The name may come from a command line.
 std::vector<Version> findVersions(VN_DbInfo *db, const std::string &name, const char *precision)
 {
     const std::string prefixed = VN_latinFromUtf8(name);
@@ -61,7 +61,7 @@ std::vector<Version> findVersions(VN_DbInfo *db, const std::string &name, const 
     scanFiles(scan, [&](const FoundFile &file) {
         if (S_ISDIR(file.status.st_mode))
             return;
-        // "car.left.1-0.hrc" begins like a version of "car". Beyond the last number there is no next one.
+        // "car.left.1-0.hrc" isn't a version of "car". The largest number is ignored, since no version could follow it.
         const ElementName found = parseName(file.name);
         if (found.prefixed == prefixed && found.major < INT_MAX)
             versions.push_back({found.major, file.subdir, file.path});
@@ -79,7 +79,7 @@ std::string prefixedName(VN_DbListNode *node)
     return VN_latinFromUtf8(prefixed);
 }
 
-// Gives the element another version, unless that is its own.
+// Changes the version and full name, unless the element has this version already.
 void setVersion(VN_DbListNode *node, int major)
 {
     const std::string text = std::to_string(major);
@@ -89,7 +89,7 @@ void setVersion(VN_DbListNode *node, int major)
     node->fullName = VN_dbFormatFullName(node);
 }
 
-// The versions of an element that some scene of the database names. False when a scene can't be read.
+// The versions of an element that scenes of the database use. False: a scene can't be read.
 bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &prefixed, std::vector<int> *used)
 {
     std::vector<std::string> entries;
@@ -102,7 +102,7 @@ bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &pre
     return known;
 }
 
-// Descriptions name their elements without a folder, but each scene is called by its own.
+// Scenes are identified by folder and name, all other elements by their name alone.
 bool hasFolderInName(const VN_DbInfo *db)
 {
     return db->curChap && strcmp(db->curChap, "SCENES") == 0;
@@ -114,7 +114,8 @@ void keepThoseIn(const std::string &folder, std::vector<File> *versions)
     std::erase_if(*versions, [&](const File &version) { return version.folder != folder; });
 }
 
-// The chapter keeps so many versions with the one that is about to be written.
+// The number of old versions to be removed, so that the chapter keeps its number including the one that will be
+// written.
 size_t countSuperfluous(VN_DbInfo *db, size_t files)
 {
     const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, 0);
@@ -199,7 +200,7 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
 
     keepThoseIn(folder, &versions);
 
-    // What lies beside the element, such as a backup, is no version of it.
+    // Files with another suffix, such as backups, are no versions of the element.
     const char *suffix = VN_dbInfoGetSuffix(db, list->name);
     const std::string ending = suffix ? std::string(".") + suffix : "";
     std::erase_if(versions, [&](const Version &version) { return !version.path.ends_with(ending); });
@@ -273,7 +274,7 @@ void vn_provideFolder(const VN_DbInfo *db, VN_DbListNode *node)
 {
     std::string folder = vn_folderInChapter(node);
     const std::string path = folder.empty() ? "" : VN_diskPath(db->curChapPath + folder);
-    std::error_code ignored; // who writes there will tell
+    std::error_code ignored; // writing the element will report the error
     if (!path.empty() && hasFolderInName(db))
         vn_makeFolders(path);
     else if (!path.empty() && !std::filesystem::is_directory(path, ignored))
@@ -322,7 +323,7 @@ char *VN_dbGetLatestScene(VN_DbInfo *db)
     for (int i = 0; i < scenes.nbElems; ++i)
         if (!latest || scenes.elems[i]->listNode->time > latest->time)
             latest = scenes.elems[i]->listNode;
-    // A scene of that name at the top is another one.
+    // Includes the folder, since the top may have another scene with this name.
     char *name = latest ? strdup((latest->subdir + std::string(latest->fullName)).c_str()) : nullptr;
     VN_elemlistDispose(&scenes, 0);
 
@@ -335,7 +336,7 @@ static void takeWorkNames(const std::string &path, const char *suffix)
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
 }
 
-// Leaves the path in the work names, without suffix and with it. *denied gets that of a file that may not be read.
+// Writes the path to VN_dBWorkFname and VN_dBWorkFnameExt. *denied becomes the path of a file that can't be read.
 static bool tryFile(const std::string &text, const char *suffix, std::string *denied)
 {
     const std::string path = VN_diskPath(text, std::string(".") + suffix);
@@ -358,7 +359,7 @@ static bool findOutside(const VN_DbListNode *node)
     return VN_dbCheckFileExistence(path.c_str());
 }
 
-// In the element's own place, at the top of the chapter, or in one of the listed subdirectories.
+// Searches the element's own folder, then the top of the chapter, then the listed subdirectories.
 static bool findInside(VN_DbInfo *db, const VN_ElemList *list, const std::string &name, const char *suffix,
                        __VN_Elem *elem, const char **subdir, std::string *denied)
 {
@@ -400,12 +401,12 @@ int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list, int 
     if (retry)
         return 0;
 
-    // Perhaps the file has no version.
+    // The file may have no version.
     char prefixed[2048];
     VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
     if (findInside(db, list, prefixed, suffix, elem, nullptr, &denied))
         return 1;
-    if (!denied.empty()) // the caller can tell why
+    if (!denied.empty()) // so that the caller can give the reason
         takeWorkNames(denied, suffix);
     return 0;
 }

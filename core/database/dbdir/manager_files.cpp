@@ -79,7 +79,7 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
 namespace
 {
 
-// One end of a transfer
+// Source or destination of a transfer
 struct Place {
     VN_DbInfo *db;
     VN_ElemDict *dict;
@@ -110,7 +110,7 @@ struct Transfer {
     std::set<std::string> written = {}; // paths
 };
 
-// What a row stands for, and the element under the name that it gets at its destination
+// The files of a row, and an element with the name that they get at the destination
 class Parcel
 {
   public:
@@ -153,8 +153,8 @@ class Parcel
 
     const __VN_Elem *const row;
     std::vector<std::string> sources;
-    vn_NewFiles targets; // none: it stays
-    std::string ending;  // of its new name
+    vn_NewFiles targets; // empty: the files stay where they are
+    std::string ending;  // the suffix of the new name
     bool isPicture, keepsName, hasVersions;
     __VN_Elem elem;
 };
@@ -172,7 +172,7 @@ static void setFullName(VN_DbListNode *node, bool withVersion)
     VN_strSet(&node->fullName, name);
 }
 
-// 0, or the code of what the user has refused
+// 0, or the code for what the user has refused
 static int chooseName(const Transfer &transfer, Parcel &parcel)
 {
     VN_DbListNode *node = parcel.elem.listNode;
@@ -200,7 +200,7 @@ static int chooseName(const Transfer &transfer, Parcel &parcel)
 static bool transferParcel(Transfer &transfer, const Parcel &parcel)
 {
     const vn_NewFiles &targets = parcel.targets;
-    // Outside databases two versions of an element have one name.
+    // Outside of databases, two versions of an element get the same name.
     for (const std::string &path : targets)
         if (!transfer.written.insert(path).second)
             return false;
@@ -208,22 +208,22 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
         const int mode = VN_dbGetFileAccess(path.c_str());
         return mode != 0 && !(mode & 0200);
     };
-    if (std::ranges::any_of(targets, isLocked)) // it can't come whole
+    if (std::ranges::any_of(targets, isLocked)) // not all files could be transferred
         return false;
-    const ReplaceColleagues also; // the user was asked
+    const ReplaceColleagues also; // the user has agreed
     bool done = true;
     for (size_t i = 0; i < targets.size(); ++i)
         done =
             VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote, 1) &&
             done;
-    if (done && !parcel.isPicture) // pictures have theirs inside
+    if (done && !parcel.isPicture) // pictures contain their icon
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
     return done;
 }
 
 using Parcels = std::vector<std::unique_ptr<Parcel>>;
 
-// The user's names stay with them in a further plan.
+// If the plan is repeated, names that the user has given are kept.
 static int nameParcels(const Transfer &transfer, PickedFiles &files, Parcels *parcels)
 {
     Parcels known = std::exchange(*parcels, {});
@@ -246,7 +246,8 @@ static int nameParcels(const Transfer &transfer, PickedFiles &files, Parcels *pa
     return refused;
 }
 
-// Settles where they go; those stay in whose place the user wants to keep another. 0, or the code of what he has refused
+// Decides the new paths. If the user keeps an existing file, its replacement isn't transferred. 0, or the code for what
+// the user has refused
 static int findTargets(Transfer &transfer, const Parcels &parcels)
 {
     std::vector<vn_NewFiles> targets;
@@ -258,7 +259,7 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
                               transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
             return VN_DBM_MOVE_CANCELLED;
         targets.push_back(parcel->targetsIn(transfer.to.directory));
-        while (getsVersion && !taken.insert(targets.back()[0]).second) { // by another version of it
+        while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this path
             VN_DbListNode *node = parcel->elem.listNode;
             VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
             setFullName(node, true);
@@ -273,7 +274,7 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
     return std::ranges::all_of(parcels, stays) ? VN_DBM_TRANSFER_CANCELLED : 0;
 }
 
-// Which files leave, and under which names they come. 0, or why none does
+// Decides which files are transferred, and under which names. 0, or the code of the reason why none is
 static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
 {
     const auto &[src, sd, sl, sc, directory] = transfer.from;

@@ -1,4 +1,4 @@
-// The lists of the database manager: files of a chapter, which of them the user has picked, and which scenes use them
+// The lists of the database manager: the files of a chapter, the selected ones, and the scenes that use them
 
 #include <algorithm>
 #include <optional>
@@ -25,7 +25,7 @@
 
 int32_t VN_dbtStandalone;
 
-// --- which files there are
+// --- finding files
 
 std::vector<__VN_Elem *> vn_dbElementsOfRow(const VN_ElemList *list, __VN_Elem *row)
 {
@@ -42,7 +42,7 @@ bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row)
     });
 }
 
-// With its dot. Files of a directory are listed with it.
+// Includes the dot. Files outside of databases are listed with their suffix.
 static std::string endingOf(const VN_ElemList *list, const __VN_Elem *elem)
 {
     const char *suffix = elem->extension ? elem->extension : list->suffix;
@@ -103,7 +103,7 @@ std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter)
                                             : VN_edGetSuffixFromChapter(chapter);
 }
 
-// --- what is picked
+// --- selected files
 
 int PickedFiles::size() const
 {
@@ -170,7 +170,7 @@ bool PickedFiles::areConfirmed(const VN_DbInfo *db, int code) const
     each([&](const __VN_Textnode *, __VN_Elem *row) {
         for (const __VN_Elem *elem : vn_dbElementsOfRow(list, row)) {
             const std::string path = vn_dbPathOf(db, list, elem);
-            if (const uint64_t state = vn_fileState(path)) // else a colleague was faster
+            if (const uint64_t state = vn_fileState(path)) // otherwise another user has just deleted the file
                 states.push_back(std::to_string(code) + " " + path + " " + std::to_string(state));
         }
     });
@@ -247,7 +247,7 @@ VN_Textlist *VN_dbMBuildTextlistFromName(const char *name)
 
     list->count = 1;
     list->entries =
-        static_cast<__VN_Textnode *>(VN_calloc(2, sizeof(__VN_Textnode))); // a zero one behind the last
+        static_cast<__VN_Textnode *>(VN_calloc(2, sizeof(__VN_Textnode))); // the second one stays zero to end the list
     list->entries[0].selected = 1;
     list->entries[0].text = strdup(name);
 

@@ -18,7 +18,7 @@ namespace
 
 struct Message {
     VN_DbMessage code;
-    const char *text; // a format of up to two texts; null: the message buffer
+    const char *text; // a format with up to two texts; null: the message buffer
 };
 
 constexpr Message messages[] = {
@@ -81,13 +81,13 @@ constexpr Message messages[] = {
     {VN_DBM_CANNOT_SAVE_SELECTION, "Invalid selection. Cannot save."},
 };
 
-// Lines are formats of the numbers, in order. A null line is the manager's line buffer.
+// Lines are formats, filled with the numbers in order. Null stands for the manager's line buffer.
 struct Request {
     VN_DbMessage code;
     const char *lines[3];
     const char *buttons[3];
-    int harmless;          // the answer when nobody can be asked
-    bool replaces = false; // what may be somebody else's: Return is the harmless one
+    int harmless;          // the answer if the user can't be asked
+    bool replaces = false; // may replace work of other users, so the Return key gives the harmless answer
 };
 
 constexpr Request requests[] = {
@@ -232,7 +232,7 @@ const Row *find(const Row (&table)[count], int code)
     return nullptr;
 }
 
-// Puts the numbers in the places of "%d" and the texts in those of "%s", in order.
+// Replaces each "%d" by the next number and each "%s" by the next text.
 std::string fill(const char *format, std::vector<int> numbers, std::vector<const char *> texts)
 {
     std::string filled;

@@ -1,5 +1,5 @@
-// The database manager deletes, moves and copies whole scenes: the description, the files that it names and, on
-// request, its pictures. What other scenes use stays where it is.
+// The database manager's operations on whole scenes: they delete, move or copy the description, the files that it uses
+// and, on request, the pictures. Files that other scenes use aren't moved or deleted.
 
 #include <string.h>
 #include <unistd.h>
@@ -40,7 +40,7 @@
 namespace
 {
 
-// Prefixes and names that the user has given files on their way, by the paths at their source
+// Prefixes and names that the user has given to transferred files, by the path of the original
 using GivenNames = std::map<std::string, std::pair<std::string, std::string>>;
 
 struct Operation {
@@ -61,7 +61,8 @@ struct File {
     bool movable;       // writable, and no other scene uses it
 };
 
-// A scene's description, read aside. The scene at work keeps its frames, which a description sets.
+// The description of a scene, read into a separate dictionary. The open scene's range of frames, which every
+// description sets, is restored.
 class Description
 {
   public:
@@ -113,14 +114,14 @@ static void eachFileElement(VN_ElemDict *dict, Visit visit)
                     visit(chapter, elem);
 }
 
-// Which files there are, and which of them may leave
+// Finds the scene's files, and marks those that may be moved or deleted
 static std::vector<File> findFiles(const Operation &op, Description &description, int *missing)
 {
     std::vector<File> files;
     std::vector<int> prepared(size_t(description.dict.nbChapters));
     eachFileElement(&description.dict, [&](int chapter, __VN_Elem *elem) {
         if (chapter == VN_cid.id[VN_CHAP_SCENES] && elem != description.scene)
-            return; // is included, and stays a scene of its own
+            return; // an included scene is not transferred
         VN_ElemList *list = &description.dict.chapters[chapter];
         enterChapter(op.src, *list);
         if (!prepared[size_t(chapter)]++)
@@ -149,8 +150,8 @@ static std::vector<File> findFiles(const Operation &op, Description &description
 
 // --- pictures
 
-// Chooses the names of those that the user wants to have at the destination. Textures aren't read yet: a numbered picture
-// brings all of its sequence
+// Decides the names of the pictures that the user wants at the destination. Textures aren't read yet, so for a numbered
+// picture its whole sequence is copied
 static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const Description &description,
                                                    PictureCopies *copies)
 {
@@ -199,7 +200,8 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const De
     return pictures;
 }
 
-// Scenes that stay may show them, too: they are copied, also when the scene moves. The description names the copies.
+// Pictures are always copied, even if the scene is moved, since other scenes may use them. The description gets the
+// names of the copies.
 static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *> &pictures,
                          PictureCopies *copies)
 {
@@ -222,7 +224,7 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
 
 // --- questions
 
-// Of a deletion: 0 all, 1 the description alone, -1 nothing
+// What to delete: 0: everything, 1: only the description, -1: nothing
 static int askHowMuch(const Operation &op, int movable, int kept)
 {
     if (VN_dbtStandalone)
@@ -234,7 +236,7 @@ static int askHowMuch(const Operation &op, int movable, int kept)
     return answer == 0 || answer == 1 ? answer : -1;
 }
 
-// An answer counts for a file as it was when the question came.
+// An answer is only valid for the file in its present state.
 static std::string describeFile(const std::string &path)
 {
     return path + " " + std::to_string(vn_fileState(path));
@@ -254,7 +256,7 @@ static void noteName(GivenNames &names, const std::string &source, const VN_DbLi
     names[source] = {node->prefix ? node->prefix : "", node->name};
 }
 
-// Settings and formulas are files of the scene alone, and are called as it is.
+// Setups and expressions belong to one scene, and get its name.
 static void nameSetups(Description &description, const std::string &oldName)
 {
     const VN_DbListNode *scene = description.scene->listNode;
@@ -268,12 +270,12 @@ static void nameSetups(Description &description, const std::string &oldName)
     });
 }
 
-// The name of the copy: 0, or the code of what was refused
+// Decides the scene's new name: 0, or the code for what was refused
 static int nameScene(Operation &op, Description &description, const std::string &source, GivenNames &names)
 {
     VN_DbListNode *node = description.scene->listNode;
     const std::string oldName = node->name;
-    // Another database gets the folder, too: a scene of that name at its top is another one.
+    // The folder is only kept in another database, whose top may have another scene with this name.
     if (op.remote || strcmp(op.src->path, op.dst->path) == 0)
         VN_strSet(&node->subdir, "");
     if (op.rename) {
@@ -314,13 +316,13 @@ static int nameScene(Operation &op, Description &description, const std::string 
 
 // --- files
 
-// The other database may have another element of that name. False: the user gives up
+// Renames an element if the other database has one with the same name. False: the user cancels
 static bool nameElement(Operation &op, const File &file, GivenNames &names)
 {
     VN_ElemList *list = &op.dstDict->chapters[file.chapter];
     enterChapter(op.dst, *list);
     VN_dbInfoGetNbVersions(op.dst, list->name, 1);
-    file.elem->isNew = VN_ELEM_MADE; // there
+    file.elem->isNew = VN_ELEM_MADE; // in the other database
     recallName(names, file.source, file.elem->listNode);
     if (VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0, nullptr,
                           nullptr) == VN_SAVE_CANCEL)
@@ -329,7 +331,7 @@ static bool nameElement(Operation &op, const File &file, GivenNames &names)
     return true;
 }
 
-// A texture's file tells the path of its picture.
+// Changes the path of the picture in the file of a copied texture.
 static void showCopy(PictureCopies &pictures, const std::string &file)
 {
     const std::string base = file.substr(0, file.rfind('.'));
@@ -386,7 +388,7 @@ static int writeDescription(const Operation &op, Description &description, const
 namespace
 {
 
-// What is to become of a scene
+// The plan for one scene
 struct Plan {
     Plan(VN_DbInfo *db, const __VN_Elem *picked) : description(db, picked) {}
 
@@ -394,7 +396,7 @@ struct Plan {
     int kept() const { return int(files.size()) - movable(); }
 
     Description description;
-    std::vector<VN_DbListNode *> pictures = {}; // that come along
+    std::vector<VN_DbListNode *> pictures = {}; // those to be copied
     PictureCopies copies = PictureCopies();
     std::vector<File> files = {};
     bool sceneOnly = false;
@@ -402,12 +404,12 @@ struct Plan {
 
 } // namespace
 
-// Looks at the files as they are, and settles all with the user. 0, or the code of what he has refused
+// Examines the files and asks the user all questions. 0, or the code for what the user has refused
 static int settle(Operation &op, Plan &plan, GivenNames &names)
 {
     Description &description = plan.description;
     if (!description.whole && !(op.del && op.sceneOnly))
-        return VN_DBM_SCENE_FAILED; // which files are the scene's isn't known
+        return VN_DBM_SCENE_FAILED; // the list of its files is incomplete
 
     plan.pictures = choosePictures(op, description, &plan.copies);
     int missing = 0;
@@ -440,7 +442,7 @@ static int settle(Operation &op, Plan &plan, GivenNames &names)
         return 0;
     if (const int refused = nameScene(op, description, source, names))
         return refused;
-    for (const File &file : plan.files) // before the first of them leaves
+    for (const File &file : plan.files) // all names are needed before the first file is transferred
         if (!op.remote && !isOwn(file) && !nameElement(op, file, names))
             return op.cancelled();
     return 0;
@@ -483,7 +485,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
         VN_dialogInProgressSet(file.elem->listNode->fullName, float(done) * 100 / float(files.size()));
     }
 
-    // The description comes last, and stays when anything that it names couldn't leave.
+    // The description comes last. It isn't deleted if one of its files couldn't be transferred.
     bool described = failed == 0 && own && (op.copy || own->movable);
     if (described && !op.del)
         described = writeDescription(op, description, own->source) != 0;

@@ -21,7 +21,7 @@
 
 namespace
 {
-// Another one whenever a file was replaced or written to
+// Differs whenever the file was replaced or written to
 struct FileState {
     explicit FileState(const struct stat &status)
         : device(status.st_dev), number(status.st_ino), size(status.st_size), written(status.st_mtim),
@@ -44,17 +44,17 @@ struct FileState {
 };
 } // namespace
 
-// The scenes of a database as they were read last
+// The scenes of a database in their state when they were last read
 class KnownScenes
 {
   public:
     explicit KnownScenes(std::string path) : database(std::move(path)) {}
 
     const std::string database;
-    std::map<std::string, int> named;            // "MODELS/car-wheel.3-0": by how many scenes
-    std::map<std::string, FileState> unreadable; // scenes by path, which are tried again each time
+    std::map<std::string, int> named;            // "MODELS/car-wheel.3-0": number of scenes that use it
+    std::map<std::string, FileState> unreadable; // by path; these are read again each time
 
-    // besides: the scene of that path, which names nothing that is looked for
+    // besides: path of a scene to be ignored
     void update(const std::string &besides)
     {
         Files others = findOthers(besides);
@@ -63,13 +63,13 @@ class KnownScenes
             return tried == unreadable.end() || !(tried->second == file.second);
         };
         if (constexpr int soonRead = 10; std::ranges::count_if(others, isNews) > soonRead) {
-            LockWhenWriting::lend([&] { read(others); }); // colleagues needn't wait for that
+            LockWhenWriting::lend([&] { read(others); }); // reading takes long, so other users may write meanwhile
             others = findOthers(besides);
         }
         read(others);
     }
 
-    // Nothing: it isn't known
+    // Nothing: this scene wasn't read
     std::optional<SceneUses> usesOf(const std::string &path) const
     {
         const auto scene = scenes.find(path);
@@ -91,7 +91,7 @@ class KnownScenes
 
     using Files = std::vector<std::pair<std::string, FileState>>;
 
-    // Those that were replaced since, or couldn't be read
+    // Scenes that have changed since they were read, or couldn't be read
     Files findOthers(const std::string &besides)
     {
         const FileScan scan{
@@ -151,8 +151,8 @@ class KnownScenes
     std::map<std::string, Scene> scenes; // by path
 };
 
-// By path of the database: a move looks at two in turns. The emergency save may come while they are brought up to date: then it
-// finds none.
+// By path of the database, since a move examines two in turn. While an entry is being updated it is null, in case an
+// emergency save interrupts the update.
 static std::map<std::string, std::shared_ptr<KnownScenes>> lastKnown;
 
 const KnownScenes &NamedByScenes::scenes()
@@ -167,7 +167,8 @@ const KnownScenes &NamedByScenes::scenes()
     return *known;
 }
 
-// A colleague's own scene stays unreadable: saves tell it once, and not of each version that he makes of it.
+// Another user's scene may stay unreadable. During saves the user is told once for each scene, not for each of its
+// versions.
 bool NamedByScenes::areWhole()
 {
     static auto &told = *new std::set<std::string>;

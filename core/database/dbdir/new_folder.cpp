@@ -34,7 +34,7 @@ bool vn_makeFolders(const std::string &path)
     if (std::filesystem::is_directory(path, ignored))
         return true;
     std::filesystem::path folder = path;
-    if (!folder.has_filename()) // it ends in "/"
+    if (!folder.has_filename()) // the path ends in "/"
         folder = folder.parent_path();
     if (folder.has_parent_path() && folder != folder.parent_path() && !vn_makeFolders(folder.parent_path())) {
         errno = errno == EEXIST ? ENOTDIR : errno;

@@ -41,7 +41,7 @@ std::vector<std::string> vn_listedPictures(const std::string &list)
     return std::ranges::any_of(pictures, isPicture) ? pictures : std::vector<std::string>{};
 }
 
-// "walk" of "walk.12" when it stands for a sequence
+// "walk" for "walk.12" if it stands for a sequence, else the whole name
 static std::string stemOf(const std::string &picture, bool isSequence)
 {
     const std::string sequence = isSequence ? vn_dbSequenceOf(picture) : "";
@@ -76,12 +76,12 @@ void PictureCopies::keep(const std::string &picture)
 {
     const std::string own = vn_frameFile(VN_diskPath(vn_picturePath(picture) + ".pic"));
     if (const auto known = shown.find(own); known != shown.end() && known->second == own)
-        return; // with the others of its sequence
+        return; // noted with the rest of its sequence
     for (const std::string &file : filesOf(picture, true))
         willShow(file, file);
 }
 
-// number 1: under the name that it has; then "ball_2", "ball_3"
+// number 1: keeps its name; 2, 3...: "ball_2", "ball_3"
 PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSequence, int number) const
 {
     const std::string source = stemOf(picture, isSequence);
@@ -109,7 +109,7 @@ const std::set<std::string> &PictureCopies::framesBefore() const
     return *before;
 }
 
-// The frames that a texture finds which plays the file's sequence: those that lie there, and those that will
+// All frames that a texture would find if it played the file's sequence: existing ones, and those still to be copied
 std::vector<std::string> PictureCopies::framesBeside(const std::string &file) const
 {
     const std::string sequence = sequenceOf(file), start = sequence + ".";
@@ -131,7 +131,7 @@ std::vector<std::string> PictureCopies::framesBeside(const std::string &file) co
     return frames;
 }
 
-// Whether a new picture would be a frame among some that aren't of its source
+// Whether a copied picture would become a frame of a sequence that comes from elsewhere
 bool PictureCopies::joinsStrangers(const std::string &file, const std::string &source) const
 {
     const std::string sequence = sequenceOf(file), start = sequence + ".";
@@ -160,7 +160,7 @@ PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence)
     if (copy.files.empty() || (!isSequence && !isNew))
         return meetsStranger ? Meets::stranger : Meets::nobody;
 
-    // A sequence is all that has its name: neither may the other one get frames from this, nor this from the other.
+    // A sequence consists of all files with its name, so neither sequence may get frames of the other.
     const std::string source = sequenceOf(copy.files.front().first);
     if (!isSequence)
         return joinsStrangers(copy.files.front().second, source) ? Meets::whatStays : Meets::nobody;
@@ -201,7 +201,7 @@ std::string PictureCopies::namesakes(const std::string &picture, bool isSequence
 
 void PictureCopies::add(const std::string &picture, bool isSequence, bool replaces)
 {
-    if (copies.contains(keyOf(picture, isSequence))) // by another frame
+    if (copies.contains(keyOf(picture, isSequence))) // it was added for another frame of the sequence
         return;
     Copy copy = copyAs(picture, isSequence, 1);
     Meets met = whatMeets(copy, isSequence);
@@ -245,7 +245,7 @@ bool PictureCopies::isThere(const std::string &path) const
     return path.starts_with(VN_diskPath(folder));
 }
 
-// Nobody may read the copy who may not read the list.
+// Users who can't read the list must not be able to read the copy.
 static void dropReaders(const std::string &list, int copy)
 {
     struct stat status, made;
@@ -253,7 +253,7 @@ static void dropReaders(const std::string &list, int copy)
         fchmod(copy, made.st_mode & ~(0444 & ~status.st_mode) & 0777);
 }
 
-// Other scenes may play the list that has its name.
+// Saves the list under a free name, since other scenes may use a list with the same name.
 std::string PictureCopies::keepList(const std::string &list, const std::string &text) const
 {
     const std::filesystem::path name = std::filesystem::path(list).filename();
@@ -290,7 +290,7 @@ std::string PictureCopies::copyList(const std::string &list, bool (*stays)(const
     std::string text;
     for (const std::string &picture : pictures) {
         const std::string path = vn_picturePath(picture) + ".pic";
-        // What names nothing may be any text that stands beside the names: only a path is kept.
+        // A line that names no picture may contain any text, so only paths are copied.
         std::string name = picture.starts_with('/') || isPicture(picture) ? picture : "";
         if (!picture.empty() && !isThere(path) && !(stays && stays(path))) {
             add(picture, false, false);

@@ -25,7 +25,7 @@ static bool is(const char *keyword)
     return strcmp(VN_dbInToken, keyword) == 0;
 }
 
-// One element a line, closed by ";". False at the end of the file.
+// Reads one element per line, each ending in ";". False: the file ended.
 static bool readEntries(FILE *file, long count, std::vector<std::string> *entries)
 {
     while (count-- > 0) {
@@ -33,7 +33,7 @@ static bool readEntries(FILE *file, long count, std::vector<std::string> *entrie
             return false;
         if (is("EndOfCHAPTER"))
             return true;
-        entries->push_back(VN_latinFromUtf8(VN_dbInToken)); // other programs have named some in UTF-8
+        entries->push_back(VN_latinFromUtf8(VN_dbInToken)); // other programs have written some names in UTF-8
         do {
             if (!VN_fileTokenRead(file))
                 return false;
@@ -57,7 +57,7 @@ static bool readChapters(FILE *file, SceneUses *uses)
                 return false;
         }
     }
-    return is("EndOfELEMENTS"); // the last word of the file
+    return is("EndOfELEMENTS"); // the last word that is needed
 }
 
 SceneUses readSceneUses(const std::string &path)
@@ -67,7 +67,7 @@ SceneUses readSceneUses(const std::string &path)
     if (!file)
         return uses;
 
-    // A file without a list of elements uses none.
+    // A file without a list of elements uses no elements.
     uses.whole = !VN_fileTokenReach(file, "ELEMENTS", ';') || readChapters(file, &uses);
     fclose(file);
 
@@ -88,7 +88,8 @@ SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene)
     return readSceneUses(pathOf(db, scene));
 }
 
-// The names of both lead to one entry of one folder, perhaps by a link. Scenes of one name in different folders are others.
+// Whether both names lead to the same file, perhaps by a link. Scenes with the same name in different folders are
+// different.
 static bool isSameFile(const VN_DbInfo *db, const __VN_Elem *a, const __VN_Elem *b)
 {
     const std::filesystem::path x = pathOf(db, a), y = pathOf(db, b);
@@ -97,7 +98,7 @@ static bool isSameFile(const VN_DbInfo *db, const __VN_Elem *a, const __VN_Elem 
            std::filesystem::equivalent(x.parent_path(), y.parent_path(), missing);
 }
 
-// Lists the scenes and visits each with what it uses.
+// Lists the scenes, and calls visit() for each with the elements that it uses.
 static void forEachScene(VN_DbInfo *db, VN_ElemList *scenes, bool cutSuffix,
                          const std::function<void(__VN_Elem *, const SceneUses &)> &visit)
 {
@@ -107,7 +108,7 @@ static void forEachScene(VN_DbInfo *db, VN_ElemList *scenes, bool cutSuffix,
         visit(scenes->elems[i], known.usesOf(pathOf(db, scenes->elems[i])));
 }
 
-// "car-wheel.3-0" has the key "car_wheel", "wheel.3-0" the key "wheel".
+// "car-wheel.3-0" has the key "car_wheel", and "wheel.3-0" has the key "wheel".
 static std::string keyWithoutVersion(std::string_view name)
 {
     size_t end = name.find_first_of(".-");
@@ -144,7 +145,7 @@ int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes,
     return count;
 }
 
-// The marked elements of a chapter by name: scenes take their marks away.
+// The marked elements of a chapter by name. Elements that scenes use lose their mark.
 class MarkedElements
 {
   public:
@@ -155,7 +156,8 @@ class MarkedElements
                 marked.emplace(VN_latinFromUtf8(elem->listNode->fullName), elem);
     }
 
-    // How many the scene names, also where another one did already: each scene that uses them is told to the user.
+    // Returns how many of them the scene uses, including those that have lost their mark, since each scene is shown to
+    // the user.
     int clearUsed(const SceneUses &uses, const char *chapter)
     {
         const auto entries = uses.chapters.find(chapter);
@@ -216,7 +218,7 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
 
     int count = 0;
     forEachScene(db, scenes, true, [&](__VN_Elem *scene, const SceneUses &uses) {
-        // The dictionary's own comes first. Those that it includes are scenes like all others.
+        // The dictionary's own scene is the first one. Scenes that it includes count like all others.
         const __VN_Elem *its = VN_elemdictGetElem(dict, own, 0);
         if (its && its->deleteState == VN_ELEM_LIVE && its->listNode && isSameFile(db, its, scene))
             return;

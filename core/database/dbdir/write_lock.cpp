@@ -36,7 +36,7 @@ bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan)
 
 // ---- The lock
 
-// One that is listed under two paths is one.
+// A database may be listed under two paths.
 static bool isSame(const VN_DbInfo *a, const VN_DbInfo *b)
 {
     struct stat first, second;
@@ -67,7 +67,7 @@ LockWhenWriting::~LockWhenWriting()
     current = outer;
 }
 
-// An effect may save while the command that calls it does.
+// An effect may save a scene while a command that has the lock runs it.
 bool LockWhenWriting::isHeldFurtherOut(const VN_DbInfo *db) const
 {
     for (const LockWhenWriting *other = outer; other; other = other->outer)
@@ -82,7 +82,7 @@ static uint64_t stateOfLock(const VN_DbInfo *db)
     return vn_fileState(std::string(db->path) + "/VN_DB_LOCK__");
 }
 
-// All or none. The one that somebody else has, or null
+// Locks all databases or none. Returns the database that another process has locked, or null
 VN_DbInfo *LockWhenWriting::tryAll(uint64_t overridden)
 {
     for (VN_DbInfo *db : databases) {
@@ -98,7 +98,7 @@ VN_DbInfo *LockWhenWriting::tryAll(uint64_t overridden)
     return nullptr;
 }
 
-// A lock that is older was left behind, or its holder works for so long that a program needn't wait for him.
+// An older lock was left behind, or its holder works for so long that programs needn't wait.
 static bool isYoung(const VN_DbInfo *db)
 {
     constexpr time_t LIMIT = 10;
@@ -107,8 +107,8 @@ static bool isYoung(const VN_DbInfo *db)
            labs(time(nullptr) - status.st_mtime) < LIMIT;
 }
 
-// Until somebody gives it back, or for a moment: on some networks a look shows what was there seconds ago, and only a try is
-// certain. How long, in seconds
+// Waits until the lock is given back, but only for a moment: on some network disks the state of a file is seconds old,
+// and only trying to take the lock gives the truth. Returns the time in seconds
 static float waitFor(const VN_DbInfo *db)
 {
     constexpr float MOMENT = 0.05f, STEP = 0.001f;
@@ -120,10 +120,10 @@ static float waitFor(const VN_DbInfo *db)
     return waited;
 }
 
-// Nobody waits for one of two while he keeps others from the other one.
+// Never waits for the lock of one database while it holds that of another.
 bool LockWhenWriting::takeAll()
 {
-    // Most who have it save a scene, and are done in a moment.
+    // Most holders save a scene, which takes only a moment.
     constexpr float PATIENCE = 3; // seconds
     uint64_t overridden = 0;
     if (!VN_standaloneRenderer)
@@ -133,19 +133,20 @@ bool LockWhenWriting::takeAll()
             waited += waitFor(db);
             continue;
         }
-        if (VN_standaloneRenderer) // saves as if it were alone
+        if (VN_standaloneRenderer) // goes on without the lock
             return true;
         const uint64_t asked = stateOfLock(db);
         constexpr int no = 1;
         if (asked && VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) == no)
             return false;
-        overridden = asked; // and no other one that has come since
+        overridden = asked; // only this lock is overridden, not one that was taken later
         waited = 0;
     }
     return isHeld = true;
 }
 
-// A backup goes elsewhere, perhaps while the user thinks about a save.
+// Returns true if the command has no lock for this database, for example for a backup that starts while a save asks the
+// user.
 bool LockWhenWriting::take(const VN_DbInfo *db)
 {
     if (!current || current->isHeld ||

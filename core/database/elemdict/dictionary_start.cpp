@@ -17,7 +17,7 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 
-// The file beside the user's scenes goes before the one of the installation.
+// The file next to the user's scenes takes precedence over the one of the installation.
 static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
 {
     const std::string own = std::string(VN_cwd ? VN_cwd : ".") + "/Relations.rsrc";
@@ -30,7 +30,7 @@ static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
     return false;
 }
 
-// Shader libraries don't hold scenes, so a list of them alone misses nothing.
+// Whether the list has a database for scenes. If it only has shader libraries, none is expected to be valid for scenes.
 static bool listsSceneDatabases(const VN_DbDir &list)
 {
     return std::any_of(list.dbs, list.dbs + list.count,
@@ -60,7 +60,7 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     VN_elemdictLoadChapters(dict, &VN_cid, 1);
     VN_elemdictCreateDefaultDsc(dict);
     if (!loadRelations(dict, resourceDir)) {
-        VN_procData->dictIndex = -1; // or it couldn't be removed
+        VN_procData->dictIndex = -1; // in case the dictionary couldn't be removed
         VN_elemdictRemove(index);
         return 0;
     }
@@ -118,7 +118,7 @@ static void moveIcon(__VN_Elem *from, __VN_Elem *to)
     std::swap(from->icon, to->icon);
 }
 
-// A new element for a picked file: it has no object until the load under way reads it.
+// Adds an element for a selected file; the current load will read its object.
 static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName)
 {
     VN_DbListNode *node = VN_dbListNodeAllocate();
@@ -192,7 +192,7 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
             if (vn_chapterOfKind(dict, kind).elems[i]->deleteState != VN_ELEM_FREE)
                 freeElement(dict, VN_cid.id[kind], i);
 
-    // Each scene brings a root of its expressions. What can't be read here stays in its own file.
+    // Each loaded scene adds a root for its expressions. Expressions that can't be read here keep a file of their own.
     const VN_ElemList *expressions = &vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
     bool first = true;
     for (__VN_Elem *elem : vn_liveElements(expressions)) {
@@ -233,7 +233,7 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
         auto *anim = static_cast<VN_HierAnim *>(elem->data);
         __VN_GrafNode *node = elem->grafNode;
         freeElement(dict, chapter, elem->index);
-        vn_graflistDropGrafnode(vn_currentGrafList(), node); // the scene doesn't list what has no element
+        vn_graflistDropGrafnode(vn_currentGrafList(), node); // nodes without an element aren't listed
         if (anim)
             VN_hieranimDispose(anim);
         free(anim);
@@ -268,7 +268,7 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
             copy->hierRoot = elem->hierRoot;
             copy->isNew = VN_ELEM_ENTERED;
             VN_elemCopyPlacement(elem, copy);
-            copy->data = elem->data; // last: it also tells the searches that the slot has changed
+            copy->data = elem->data; // last, since the assignment also tells the searches that the slot has changed
         }
     }
 }

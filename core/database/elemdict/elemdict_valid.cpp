@@ -1,4 +1,4 @@
-// Whether a dictionary is sound. Every rule here is one that the rest of the system relies on without looking.
+// Checks whether a dictionary is valid. The rest of the system relies on every rule here without checking it.
 
 #include <stdarg.h>
 #include <stdio.h>
@@ -25,13 +25,13 @@
 namespace
 {
 
-// Each check answers false at the first fault, and `words` says what it is.
+// Each check returns false at the first fault, which `words` describes.
 class DictCheck
 {
   public:
     explicit DictCheck(VN_ElemDict *dict) : dict(dict) {}
 
-    // Later checks rely on what the earlier ones have found sound.
+    // The order matters: later checks rely on the earlier ones.
     bool sound()
     {
         return eachElem(&DictCheck::place) && eachElem(&DictCheck::groups) && copies() &&
@@ -58,7 +58,7 @@ class DictCheck
 
 } // namespace
 
-// "MODELS 12 (car): ..."
+// Writes a text like "MODELS 12 (car): ..." and returns false
 bool DictCheck::fault(int chapter, int index, const char *format, ...)
 {
     const VN_ElemList &list = dict->chapters[chapter];
@@ -130,8 +130,8 @@ bool DictCheck::groups(int chapter, int index)
     return true;
 }
 
-// The place that an object names as its element's, or -1 for objects that don't know any. The interest of a light has an
-// element of its own, but no object.
+// The element index that an object stores, or -1 if this kind of object has none. The interest of a light has its own
+// element, but not its own object.
 static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
 {
     switch (kind) {
@@ -145,7 +145,7 @@ static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
         return static_cast<const __VN_Material *>(elem->data)->glId;
     case VN_CHAP_TEXTURES2D: {
         const int kept = static_cast<const __VN_LclMap *>(elem->data)->glTexId;
-        return kept < elem->index ? -1 : kept; // it may share the picture of one before it
+        return kept < elem->index ? -1 : kept; // textures with the same picture may share the index of the first
     }
     default:
         return vn_isShaderChapter(kind) ? static_cast<const __VN_UDF *>(elem->data)->elemIndex : -1;
@@ -169,7 +169,7 @@ bool DictCheck::object(int chapter, int index)
            fault(chapter, index, "isn't found by its object, which was changed behind the search's back");
 }
 
-// A model's element hangs below that of its father.
+// A model's element must be below that of its parent.
 bool DictCheck::hierarchy(int chapter, int index)
 {
     __VN_Elem *elem = dict->chapters[chapter].elems[index];
@@ -202,8 +202,8 @@ bool DictCheck::order(int chapter, const int32_t *order, const char *name)
     return true;
 }
 
-// Shared elements belong to others too, the curves of an animation file go by what they move, and pictures by their
-// paths.
+// Some names may be equal: shared elements are used by other scenes, the curves of an animation file are found by what
+// they animate, and pictures by their paths.
 bool DictCheck::names(int chapter)
 {
     if (chapter == VN_cid.id[VN_CHAP_PICTURES] || !VN_uniqueNameFlag)
@@ -221,9 +221,9 @@ bool DictCheck::names(int chapter)
     return true;
 }
 
-// ---- Relations: a copy lies at each end ----
+// ---- Relations: each must have a copy at both ends ----
 
-// One number for a relation, the same for both of its copies.
+// A hash of a relation that is the same for both copies.
 static uint64_t mark(int srcChapter, int source, int srcGroup, int dstChapter, int dest, int dstGroup,
                      const VN_ARelation &rel)
 {
@@ -235,8 +235,8 @@ static uint64_t mark(int srcChapter, int source, int srcGroup, int dstChapter, i
     return hash;
 }
 
-// What is summed up at the sources must come out at the other ends. Only when it doesn't are the copies compared one
-// by one, to find the words.
+// Adds the hashes at the sources and subtracts those at the destinations. Only if the sum isn't 0 are the copies
+// compared one by one, to describe the fault.
 bool DictCheck::copies()
 {
     uint64_t sum = 0;

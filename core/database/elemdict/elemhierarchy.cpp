@@ -1,5 +1,5 @@
-// Trees of elements: each element knows the root of its tree and its level there, and a chapter may list its
-// elements tree by tree.
+// Hierarchies of elements. Each element stores the root of its hierarchy and its level, and a chapter may have a list
+// of its elements sorted by hierarchy.
 
 #include "core/database/elemdict.h"
 
@@ -21,9 +21,10 @@
 
 namespace
 {
-// The live elements of a chapter by the root of their tree, each tree in order of index.
+// The live elements of a chapter by the root of their hierarchy; those of one hierarchy are in the order of their
+// indexes.
 struct Trees {
-    std::vector<int> starts; // by root, with the end of the last
+    std::vector<int> starts; // start of each root's members, and the end of the last ones
     std::vector<int> members;
 
     explicit Trees(const VN_ElemList &list) : starts(list.nbElems + 1), members(list.nbElems)
@@ -44,8 +45,8 @@ struct Trees {
 };
 } // namespace
 
-// Gives level and root to everything below an element that has them. A damaged scene may hold a ring, or one element
-// in two trees, so each is visited once.
+// Sets level and root of all elements below `top`, whose own are right. A damaged scene may contain a cycle, or an
+// element in two hierarchies, so each element is visited only once.
 static void walkTree(VN_ElemList &list, int chapter, int top, int group, int relId,
                      std::vector<bool> &visited)
 {
@@ -124,7 +125,7 @@ void VN_elemdictSortAnimElements(VN_ElemList *list)
     list->hierOrder = newArray<int32_t>(count);
     list->hierCounts = newArray<int32_t>(count);
 
-    // Members stand before their root, whose entry tells how many they are.
+    // Members come before their root, whose entry contains their number.
     const Trees trees(*list);
     int place = 0;
     auto append = [&](int i, int members) {
@@ -160,7 +161,7 @@ void vn_elemlistSortStale(VN_ElemList *list, int chapter)
     if (!list->hierStale)
         return;
 
-    // Models hang together by relations, which only their dictionary can follow.
+    // The hierarchy of models is defined by relations, which need the dictionary.
     list->hierStale = 0;
     for (int i = 0; i < VN_nbElemDicts && chapter == VN_cid.id[VN_CHAP_MODELS]; ++i)
         if (chapter < VN_elemDicts[i]->nbChapters && &VN_elemDicts[i]->chapters[chapter] == list)
@@ -172,7 +173,7 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
     std::vector<VN_TreeElem> tree, open = {{root, -1}};
-    std::unordered_set<const __VN_Elem *> visited = {root}; // a damaged scene may hold a ring
+    std::unordered_set<const __VN_Elem *> visited = {root}; // a damaged scene may contain a cycle
     while (!open.empty()) {
         const VN_TreeElem next = open.back();
         open.pop_back();
@@ -209,7 +210,7 @@ void VN_elemdictSetSelection(VN_ElemDict *dict, int selected)
             dict->chapters[chapter].elems[i]->selected = selected;
 }
 
-// Selects the element alone, after everything else was deselected.
+// Selects only the element with this name, and deselects all others.
 static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
 {
     VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
@@ -226,13 +227,14 @@ static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
     return elem != nullptr;
 }
 
-// True when it was not selected before.
+// True: the element wasn't selected before.
 static bool select(__VN_Elem *elem)
 {
     return !std::exchange(elem->selected, 1);
 }
 
-// Selects what one element relates to in the listed chapters; how many were not selected before.
+// Selects the elements in the given chapters that one element has relations to. Returns how many are new in the
+// selection.
 static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapters, const int *chapters)
 {
     auto isListed = [=](int chapter) {
@@ -251,8 +253,8 @@ static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapter
     return added;
 }
 
-// One step from everything selected so far; how many were added. The members of a tree count too: they may stand
-// before its root, and only another step finds what they need.
+// Selects what the currently selected elements need, one step further. Returns how many were added. Members of a
+// hierarchy count, too: they may come before its root, and only another step finds what they need.
 static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
 {
     int added = 0;

@@ -1,5 +1,5 @@
-// Names, prefixes and versions of a dictionary's elements. An element's file is named after them, so two
-// elements of one chapter must never share them.
+// Names, prefixes and versions of elements. The file of an element is named after them, so two elements of a chapter
+// must never have the same ones.
 
 #include "core/database/elemdict.h"
 
@@ -52,14 +52,15 @@ static void cutDigits(std::string &stem)
 const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *base, int *number,
                                     int usePrefixes)
 {
-    // The elements' names are safe as file names; a stem that isn't would meet none of them.
+    // Elements only have characters that are allowed in file names, so the base name must be converted before it is
+    // compared.
     char *safe = VN_dbnameCheckValidity(strdup(base ? base : "obj"), usePrefixes);
     std::string stem = safe ? safe : "";
     free(safe);
     cutDigits(stem);
 
-    // The number must not be cut off with the end of a long name, nor be longer than those that are looked for:
-    // the next name would be the same again. A shorter stem has numbers of its own.
+    // The number must fit at the end of a long name, and must not be too long for the search, or the next call would
+    // give the same name again. In both cases the name is shortened, and numbers for the shorter name are searched.
     VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     int next;
     std::string digits;
@@ -100,7 +101,7 @@ static void setPrefix(VN_DbListNode *node, const char *prefix)
     node->fullName = VN_dbFormatFullName(node);
 }
 
-// With its new prefix it may be called like another one, whose file it would replace.
+// After a change of its prefix, the element may have the name of another one, whose file it would replace.
 static void takeFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (!elem->data || VN_elemdictCheckDuplElemName(dict, chapter, elem) < 0)
@@ -113,7 +114,8 @@ static void takeFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     VN_edVantElemChangeName(elem, chapter, name);
 }
 
-// Those that have no prefix get the name of the scene, and where an older element has both, another name.
+// Gives the scene's name as a prefix to elements without one. If this name is taken by another element, they are
+// renamed.
 static void fillPrefixes(VN_ElemDict *dict, const char *scene)
 {
     std::vector<std::pair<int, __VN_Elem *>> changing;
@@ -127,7 +129,7 @@ static void fillPrefixes(VN_ElemDict *dict, const char *scene)
             takeFreeName(dict, chapter, elem);
 }
 
-// Gives the element both names, made safe already; an absent name leaves the old one.
+// Sets prefix and name, which must have only allowed characters; null: keeps the old one.
 static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix, const char *name)
 {
     VN_DbListNode *node = elem->listNode;
@@ -155,7 +157,7 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
 
     const VN_DbListNode *node = elem->listNode;
     const bool samePrefix = newPrefix ? vn_textsEqual(node->prefix, newPrefix) : vn_textIsEmpty(node->prefix);
-    // Else a file is to be written, which may replace one that the scene has.
+    // Elements outside of the scene describe a file to be written, which may replace one of the scene.
     const bool isInScene = elem->index >= 0;
     const bool taken =
         isInScene && VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
@@ -168,7 +170,7 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     return !taken;
 }
 
-// Its file can't be read here, and goes on being named as it is.
+// The element's file can't be read here, so it must keep its name.
 static bool isStandIn(const VN_ElemList &list, const __VN_Elem *elem)
 {
     const bool isWithin = elem->hierLevel > 0 && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
@@ -212,7 +214,7 @@ void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, 
         elem->shared = shared;
     };
 
-    if (chapter == VN_cid.id[VN_CHAP_MODELS]) { // may have thousands, each with a prefix of its own
+    if (chapter == VN_cid.id[VN_CHAP_MODELS]) { // there may be thousands of models
         __VN_Elem *head = vn_elemdictLiveElem(dict, chapter, root);
         if (head && head->hierRoot == root)
             for (const VN_TreeElem &node : vn_elemdictTree(dict, head))

@@ -13,8 +13,8 @@
 #include "core/model/graflist.h"
 #include "core/system/text.h"
 
-// The last places whose element changed, of any chapter: looking at one too many costs little. A search
-// that has missed some looks at its whole chapter again.
+// The slots that were changed last, in any chapter: examining a slot in vain costs little. A search that has missed
+// some changes examines its whole chapter again.
 static const int64_t nbNotes = 16384;
 static int32_t notes[nbNotes];
 static int64_t noteCount = 0;
@@ -26,7 +26,7 @@ void VN_elemlistNoteChange(int slot)
 
 namespace
 {
-// Slots by hash value; those of one value hang together in a chain.
+// A hash table of slots; slots with the same hash form a linked list.
 class SlotTable
 {
   public:
@@ -44,7 +44,7 @@ class SlotTable
         }
     }
 
-    // Hash 0 takes the slot out.
+    // hash 0: removes the slot
     void set(int slot, uint32_t hash)
     {
         Link &old = links[slot];
@@ -77,19 +77,19 @@ class SlotTable
         head = slot;
     }
 
-    std::vector<int32_t> heads; // their number is a power of two
+    std::vector<int32_t> heads; // the size is a power of two
     std::vector<Link> links;    // by slot
 };
 
-// A number behind a stem, with the slot that has it
+// The number at the end of a name, and the slot of the element with this name
 struct Numbered {
     int number = 0;
     int slot = -1;
     bool operator==(const Numbered &) const = default;
 };
 
-// Copies have a new name, and give it up for that of their model at once: then the second is the greatest again. All
-// others are no greater than that. Both are the same while it isn't known
+// The greatest number and the second greatest one. A copy first gets a new name and then that of its model, so the
+// second number becomes the greatest again. All other numbers are smaller or equal
 struct Greatest {
     Numbered first, second;
 
@@ -106,16 +106,16 @@ using Numbers = std::unordered_map<size_t, Greatest>;
 
 struct VN_ElemSearch {
     int64_t notesSeen = noteCount;
-    int nbKnown = 0; // slots looked at
+    int nbKnown = 0; // number of slots examined
     SlotTable byObject, byName, byPrefixedName, byFullName;
-    std::priority_queue<int, std::vector<int>, std::greater<int>> freeSlots; // may hold used ones
-    std::vector<bool> queued;                                                // by slot: is in freeSlots
-    Numbers inNames, inPrefixes;                                             // by the hash of the stem
+    std::priority_queue<int, std::vector<int>, std::greater<int>> freeSlots; // may contain slots that are in use again
+    std::vector<bool> queued;                                                // by slot: whether it is in freeSlots
+    Numbers inNames, inPrefixes;                                             // by the hash of the text before it
 };
 
 static uint32_t hashOf(const void *object)
 {
-    // Objects lie at multiples of 16, so their low bits alone would fill few chains.
+    // Addresses are multiples of 16, so their low bits alone would use only a few lists.
     return object ? (reinterpret_cast<uintptr_t>(object) * 0x9E3779B97F4A7C15u >> 32) | 1u << 31 : 0;
 }
 
@@ -124,13 +124,13 @@ static uint32_t hashOf(const char *text)
     return text ? std::hash<std::string_view>()(text) | 1u << 31 : 0;
 }
 
-// Copies keep the names of their sources, under prefixes of their own. None is as good as an empty one
+// Copies have the names of their originals with other prefixes. No prefix counts as an empty one
 static uint32_t hashOf(const char *prefix, const char *name)
 {
     return name ? (hashOf(prefix ? prefix : "") * 0x9E3779B1u ^ hashOf(name)) | 1u << 31 : 0;
 }
 
-// The number that a text starts with, 0 when it is too long: one more must fit an int.
+// The number at the start of a text; 0 if it is too long, since adding 1 must not overflow.
 static int leadingNumber(const char *text)
 {
     int number = 0;
@@ -154,7 +154,7 @@ static const char *numberedText(const __VN_Elem *elem, bool inPrefixes)
     return inPrefixes ? elem->listNode->prefix : elem->listNode->name;
 }
 
-// Each run of digits may be the number of a name, with all that stands before it as stem.
+// Each sequence of digits may be a number, with all text before it as the name.
 static void noteNumbers(Numbers &numbers, const char *text, int slot)
 {
     if (!text)
@@ -187,7 +187,7 @@ static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
     }
 }
 
-// The chapter's search, which knows all that changed so far.
+// The search of a chapter, updated with all changes.
 static VN_ElemSearch *upToDate(VN_ElemList *list)
 {
     if (!list->search)
@@ -236,7 +236,7 @@ int vn_elemsearchGreatestNumber(VN_ElemList *list, std::string_view stem, bool i
     if (found == numbers.end())
         return 0;
 
-    // The element that had the greatest number may be gone, or renamed.
+    // The element with the greatest number may have been deleted or renamed.
     Greatest &greatest = found->second;
     const auto numberOf = [&](int slot) {
         return slot < 0 ? 0 : numberAfter(numberedText(list->elems[slot], inPrefixes), stem);
@@ -259,7 +259,7 @@ void vn_elemsearchDispose(VN_ElemList *list)
     list->search = nullptr;
 }
 
-// The lowest slot of the chain whose element matches, or -1.
+// The lowest matching slot of a list, or -1.
 template <class Match>
 static int lowest(const VN_ElemList *list, const SlotTable &table, uint32_t hash, Match match)
 {
@@ -328,7 +328,7 @@ static int findByGrafNode(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNod
     if (!list)
         return -1;
 
-    // Node and element stand for the same object.
+    // The node must belong to the element's object.
     auto match = [=](const __VN_Elem *elem) { return elem->grafNode == grafNode && state(elem); };
     if (!grafNode || !grafNode->data)
         return firstSlot(list, match);
@@ -395,7 +395,7 @@ int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *ski
     });
 }
 
-// The lowest live element of that name and prefix for which `more` holds too
+// The first live element with this name and prefix for which `more` is true
 template <class More>
 static int findByPrefixedName(VN_ElemDict *dict, int chapter, const __VN_Elem *skip, const char *prefix,
                               const char *name, More more)

@@ -1,5 +1,5 @@
-// Sorted orders of chapters and their elements, and the print of a whole dictionary. Elements never move: an
-// order is a list of indexes beside them.
+// Sorts chapters and their elements, and prints dictionaries. Elements never move: a sorted order is a separate list of
+// indexes.
 
 #include "core/database/elemdict.h"
 
@@ -48,7 +48,7 @@ static bool isDirectory(const VN_DbListNode *node)
     return (node->mode & 0xF000) == 0x4000;
 }
 
-// Sizes of boxes count in whole units.
+// Sizes of boxes are compared in whole units.
 static int compareBoxes(const __VN_Elem *a, const __VN_Elem *b, int firstAxis)
 {
     for (int axis : {firstAxis, 1 - firstAxis}) {
@@ -60,7 +60,7 @@ static int compareBoxes(const __VN_Elem *a, const __VN_Elem *b, int firstAxis)
     return 0;
 }
 
-// Picture sequences stay together: by suffix, then by name without number, then by number.
+// Sorts by suffix, name without number, and number, so that picture sequences stay together.
 static int compareSequences(const VN_ElemList *list, const __VN_Elem *a, const __VN_Elem *b)
 {
     const char *suffixA = a->extension ? a->extension : list->suffix;
@@ -76,7 +76,7 @@ static int compareSequences(const VN_ElemList *list, const __VN_Elem *a, const _
     return names != 0 ? names : compare(numberA, numberB);
 }
 
-// The text by which a part sorts; false when the element has none.
+// The text by which elements are sorted; false: the element has none.
 static bool sortText(const VN_DbListNode *node, int part, std::string &joined, const char *&text)
 {
     switch (part) {
@@ -152,7 +152,7 @@ static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_
     }
 }
 
-// Free slots come last in both directions.
+// Free slots come last, whether the order is ascending or descending.
 static int compareElems(const VN_ElemList *list, int a, int b, int part, int ascending)
 {
     const __VN_Elem *first = list->elems[a], *second = list->elems[b];
@@ -165,8 +165,8 @@ static int compareElems(const VN_ElemList *list, int a, int b, int part, int asc
     return ascending ? order : compare(0, order);
 }
 
-// A merge sort, as the order of names is not transitive: "_" stands before "0" and "a", "G" before "_", and "0"
-// before "G". Library sorts may run out of their range on that.
+// A merge sort, since the order of names isn't transitive: "_" comes before "0" and "a", "G" before "_", and "0" before
+// "G". std::sort could access memory outside of the array then.
 template <class Compare>
 static void mergeSort(std::vector<int> &items, Compare order)
 {
@@ -186,8 +186,8 @@ static void mergeSort(std::vector<int> &items, Compare order)
     }
 }
 
-// Each root of the hierarchy order, then its members backwards. In a damaged scene a ring of parents names its
-// elements several times, and some hang on a root that is gone; the order holds each of them once all the same.
+// Writes each root, and its members in reverse. In a damaged scene a cycle of parents may list elements several times,
+// and some have a root that doesn't exist; the result still contains each element once.
 static void writeTrees(VN_ElemList *list, const std::vector<int> &roots)
 {
     int place = 0;
@@ -224,7 +224,7 @@ void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, in
         vn_elemlistSortStale(list, chapter);
     const bool byTree = hierarchical && list->hierOrder;
 
-    // Indexes, or places in the hierarchy order where a tree ends.
+    // Indexes of elements, or with byTree the places of roots in the hierarchy order.
     std::vector<int> items;
     for (int i = 0; i < list->nbElems; ++i)
         if (!byTree || list->elems[list->hierOrder[i]]->hierLevel == 0)

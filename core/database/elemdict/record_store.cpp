@@ -7,7 +7,7 @@
 #include <new>
 #include <utility>
 
-#ifdef __SANITIZE_ADDRESS__ // which sees a use of dead records only in blocks of their own
+#ifdef __SANITIZE_ADDRESS__ // detects the use of freed records only if each has its own block
 
 void *RecordStore::take()
 {
@@ -21,7 +21,7 @@ void RecordStore::give(void *record)
 
 #else
 
-// Large scenes take large pages: the system then finds a few of them in place of thousands.
+// Asks the system for large memory pages, of which large scenes need far fewer.
 bool RecordStore::takeBlock()
 {
     static constexpr size_t largePage = 2 << 20;

@@ -10,14 +10,14 @@
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 
-// A camera's record has no table: a code stands before each field, and 0 ends it.
+// The record of a camera has no table: a code comes before each field, and 0 ends the record.
 
 static constexpr int cameraMagic = 0x5380F636;
 
-// The size in this code doesn't fit what is written behind it: the field can't be skipped by it.
+// The size in this code is wrong, so readers can't use it to skip the field.
 static constexpr uint16_t projectionPlane = 0x1614, oldProjectionPlane = 20, userData = 0xFF15;
 
-// Only in files of cameras that have it on: readers that don't know it pass over it.
+// Only written for cameras that use it; readers that don't know the field skip it.
 static constexpr uint16_t automaticFov = 0x0216;
 
 static constexpr uint16_t fieldsWritten[] = {
@@ -91,7 +91,7 @@ int VN_cameraBinaryWrite(FILE *file, VN_Camera *camera)
     return !out.refused;
 }
 
-// Cameras of scenes may have the old form of positions.
+// ofScene: positions may have the old form.
 static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
 {
     camera->layoutFlag = 1;
@@ -99,7 +99,7 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
     camera->autoFov = 0;
 
     uint16_t code = in.next<uint16_t>();
-    vn_fileWasCut |= code == 0; // each camera has fields
+    vn_fileWasCut |= code == 0; // a camera always has fields
     for (; code; code = in.next<uint16_t>()) {
         if (code == 1 || code == 2) {
             in.next<int16_t>();
@@ -112,7 +112,7 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
         } else if (code == 19) {
             vn_valueBinaryRead(in, nullptr);
         } else if (code == userData) {
-            VN_userDataDispose(&camera->userData); // of the file that this camera came from before
+            VN_userDataDispose(&camera->userData); // from an earlier file, if this camera was read before
             vn_userDataBlockRead(in, &camera->userData);
         } else if (!cameraField(in, code, *camera)) {
             vn_fileSkipField(in.file, code);

@@ -10,13 +10,13 @@
 #include "core/model/control_points.h"
 #include "core/model/model.h"
 
-// The points of a face are pairs, contour and point.
+// A point of a face has two indexes, contour and point.
 static int indexesPerPoint(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_FACE ? 2 : 1;
 }
 
-// As many points as the file really has.
+// Reads only as many points as the file contains.
 static void readIndexes(RecordReader &in, kluster *cluster, int perPoint)
 {
     int64_t got;
@@ -100,7 +100,7 @@ int VN_clusterCount(__VN_Model *model)
 
 kluster *vn_subelementsBinaryRead(RecordReader &in, int indexesPerPoint)
 {
-    if (in.next<int32_t>() <= 0) // its length
+    if (in.next<int32_t>() <= 0) // length of the data
         return nullptr;
 
     kluster *cluster = VN_klusterAllocate();
@@ -127,7 +127,7 @@ void vn_subelementsBinaryWrite(RecordWriter &out, kluster *cluster, int indexesP
     out.write<int32_t>(cluster->state);
 }
 
-// --- what a damaged file may name
+// --- points and polygons that don't exist, as in damaged files
 
 static bool hasPoint(const __VN_Model *model, const int32_t *index)
 {
@@ -136,7 +136,7 @@ static bool hasPoint(const __VN_Model *model, const int32_t *index)
         const bool outer = model->definition && static_cast<const VN_Face *>(model->definition)->isSpline;
         if (outer && index[0] == INT32_MAX)
             return false;
-        run = index[0] + (outer ? 1 : 0); // the outer spline is -1
+        run = index[0] + (outer ? 1 : 0); // the outer contour is -1
         point = index[1];
     }
 
@@ -150,7 +150,7 @@ static bool hasPolygon(const __VN_Model *model, const int32_t *index)
            (*index >= 0 && *index < static_cast<const VN_Mesh *>(model->definition)->nbPolygons);
 }
 
-// User data have a chain for each point.
+// Points with user data have a list of entries each, which must be removed with the point.
 static void keepIf(bool (*has)(const __VN_Model *, const int32_t *), const __VN_Model *model, int perPoint,
                    kluster *cluster, __VN_UserNode **chains)
 {
@@ -171,7 +171,7 @@ static void keepIf(bool (*has)(const __VN_Model *, const int32_t *), const __VN_
         cluster->nbPoints = kept;
 }
 
-// Clusters are searched by halves.
+// Clusters use binary search, so their points must be sorted.
 template <class Point>
 static void putInOrder(kluster *cluster, Point *points)
 {

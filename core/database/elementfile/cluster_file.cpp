@@ -7,8 +7,8 @@
 #include "core/model/model.h"
 #include "core/system/read_file.h"
 
-// The animation of one cluster: fields behind their codes, the code 0 last. The table before them serves the
-// geometry in them.
+// The animation of one cluster: fields with a code before each, ending with the code 0. The table before them is for
+// the geometry that they contain.
 
 static constexpr uint32_t clusterMagic = 0x5380F637;
 
@@ -92,11 +92,11 @@ int VN_clusterAnimBinaryWrite(const char *name, __VN_Model *model, kluster *clus
 struct ClusterReader {
     RecordReader &in;
     __VN_Model *model;
-    kluster *cluster = nullptr; // the model's that the file is for
+    kluster *cluster = nullptr; // the cluster in the model for which the file is read
     VN_ClusterKey **end = nullptr;
 };
 
-// False without memory. A file for a cluster that the model lacks is read through all the same.
+// False: out of memory. If the model doesn't have the cluster, the file is still read to its end.
 static bool readName(ClusterReader &reader)
 {
     char *name = nullptr;
@@ -119,7 +119,7 @@ static bool readName(ClusterReader &reader)
     return reader.model->clusterAnim && cluster->anim;
 }
 
-// A key must place every point of its cluster. One that places more belongs to a time when the cluster had more.
+// A key must contain every point of its cluster. It may contain more, from a time when the cluster was larger.
 static bool readKey(ClusterReader &reader)
 {
     const VN_ModelType type = reader.model->type;

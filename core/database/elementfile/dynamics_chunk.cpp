@@ -71,7 +71,7 @@ void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model)
     eachField(out, RECORD_JOINT_DYNAMICS, [&](int) { stored<float[3]>(out, model->jntInfo->friction); });
 }
 
-// The form that dynamic models and chains had in old files.
+// Reads dynamic models and chains in the format of old files.
 void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model)
 {
     BinaryReader in{file};

@@ -40,7 +40,7 @@ ElementInput::ElementInput(const char *name, const char *suffix)
         stream = memory.emplace(*expected).stream();
     if (!stream)
         stream = own = vn_openToRead(path.c_str());
-    if (own) { // a small file is read at once
+    if (own) { // reads a small file in one step
         buffer.reset(new char[bufferSize]);
         setvbuf(own, buffer.get(), _IOFBF, bufferSize);
     }

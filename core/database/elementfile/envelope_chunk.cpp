@@ -7,7 +7,7 @@
 
 static constexpr int curveFloats = 200; // 100 points
 
-// --- deformation curves: no points, or all of them
+// --- deformation curves: either no points or all of them
 
 static bool storedPoints(RecordReader &in, float *&points)
 {
@@ -85,7 +85,7 @@ static bool vertexField(Io &io, int code, envvert *vertex)
 
 // --- reading
 
-// Until 2.59 an envelope kept a matrix for each vertex instead of one for each joint.
+// Until version 2.59 an envelope had a matrix for each vertex, and not one for each joint.
 struct OldMatrix {
     float values[4][4];
 };
@@ -95,7 +95,7 @@ struct JointReader {
     __VN_Model *model;
     __VN_EnvSkelJnt *joint;
     envlist *last;
-    std::vector<std::vector<OldMatrix>> oldMatrices; // by list, each empty when its vertices have none
+    std::vector<std::vector<OldMatrix>> oldMatrices; // by list; empty if the list's vertices have no matrices
 };
 
 static void readVertexList(JointReader &reader, int32_t count)
@@ -141,7 +141,7 @@ static envsrt *restOf(__VN_Model *model)
     return model->envRest;
 }
 
-// The first joint of a chain used to carry the rest position of its root.
+// In old files the first joint of a chain has the rest position of the root.
 static void readRootRest(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*part)
 {
     VN_Vector value = {};
@@ -186,8 +186,8 @@ static bool oldJointField(JointReader &reader, int code)
     return false;
 }
 
-// Parks the matrices where the rebuild of old envelopes looks for them: in the first user data of the model,
-// without tag. One block, a pointer for each vertex list and behind them the matrices.
+// Stores the matrices where the conversion of old envelopes expects them: in the first user data of the model, without
+// a tag. It is one block, with a pointer for each vertex list followed by the matrices.
 static void parkOldMatrices(JointReader &reader)
 {
     const size_t lists = reader.oldMatrices.size();
@@ -244,7 +244,7 @@ __VN_EnvSkelJnt *vn_envelopBinaryRead(RecordReader &in, __VN_Model *model)
     return joint;
 }
 
-// The fixed form of still older files.
+// The format of even older files, without codes.
 __VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation)
 {
     __VN_EnvSkelJnt *joint = VN_envelopInfoAllocate();

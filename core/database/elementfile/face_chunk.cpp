@@ -4,7 +4,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 
-// A contour of a face is a record by value, without a name.
+// Contours of a face are stored by value and have no name.
 static bool readContour(RecordReader &in, VN_Spline &contour)
 {
     VN_Spline *found = vn_splineBinaryRead(in);
@@ -55,7 +55,7 @@ VN_Face *vn_faceBinaryRead(RecordReader &in)
         return nullptr;
 
     eachField(in, RECORD_FACE, [&](int code) {
-        // A face has one kind and one set of contours. What a damaged file brings twice is left alone.
+        // A face has one kind of contours. If a damaged file contains a second set, it is ignored.
         const bool filled = face->contour.keys || face->holes || face->nurbsCurves;
         switch (code) {
         case 1:
@@ -84,7 +84,7 @@ VN_Face *vn_faceBinaryRead(RecordReader &in)
 
 int vn_faceBinaryWrite(RecordWriter &out, VN_Face *face)
 {
-    // Files before 3.0 don't tell the kind: there a face of NURBS curves is an empty one of splines.
+    // Files before 3.0 don't contain the kind: a face of NURBS curves is stored as an empty face of splines.
     bool splines = true;
     eachField(out, RECORD_FACE, [&](int code) {
         if (code == 3) {

@@ -5,8 +5,8 @@
 #include "core/database/elementfile/chunks.h"
 #include "core/database/hieranim.h"
 
-// Function curves, their keys and static values always have their codes in the file, and these have no sizes: a
-// code that isn't known has no data.
+// Function curves, their keys and static values always have their codes in the file. These codes contain no sizes, so
+// unknown ones are expected to have no data.
 
 // --- keys
 
@@ -39,7 +39,7 @@ int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key)
     return 1;
 }
 
-// Structure keys began with 2.65: until then their mark meant a propagated key.
+// Structure keys exist since 2.65. Before, the same mark meant a propagated key.
 static void readKeyType(BinaryReader &in, VN_Fcvkey *key)
 {
     const int16_t type = in.next<int16_t>();
@@ -117,7 +117,7 @@ int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version)
     };
 
     word(1, int16_t(curve->type));
-    // Readers that know one list of keys only keep the last one.
+    // Readers that only know one list of keys use the last one.
     if (curve->nbDisplaced > 0) {
         writeCount(curve->nbDisplaced);
         writeKeys(curve->displaced, curve->nbDisplaced);
@@ -133,7 +133,7 @@ int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version)
     return 1;
 }
 
-// As many keys as are whole in the file.
+// Reads only the keys that are completely in the file.
 static void readKeys(BinaryReader &in, fcurve *curve, int64_t count)
 {
     free(curve->keys);
@@ -156,7 +156,7 @@ static void readKeys(BinaryReader &in, fcurve *curve, int64_t count)
 
 int VN_fcurveBinaryRead(FILE *file, fcurve **slot, void *owner)
 {
-    // A curve that nobody wants is read all the same, to stay in step.
+    // If the caller doesn't need the curve, it is still read, to reach the next record.
     fcurve *curve = VN_fcurveAllocate(0, owner);
     if (!curve)
         return 1;
@@ -184,7 +184,7 @@ int VN_fcurveBinaryRead(FILE *file, fcurve **slot, void *owner)
             in.read(&curve->interp);
             break;
         case 7:
-            vn_fcurveAddDisplaced(curve, curve->keys, curve->nbKeys); // of two lists the first
+            vn_fcurveAddDisplaced(curve, curve->keys, curve->nbKeys); // if there are two lists, this is the first one
             readKeys(in, curve, count);
             break;
         case 8:

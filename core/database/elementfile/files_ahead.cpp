@@ -51,7 +51,7 @@ size_t FilesAhead::fetch(std::vector<std::string> paths)
     for (std::string &path : paths)
         files.push_back({std::move(path)});
 
-    // Each thread takes the next file until the room is full, so that none is left out on the way.
+    // Each thread takes the next file until the room is full, so that the files read are always the first ones.
     constexpr int64_t mostThreads = 256;
     std::atomic<size_t> next = 0;
     used = 0;

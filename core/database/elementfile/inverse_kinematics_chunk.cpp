@@ -3,7 +3,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/system/binary_file.h"
 
-// No real chain comes near: a greater number is damage.
+// Greater numbers only occur in damaged files.
 static constexpr int32_t mostJoints = 10000;
 
 VN_InvKin *VN_invKinReadBinaryChunk(FILE *file)

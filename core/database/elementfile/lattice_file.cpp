@@ -11,8 +11,8 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// The lattices of one list of a model, one behind the other: settings in fields, and the points, which end a
-// lattice. What a later one doesn't set it has from the one before.
+// The lattices in one list of a model, one after the other. Each has settings in fields, followed by its points.
+// Settings that a lattice doesn't contain are those of the lattice before it.
 
 static constexpr uint32_t latticeMagic = 0x5380F638, latticeTag = 0x4E4C4154; // "NLAT"
 static constexpr char notAllocated[] = "LatticeBinaryRead: cannot allocate lattice or null ptr, skipping.";
@@ -63,7 +63,7 @@ int VN_latticeBinaryWrite(FILE *file, int count, VN_Lattice **lattices)
 
 // --- reading
 
-// Gets each lattice, or null for one that had no memory, whose points were read all the same.
+// Called with each lattice, or with null if there was no memory for it; its points were skipped then.
 using TakeLattice = std::function<void(VN_Lattice *)>;
 
 static VN_Lattice *readPoints(BinaryReader &in, const VN_Lattice &settings)
@@ -143,7 +143,7 @@ int VN_latticeBinaryRead(FILE *file, __VN_Model *model, int branch, fcurve **, v
     return 1;
 }
 
-// --- files of their own, which have a tag that the scene's don't have
+// --- separate files of lattices, which have a tag that files of scenes don't have
 
 bool VN_latticeWriteBinaryFile(const char *name, int count, float version, VN_Lattice **lattices)
 {

@@ -13,13 +13,13 @@
 #include "core/model/model.h"
 #include "core/system/status.h"
 
-// A light's record has no table: a code stands before each field, and 0 ends it.
+// The record of a light has no table: a code comes before each field, and 0 ends the record.
 
 static constexpr int lightMagic = 0x5380F639;
 static constexpr uint16_t userData = 0xFF28;
 
 struct LightFields {
-    int kind; // of the lights that have them, 0 all
+    int kind; // the kind of lights that have these fields; 0: all
     std::initializer_list<uint16_t> codes;
 };
 
@@ -31,7 +31,7 @@ static constexpr LightFields fieldsWritten[] = {
     {0, {29, 30, 31, 32, 33, 34, 35, 36, 37, 39, 38}},
 };
 
-// What reads as it is written.
+// Fields with the same description for reading and writing.
 template <class Io, class Light>
 static bool areaField(Io &io, int code, Light &lig)
 {
@@ -76,7 +76,8 @@ static bool sunTime(RecordReader &in, int64_t &time)
     return stored<int32_t>(in, time);
 }
 
-// The calendar repeats itself after 28 years: the file holds a later date by one on which the sun stands alike.
+// The calendar repeats itself after 28 years, so later dates are stored as an earlier one with the same position of the
+// sun.
 static bool sunTime(RecordWriter &out, int64_t time)
 {
     constexpr int64_t cycle = (28 * 365 + 7) * 86400ll;
@@ -183,11 +184,11 @@ namespace
 
 struct LightReader {
     RecordReader &in;
-    bool ofScene;          // the light joins the current scene, and may have the old form of positions
-    light *made = nullptr; // with the field that tells its kind
+    bool ofScene;          // the light is added to the current scene, and positions may have the old form
+    light *made = nullptr; // created by the field with its kind
     __VN_GrafNode *node = nullptr;
-    char *name = nullptr;            // it stands before the kind
-    light dropped = VN_defaultLight; // takes what comes without a light
+    char *name = nullptr;            // comes before the kind
+    light dropped = VN_defaultLight; // gets the values of fields that have no light
 };
 
 void makeLight(LightReader &reader)
@@ -230,7 +231,7 @@ void selectNode(__VN_GrafNode *node, int selected)
         vn_currentGrafList()->lastSelected = node;
 }
 
-// How old scenes showed the light stood with it.
+// Reads how old scenes displayed the light, which they stored with it.
 bool displayField(RecordReader &in, int code, __VN_GrafNode *node)
 {
     if (code < 12 || (code > 14 && code != 22))

@@ -37,24 +37,24 @@ static void dropStrayPolygons(VN_Mesh *mesh)
     mesh->nbPolygons = kept;
 }
 
-// Where the parts of a mesh lie in a file that is in memory. They are checked: all of it is there
+// The parts of a mesh in a file that is in memory. They were checked to be complete
 struct MeshBytes {
-    const __VN_Model *model = nullptr; // that gets it; null: the mesh has been read
+    const __VN_Model *model = nullptr; // the model that gets the mesh; null: the mesh was read already
     const unsigned char *vertices = nullptr, *polygons = nullptr, *edges = nullptr;
     int32_t nbVertices = 0, nbPolygons = 0, nbEdges = 0;
     int64_t nbCorners = 0;
-    bool withFlags = false; // in polygons
+    bool withFlags = false; // whether polygons have flags
 };
 
-// What the file tells of a mesh beside its vertices and polygons, until it is linked
+// Data of a mesh in the file, apart from vertices and polygons, which is kept until the mesh is linked
 struct StoredLinks {
     VN_Mesh *mesh;
     vn_StoredEdges edges;
     bool hasEdges, normals, hasStrays;
-    MeshBytes bytes = {}; // or all of it
+    MeshBytes bytes = {}; // the whole mesh, if it wasn't read yet
 };
 
-// Vertices and polygons of a mesh that waits in memory
+// Reads vertices and polygons of a mesh that is still in memory
 static void take(MeshBytes &bytes, VN_Mesh *mesh)
 {
     const int nbMaterials = std::exchange(bytes.model, nullptr)->nbMtrl;
@@ -88,8 +88,8 @@ static void take(MeshBytes &bytes, VN_Mesh *mesh)
     }
 }
 
-// Many pictures are made without edges and fans. So a process that only renders doesn't make them for a large mesh until
-// somebody asks; with checks for none, so that whoever forgets to ask is found.
+// Most pictures need no edges and fans. So processes that only render create them for a large mesh when they are first
+// used. With LUMACAST_CHECKS this also applies to small meshes, to find code that uses them without asking for them.
 #ifdef LUMACAST_CHECKS
 static constexpr bool smallOnesWait = true;
 #else
@@ -99,7 +99,7 @@ static constexpr bool smallOnesWait = false;
 static void link(StoredLinks &stored, bool isLarge)
 {
     VN_Mesh *mesh = stored.mesh;
-    // Whatever these bits of the file meant to others, nobody would end the wait, and no deformer has mirrored it.
+    // These bits describe a mesh in memory, and may have other meanings in old files.
     mesh->flags &=
         uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT | VN_MESH_MIRRORED));
     if (stored.bytes.model)
@@ -129,9 +129,9 @@ static void link(StoredLinks &stored, bool isLarge)
     }
 }
 
-// --- many small ones
+// --- collecting small meshes
 
-// Those that wait, while somebody reads many
+// The collected meshes; null while no vn_LinkMeshesTogether exists
 static thread_local std::vector<StoredLinks> *waiting;
 static thread_local int64_t nbWaitingPolygons;
 
@@ -143,7 +143,7 @@ vn_LinkMeshesTogether::vn_LinkMeshesTogether() : isOutermost(!waiting)
 
 vn_LinkMeshesTogether::~vn_LinkMeshesTogether()
 {
-    if (std::uncaught_exceptions() == 0) // else memory may be lacking, and the models go
+    if (std::uncaught_exceptions() == 0) // otherwise memory may have run out, and the models will be freed
         now();
     if (isOutermost)
         delete std::exchange(waiting, nullptr);
@@ -156,19 +156,19 @@ void vn_LinkMeshesTogether::now()
         return;
     std::vector<StoredLinks> meshes = std::move(*waiting);
     waiting->clear();
-    const bool foundInfinite = vn_foundInfinite; // in the file that is read; theirs are told
+    const bool foundInfinite = vn_foundInfinite; // of the current file; these meshes were reported already
     VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], false); });
     vn_foundInfinite = foundInfinite;
 }
 
 void vn_LinkMeshesTogether::nowIfMany()
 {
-    constexpr int64_t many = 1 << 18; // polygons
+    constexpr int64_t many = 1 << 18; // number of polygons
     if (nbWaitingPolygons > many)
         now();
 }
 
-// The one that was read last comes first.
+// Searches backwards, since the mesh is usually the last one.
 static StoredLinks *findWaiting(const void *mesh)
 {
     for (size_t i = waiting ? waiting->size() : 0; i-- > 0;)
@@ -192,7 +192,7 @@ void vn_LinkMeshesTogether::needPoints(const void *mesh)
 
 void vn_linkReadMesh(VN_Mesh *mesh, vn_StoredEdges *edges, bool hasNormals, bool hasStrays)
 {
-    constexpr int small = 1 << 14; // polygons
+    constexpr int small = 1 << 14; // number of polygons
     StoredLinks stored = {mesh, edges ? std::move(*edges) : vn_StoredEdges(), edges != nullptr, hasNormals,
                           hasStrays};
     const bool isLarge = mesh->nbPolygons > small;
@@ -210,7 +210,8 @@ static bool passPolygons(const unsigned char *&at, const unsigned char *end, Mes
     const int64_t rest = bytes->withFlags ? 6 : 4;
     const auto bytesOf = [=](int corners) { return rest + int64_t(cornerBytes) * corners; };
 
-    // All of them mostly have as many corners as the first. To see that, nothing waits for the one before.
+    // Usually all polygons have as many corners as the first. Checking this is fast, since no position depends on the
+    // polygon before.
     const int first = end - at >= 2 ? cornersAt(at) : 0;
     if (bytes->nbPolygons <= (end - at) / bytesOf(first)) {
         bool areAlike = true;
@@ -233,7 +234,7 @@ static bool passPolygons(const unsigned char *&at, const unsigned char *end, Mes
     return true;
 }
 
-// Finds the parts of a mesh that comes next in memory. False: it is laid out in another way, or damaged
+// Finds the parts of the next mesh in memory. False: it has another layout, or is damaged
 static bool findParts(const RecordReader &in, std::span<const unsigned char> file, VN_Mesh *mesh,
                       MeshBytes *bytes, size_t *length)
 {
@@ -241,7 +242,7 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
         !laidOutAsToday(in, RECORD_EDGE) || !arePolygonsAsToday(in, &bytes->withFlags))
         return false;
 
-    constexpr int64_t heads = 2 + 4 + 4; // flags, crease angle, number of vertices
+    constexpr int64_t heads = 2 + 4 + 4; // size of flags, crease angle and number of vertices
     const unsigned char *at = file.data(), *end = at + file.size();
     const auto passRow = [&](int64_t count, size_t size) {
         if (count < 0 || (end - at) / int64_t(size) < count)
@@ -260,7 +261,7 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
     if (!passRow(bytes->nbVertices, vertexBytes))
         return false;
     for (const unsigned char *vertex = bytes->vertices; vertex < at; vertex += vertexBytes - sizeof(VN_Vector))
-        takeVector(vertex); // tells infinite ones while it is known whose they are
+        takeVector(vertex); // reports infinite values now, while their file is known
 
     bytes->nbPolygons = number();
     bytes->polygons = at;

@@ -16,7 +16,7 @@ static bool storedRgb(Io &io, Colour &colour)
     return stored<float>(io, colour.red) && stored<float>(io, colour.green) && stored<float>(io, colour.blue);
 }
 
-// What reads as it is written.
+// Fields with the same description for reading and writing.
 template <class Io, class Material>
 static bool materialField(Io &io, int code, Material &material)
 {
@@ -59,7 +59,7 @@ int vn_materialBinaryWrite(RecordWriter &out, const __VN_Material *material, int
         switch (code) {
         case 1:
             return storedText(out, material->name);
-        case 2: // readers of old versions don't know colours of points
+        case 2: // readers of old versions don't know vertex colours
             return stored<int16_t>(out, material->shadingModel == VN_SHADING_VERTEX_COLOUR
                                             ? int16_t(VN_SHADING_CONSTANT)
                                             : material->shadingModel);
@@ -89,7 +89,7 @@ int vn_materialBinaryWrite(RecordWriter &out, const __VN_Material *material, int
 
 int VN_materialWriteBinaryFile(const char *name, float version, __VN_Material *material)
 {
-    // In a scene textures are elements with files of their own.
+    // The textures in a scene are elements with files of their own.
     return vn_recordFileWrite(name, materialFile, version,
                               [=](RecordWriter &out) { vn_materialBinaryWrite(out, material, 0); });
 }
@@ -119,7 +119,7 @@ static bool readField(RecordReader &in, int code, __VN_Material *material)
         return stored<int16_t>(in, material->shadingModel);
     case 8:
         return stored<float>(in, material->transpBlur.amount);
-    case 9: { // reflections once had a colour
+    case 9: { // old reflections had a colour
         VN_RGB colour = {};
         storedRgb(in, colour);
         material->reflect = (colour.red + colour.green + colour.blue) / 3;

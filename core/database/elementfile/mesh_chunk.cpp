@@ -8,8 +8,8 @@
 #include "core/database/elementfile/mesh_rows.h"
 #include "core/geometry/folded_mesh.h"
 
-// Meshes are the bulk of a scene, millions of corners each. In files of today's layout, vertices, corners and
-// edges are rows of one size and move many at a time; files of any other layout go field by field.
+// Meshes are the largest part of a scene, with millions of corners. In files with the current layout, vertices, corners
+// and edges have fixed sizes and are read many at a time; files with other layouts are read field by field.
 
 static void putVector(unsigned char *&at, const VN_Vector &v)
 {
@@ -61,7 +61,7 @@ static bool edgeField(Io &io, int code, VN_Edge &edge)
     case 4:
         return stored<int32_t>(io, edge.vertex1) && stored<int32_t>(io, edge.vertex2);
     }
-    return false; // 2 and 5 of old files have no data
+    return false; // fields 2 and 5 of old files contain no data
 }
 
 // --- reading
@@ -71,13 +71,13 @@ struct MeshReader {
     VN_Mesh *mesh;
     vn_StoredEdges edges = {};
     bool hasEdges = false, normals = false;
-    bool hasStrays = true; // polygons may name vertices that aren't there
+    bool hasStrays = true; // polygons may have vertices that don't exist
 };
 
-static constexpr int64_t atOnce = 4096; // fewer records are read as fast one by one
+static constexpr int64_t atOnce = 4096; // for fewer records, reading in parallel isn't faster
 
-// What the file holds in one size is read on all cores. False: it is damaged, a pipe, or of another layout, so that it
-// must be read from the beginning to the end
+// Reads records of fixed size on all cores. False: the file is damaged, a pipe or has another layout, and must be read
+// from start to end
 static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
 {
     if (count < atOnce)
@@ -157,7 +157,8 @@ static void readCorners(MeshReader &reader, VN_Polygon &polygon)
     }
 }
 
-// Their places in the file, piece by piece: a polygon has any number of corners
+// The positions of polygons in the file. Polygons have any number of corners, so positions are stored for every 2048th
+// one
 class PolygonPlaces
 {
   public:
@@ -166,7 +167,7 @@ class PolygonPlaces
     PolygonPlaces(const RecordReader &in, int64_t count, bool withFlags)
         : withFlags(withFlags), count(count), rows(in, count, 4)
     {
-        // All of them mostly have as many corners as the first. Who reads them finds out.
+        // Usually all polygons have as many corners as the first; read() detects others.
         unsigned char first[2];
         if (rows.areThere() && rows.readAt(rows.start, first, sizeof first))
             nbCorners = cornersAt(first);
@@ -177,7 +178,7 @@ class PolygonPlaces
         return nbCorners > 0 && rows.start + count * bytesOf(nbCorners) <= rows.fileSize;
     }
 
-    // False: the file ends before the last, or can't be read that way
+    // Searches all polygons for their positions. False: the file is too short, or doesn't allow random access
     bool find()
     {
         if (!rows.areThere())
@@ -203,7 +204,8 @@ class PolygonPlaces
         return at <= rows.fileSize;
     }
 
-    // take(polygon, how many corners, number of its first one, bytes); false: they are not where they were found
+    // Calls take(polygon, number of corners, number of its first corner, bytes). False: polygons have other positions
+    // than expected
     template <class Take>
     bool read(Take take) const
     {
@@ -212,7 +214,7 @@ class PolygonPlaces
             const Start from = startOf(first), to = startOf(last);
             std::vector<unsigned char> bytes(size_t(to.place - from.place));
             if (!rows.readAt(from.place, bytes.data(), bytes.size()))
-                isSound = false; // no thread ever sets it back
+                isSound = false; // no thread sets it to true again
             const unsigned char *at = bytes.data();
             int64_t corner = from.corner;
             for (int64_t i = first; i < last && isSound; ++i) {
@@ -249,10 +251,10 @@ class PolygonPlaces
     int64_t count;
     FileRows rows;
     int nbCorners = 0;
-    std::vector<Start> starts; // of each piece, and the end; none: all polygons are alike
+    std::vector<Start> starts; // of each piece, and the end; empty: all polygons have the same size
 };
 
-// All that is to be done with a polygon is done while it is in the processor's cache.
+// Computes everything for a polygon in one pass, while it is in the processor's cache.
 static bool takePolygons(MeshReader &reader, int64_t count, const PolygonPlaces &places)
 {
     VN_Mesh *mesh = reader.mesh;
@@ -296,8 +298,8 @@ static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags
     return true;
 }
 
-// One after the other. The corners wait as they are in the file until it is known how many there are, and then go into
-// one block.
+// Reads polygons one after the other. Their corners are stored as in the file until the number of all corners is known,
+// and then converted into one block.
 static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags)
 {
     RecordReader &in = reader.in;
@@ -481,7 +483,7 @@ static void writeVertices(RecordWriter &out, const VN_Mesh *mesh)
         eachField(out, RECORD_VERTEX, [&](int code) { return vertexField(out, code, mesh->vertices[i]); });
 }
 
-// Polygons are small and of any size, so that they gather in a block before they go to the stream.
+// Polygons are small and have different sizes, so they are collected in a block before they are written.
 static void writePolygonsInBlocks(RecordWriter &out, const VN_Mesh *mesh)
 {
     const bool withFlags = recordCodes(recordLayout(RECORD_POLYGON), out.version).size() == 3;

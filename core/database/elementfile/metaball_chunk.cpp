@@ -53,8 +53,8 @@ void vn_metaballBinaryWrite(FILE *file, VN_Metaball *ball)
     vn_metaballBinaryWrite(out, ball);
 }
 
-// --- systems. Groups, members and pairs stand in the file by name; VN_metaSystemResolveGroupName binds them
-// once the whole hierarchy is there.
+// --- systems. The file has the names of groups, members and pairs. VN_metaSystemResolveGroupName replaces them by
+// pointers when the whole hierarchy was read.
 
 template <class Item>
 static void putFirst(Item *&head, Item *item)
@@ -65,7 +65,7 @@ static void putFirst(Item *&head, Item *item)
     head = item;
 }
 
-// The readers put each item in front of those before it.
+// Reverses a list, since readers add each item at the front.
 template <class Item>
 static void turnRound(Item *&head)
 {

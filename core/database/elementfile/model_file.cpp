@@ -34,8 +34,7 @@ static int writeFile(RecordWriter &out, __VN_Model *model, bool deformed)
     return vn_hierarchyWrite(out, model, {true, false, deformed, VN_saveTriMesh != 0});
 }
 
-// The marks "not saved yet" go. Shapes and cluster keys have files of their own, so that their geometry still
-// waits to be saved.
+// Clears the marks "not saved yet". Shapes and cluster keys have files of their own, so their geometry stays marked.
 static void clearChange(__VN_Model *model)
 {
     const uint32_t geometry = model->changed & 0x10;
@@ -59,7 +58,7 @@ static int writeByName(const char *name, __VN_Model *model, int markSaved, bool 
     if (!model || !target.file())
         return 0;
 
-    // The file bears the new name too, but the model only keeps it when the file is whole.
+    // The new name is also written to the file, but the model only keeps it if the file is complete.
     char *formerName = model->name;
     if (markSaved)
         model->name = vn_filenameCleanup(name, VN_objectPath);

@@ -24,15 +24,15 @@
 
 struct OpenNode {
     __VN_Model *model;
-    const uint16_t *codes; // still to come; null: they stand in the file
-    VN_ModelType type;     // as the file says
+    const uint16_t *codes; // the codes that follow; null: codes are in the file
+    VN_ModelType type;     // the type in the file
 };
 
 struct HierarchyReader {
     RecordReader &in;
     bool update;
     bool envelopes = false;
-    std::vector<OpenNode> open = {}; // from the top to the node that is being read
+    std::vector<OpenNode> open = {}; // the nodes from the top to the current one
 };
 
 // --- geometry
@@ -69,7 +69,7 @@ static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type,
     if (!geometry)
         return;
 
-    // An update adds shapes, which are of the model's own type, and metaballs have none.
+    // An update adds shapes, which must have the model's type. Metaballs can't have shapes.
     const bool fits = model->type == type && (model->nbdef == 0 || (update && chunk->tag));
     if (!fits || !VN_modelAddDefinition(model, type, geometry)) {
         vn_LinkMeshesTogether::forget(geometry);
@@ -104,7 +104,7 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
     GrowingRow<__VN_Material *> materials{count};
     while (materials.count < count && !in.ended) {
         __VN_Material *material = vn_recordFollows(in) ? vn_materialBinaryRead(in) : nullptr;
-        // Polygons count through the list, so that a missing one must have a stand-in.
+        // Polygons refer to materials by their index, so a missing one is replaced by a default material.
         if (!material)
             material = VN_materialAllocate();
         if (!material || !materials.add(material))
@@ -123,7 +123,7 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
     model->nbMtrl = int32_t(materials.count);
 }
 
-// An update leaves the model's own textures.
+// An update keeps the model's own textures.
 static void readTextures2d(RecordReader &in, __VN_Model *model, bool update)
 {
     __VN_LclMap *read = nullptr;
@@ -197,13 +197,13 @@ static void readEnvelope(HierarchyReader &reader, __VN_Model *model, bool oldFor
     model->envInfo =
         oldForm ? VN_oEnvelopReadBinaryChunk(in.file, &restRotation) : vn_envelopBinaryRead(in, model);
 
-    // The oldest form has only the rotation at rest.
+    // The oldest form contains only the rotation at rest.
     if (oldForm && model->envInfo && !model->envRest &&
         (model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)))))
         *model->envRest = {model->scal, restRotation, model->trans};
 }
 
-// What a model was, as old files say it: the role and the data that belong to it in one.
+// Old files have one field for the role of a model and the data that belongs to it.
 static void readOldRole(RecordReader &in, __VN_Model *model)
 {
     model->role = in.next<int16_t>();
@@ -251,11 +251,12 @@ static void readRest(RecordReader &in, __VN_Model *model)
 
 // --- user data
 
-// Tags of four letters. Those that aren't of custom effects were renamed with 3.5: an underscore goes before them.
+// Reads user data with tags of four letters. Since 3.5 such tags begin with an underscore, except those of custom
+// effects.
 static void readShortUserData(RecordReader &in, __VN_Model *model)
 {
     __VN_UserNode **end = &model->userData;
-    while (*end && !(*end)->tag) // matrices of an old envelope, parked there a moment ago
+    while (*end && !(*end)->tag) // matrices of an old envelope, which were just read
         end = &(*end)->next;
     VN_userDataDispose(end);
 
@@ -293,7 +294,7 @@ static void readSubelements(RecordReader &in, __VN_Model *model, Subelements whi
     model->*which.cluster = vn_subelementsBinaryRead(in, indexesPerPoint);
 }
 
-// One chain for each entry of the cluster, whatever the file says.
+// Creates one list for each entry of the cluster, whatever number the file contains.
 static void readSubelementData(RecordReader &in, __VN_Model *model, Subelements which)
 {
     if (in.next<int32_t>() <= 0)
@@ -315,7 +316,7 @@ static void readSubelementData(RecordReader &in, __VN_Model *model, Subelements 
 
 // --- the record
 
-// What an update leaves as the hierarchy has it: names, types, transformations.
+// Fields that an update doesn't change: names, types, transformations.
 static bool identityField(RecordReader &in, int code, OpenNode &node, bool update)
 {
     __VN_Model *model = node.model;
@@ -332,7 +333,7 @@ static bool identityField(RecordReader &in, int code, OpenNode &node, bool updat
     }
     case 2:
         node.type = readType(in);
-        // What was read for a type can't be taken for another's.
+        // Data that was read for one type can't be used for another.
         if (!update && model->nbdef == 0 && !model->klusters && !model->vrtUserKl)
             model->type = node.type;
         return true;
@@ -460,11 +461,11 @@ static void openNode(HierarchyReader &reader, __VN_Model *model)
     reader.open.push_back({model, reader.in.codes(RECORD_MODEL), model->type});
 }
 
-// The child or the sibling whose record comes next. Null: there is none where the file has one.
+// The child or the sibling whose record comes next. Null: an updated hierarchy doesn't have it.
 static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model, bool child)
 {
     if (reader.update && !child && model == reader.open.front().model)
-        return nullptr; // what lies beside it in the scene isn't the file's
+        return nullptr; // siblings of the top node belong to the scene, not to the file
     __VN_Model *&link = child ? model->son : model->brother;
     if (reader.update || link)
         return reader.update ? link : nullptr;
@@ -477,7 +478,7 @@ static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model,
 
 static void clampMaterials(const VN_Mesh *mesh, int count)
 {
-    if (!mesh->polygons) // it waits in memory
+    if (!mesh->polygons) // the mesh is in memory and wasn't read yet
         return;
     VN_parallelFor(mesh->nbPolygons, 1 << 16, [=](int64_t first, int64_t last) {
         for (VN_Polygon *polygon = mesh->polygons + first; polygon < mesh->polygons + last; ++polygon)
@@ -486,13 +487,13 @@ static void clampMaterials(const VN_Mesh *mesh, int count)
     });
 }
 
-// What can only be settled when a node, its children and its next siblings are there.
+// Completes a node whose children and later siblings were read.
 static void closeNode(HierarchyReader &reader)
 {
     __VN_Model *model = reader.open.back().model;
     reader.open.pop_back();
 
-    // Without its geometry a model is as good as a null one, and safe.
+    // Without its geometry a model becomes a null model, which is safe.
     if (vn_geometryChunk(model->type) && model->nbdef == 0)
         model->type = VN_MODELTYPE_NULL;
 
@@ -509,7 +510,7 @@ static void closeNode(HierarchyReader &reader)
         model->changed = 0;
 }
 
-// A file has one top. What a damaged one has beside it would belong to no hierarchy: it goes below.
+// A file has one top node. If a damaged file has more, they become children of the first, since they would be lost.
 static void gatherBelow(__VN_Model *top)
 {
     while (__VN_Model *stray = top->brother) {
@@ -540,7 +541,7 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *enve
         }
     }
 
-    // Once for all: it goes down the hierarchy by itself.
+    // Only once, since it updates the whole hierarchy.
     if (!update) {
         gatherBelow(top);
         VN_modelUpdateSonState(nullptr, top, 1);

@@ -27,13 +27,13 @@
 
 // --- geometry
 
-// What goes into the file for a model. Without geometry the type is one that has none, or a reader would look
-// for it.
+// What is written for a model. If it has no geometry, its type becomes one without geometry, since a reader would
+// expect some.
 struct Outgoing {
     VN_ModelType type = VN_MODELTYPE_NULL;
     void *geometry = nullptr;
     bool temporary = false;
-    bool cut = false; // a mesh lost polygons to triangles
+    bool cut = false; // polygons of a mesh were divided into triangles
 };
 
 static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
@@ -102,7 +102,7 @@ static int writeGeometry(RecordWriter &out, Outgoing &outgoing)
     return whole;
 }
 
-// --- appearance. The word before each record would be 1 for a name in its place.
+// --- appearance. The number before each record would be 1 if only a name followed.
 
 static void writeMaterials(RecordWriter &out, const __VN_Model *model)
 {
@@ -113,8 +113,8 @@ static void writeMaterials(RecordWriter &out, const __VN_Model *model)
     }
 }
 
-// --- user data. Tags with an underscore have a block of their own, which is younger than the other: before 3.5
-// the other took them too when they were short, without the underscore.
+// --- user data. There are two blocks, and the newer one has the tags with an underscore. Before 3.5 short tags were
+// written to the older block, without the underscore.
 
 static bool inShortBlock(const __VN_UserNode *node, float version)
 {
@@ -142,7 +142,7 @@ static void writeShortUserData(RecordWriter &out, const __VN_Model *model)
 
 static void writeLongUserData(RecordWriter &out, const __VN_Model *model)
 {
-    // A chain of the nodes that belong here; the data stay where they are.
+    // A list of the nodes for this block, which share the data of the original ones.
     std::vector<__VN_UserNode> nodes;
     for (const __VN_UserNode *node = model->userData; node; node = node->next)
         if (node->tag && !inShortBlock(node, out.version))
@@ -174,7 +174,7 @@ static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_
 
 // --- the record
 
-// Simulated models stand in the file as what they are without the simulation.
+// Simulated models are written with the role that they have without the simulation.
 int vn_roleWithoutSimulation(int role)
 {
     return role == 2 ? 1 : role == 12 ? 0 : role;
@@ -187,7 +187,7 @@ static bool isSheared(const __VN_Model *model)
            (model->cCompList || acts(model->cComp[0]) || acts(model->cComp[1]));
 }
 
-// The shear that it has now, then those of its keys: each a frame and two vectors, all as floats
+// Writes the current shear and then that of the keys: each as a frame and two vectors, all as floats
 static void writeShear(RecordWriter &out, const __VN_Model *model)
 {
     std::vector<float> numbers;
@@ -219,11 +219,11 @@ static void writeRest(RecordWriter &out, const envsrt *rest)
 struct NodeWriter {
     RecordWriter &out;
     HierarchyWriting options;
-    Outgoing geometry = {}; // of the model whose type was written
+    Outgoing geometry = {}; // the geometry for the type that was written
     int whole = 1;
 };
 
-// Evaluating a scene gives some of them another sign, which would count as a change.
+// Evaluating a scene may change the sign of zeros, which would count as a change.
 static VN_Vector unsignedZeros(const VN_Vector &vector)
 {
     return vector + VN_Vector{0, 0, 0};
@@ -237,7 +237,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         return record != nullptr;
     };
 
-    // A surface that became triangles has other points than its clusters name, a mesh other polygons.
+    // If the geometry was converted to triangles, the points or polygons in clusters don't match any more.
     const bool samePoints = writer.geometry.type == model->type;
     kluster *points = samePoints ? model->vrtUserKl : nullptr,
             *polygons = samePoints && !writer.geometry.cut ? model->polUserKl : nullptr;
@@ -356,7 +356,7 @@ void vn_modelFieldWrite(RecordWriter &out, int code, __VN_Model *model)
 
 struct NodeToWrite {
     __VN_Model *model;
-    size_t field; // the next one
+    size_t field; // the next field
     bool children, siblings;
 };
 

@@ -41,9 +41,9 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-// ---- What files don't have as it is needed here
+// ---- Fields that differ from those in files
 
-// Objects of the scene stand by their addresses. Whoever reads them looks whether they are still there.
+// Objects of the scene are stored by their address. Readers check whether the object still exists.
 static void writeObject(RecordWriter &out, const void *object)
 {
     out.write<uint64_t>(uintptr_t(object));
@@ -86,13 +86,13 @@ static void writeTexture3d(RecordWriter &out, __VN_Model *model)
     writeObject(out, model->txt3D);
 }
 
-// Whether a model is simulated at this frame follows from its curve.
+// The animation curve decides whether a model is simulated at this frame, so this isn't part of the record.
 static void writeRole(RecordWriter &out, __VN_Model *model)
 {
     out.write<int32_t>(vn_roleWithoutSimulation(model->role));
 }
 
-// Files know the skins of a joint by their order.
+// Files only contain the order of a joint's skins, so their addresses are added.
 static void writeEnvelope(RecordWriter &out, __VN_Model *model)
 {
     vn_modelFieldWrite(out, 17, model);
@@ -100,7 +100,8 @@ static void writeEnvelope(RecordWriter &out, __VN_Model *model)
         writeObject(out, held->model);
 }
 
-// What the user sets of a chain: all from `friction` on, and whether runs leave it out. What is derived stays.
+// The settings of a chain that the user can change: all fields from `friction` on, and whether simulations leave it
+// out.
 constexpr size_t firstSetting = offsetof(__VN_DynaChnVars, friction),
                  endOfSettings = offsetof(__VN_DynaChnVars, geomUpdate) + sizeof(int32_t);
 
@@ -118,7 +119,7 @@ static void writeChainSettings(RecordWriter &out, __VN_Model *model)
     out.write(settingsOf(model->chnVars), endOfSettings - firstSetting);
 }
 
-// Both kinds of tags. Effects write theirs anew with each save.
+// User data with both kinds of tags, except that of custom effects, which create it for each save.
 static void writeUserData(RecordWriter &out, __VN_Model *model)
 {
     int32_t entries;
@@ -136,9 +137,9 @@ static void writeSubelements(RecordWriter &out, __VN_Model *model)
 
 static void writeNothing(RecordWriter &, __VN_Model *) {}
 
-// ---- The way back
+// ---- Restoring fields
 
-// What the readers of files make of a field: a model that belongs to nobody
+// Reads fields with the readers for files, into a temporary model
 struct Read {
     Read(RecordReader &in, const __VN_Model *model, std::initializer_list<int> codes)
     {
@@ -165,7 +166,7 @@ struct Read {
     __VN_Model parts{};
 };
 
-// For fields that are a value of the model
+// For fields that are stored in the model itself
 template <int code, auto... members>
 static void takeValue(RecordReader &in, __VN_Model *model)
 {
@@ -173,7 +174,7 @@ static void takeValue(RecordReader &in, __VN_Model *model)
     ((model->*members = read.parts.*members), ...);
 }
 
-// For records that nothing else points to: the one that is there gets the values of the other
+// For records to which only the model has a pointer: an existing one gets the new values
 template <int code, auto member>
 static void takeRecord(RecordReader &in, __VN_Model *model)
 {
@@ -195,7 +196,7 @@ static void takeName(RecordReader &in, __VN_Model *model)
         VN_modelChangeName(model, read.parts.name);
 }
 
-// Geometry decides about the type, where there is some: the end of a chain that grew was a null before.
+// If the model has geometry, that decides the type: for example the end of a chain that grew later was a null model.
 static void takeType(RecordReader &in, __VN_Model *model)
 {
     const Read read(in, model, {2});
@@ -247,7 +248,7 @@ static void takeRole(RecordReader &in, __VN_Model *model)
     stored<int32_t>(in, model->role);
 }
 
-// What geometry gives a body stays as it is.
+// Values that are computed from the geometry stay.
 static void takeMatter(RecordReader &in, __VN_Model *model)
 {
     Read read(in, model, {14});
@@ -273,7 +274,7 @@ static void takeChainSettings(RecordReader &in, __VN_Model *model)
     in.read(settingsOf(model->chnVars), endOfSettings - firstSetting);
 }
 
-// The goal of a chain is part of its motion.
+// The chain's goal isn't restored, since it belongs to the motion.
 static void takeChain(RecordReader &in, __VN_Model *model)
 {
     Read read(in, model, {20});
@@ -344,8 +345,8 @@ static bool holdSame(const kluster *a, const kluster *b, int perPoint)
            std::equal(a->indexes, a->indexes + size_t(a->nbPoints) * perPoint, b->indexes);
 }
 
-// The one of the model that a stored one stands for: that of its name, else one that no stored one has the name of, and
-// which holds the same points, was renamed.
+// The model's cluster for a stored one: the cluster with the same name. If there is none, a cluster with the same
+// points whose name isn't stored must have been renamed, and gets its name back.
 static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *allWanted)
 {
     if (kluster *named = VN_klusterGetByName(model, wanted->name))
@@ -365,7 +366,7 @@ static kluster *counterpart(__VN_Model *model, const kluster *wanted, kluster *a
     return nullptr;
 }
 
-// Those that stay keep their elements and their keys.
+// Existing clusters keep their elements and their keys.
 static void takeClusters(RecordReader &in, __VN_Model *model)
 {
     Read read(in, model, {});
@@ -410,11 +411,12 @@ struct Field {
     int code;
     void (*take)(RecordReader &in, __VN_Model *model);
     uint32_t changes;                                              // VN_ModelChange
-    void (*write)(RecordWriter &out, __VN_Model *model) = nullptr; // null: as files have it
+    void (*write)(RecordWriter &out, __VN_Model *model) = nullptr; // null: as in files
 };
 
-// Each field that a model has in files stands here, but for its geometry, children and brothers. Those that another one
-// takes along write nothing: user data have two blocks there, and points and polygons with some two fields.
+// All fields that a model has in files, except its geometry, children and siblings. Fields that are restored together
+// with another one write nothing: user data has two blocks in files, and points and polygons with user data have two
+// fields each.
 static const Field fields[] = {
     {1, takeName, VN_CHANGED_NAME},
     {2, takeType, VN_CHANGED_GEOMETRY},
@@ -448,11 +450,11 @@ static const Field fields[] = {
 };
 constexpr size_t nbFields = std::size(fields);
 
-// ---- Taking records
+// ---- Creating records
 
 namespace
 {
-// Four sums side by side: each step waits for the one before it
+// Four sums that are computed independently, since each step of one sum has to wait for the step before
 class Sum
 {
   public:
@@ -487,7 +489,8 @@ uint64_t vn_modelRecordDigest(const __VN_Model *model)
         model->envRest)
         return 0;
 
-    // All of it but what follows from its place and the working data of renders, and what a record says of others
+    // Includes the whole model except values derived from its place, working data of renders, and data that isn't in
+    // records
     const char *const bytes = reinterpret_cast<const char *>(model);
     constexpr size_t derived = offsetof(__VN_Model, hscl), next = offsetof(__VN_Model, cComp);
     Sum sum;
@@ -501,7 +504,7 @@ uint64_t vn_modelRecordDigest(const __VN_Model *model)
     return sum.value();
 }
 
-using Ends = std::array<uint32_t, nbFields>; // of the fields, counted from the first
+using Ends = std::array<uint32_t, nbFields>; // ends of the fields, relative to the first one
 
 static Ends endsOf(const vn_ModelRecord &record)
 {
@@ -517,7 +520,7 @@ static std::string_view fieldOf(const vn_ModelRecord &record, const Ends &ends, 
     return std::string_view(record.bytes).substr(sizeof ends + first, ends[i] - first);
 }
 
-// Fields are written to streams. This one keeps what it gets, and serves one record after the other.
+// A stream that stores what is written to it. One stream is used for many records.
 class Recorder
 {
   public:
@@ -534,7 +537,7 @@ class Recorder
     vn_ModelRecord take(__VN_Model *model)
     {
         for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
-            *vector = *vector + VN_Vector{0, 0, 0}; // zeros of two signs are no change
+            *vector = *vector + VN_Vector{0, 0, 0}; // makes all zeros positive, since their sign is no change
         Ends ends;
         written.assign(sizeof ends, 0);
         RecordWriter out{{file, VN_versionOutput}};
@@ -542,7 +545,7 @@ class Recorder
             fields[i].write ? fields[i].write(out, model) : vn_modelFieldWrite(out, fields[i].code, model);
             ends[i] = uint32_t(written.size() + __fpending(file) - sizeof ends);
         }
-        if (fflush(file) != 0 || ferror(file)) // after one refused write all others may go well
+        if (fflush(file) != 0 || ferror(file)) // later writes may succeed even after one has failed
             throw std::bad_alloc();
         memcpy(written.data(), ends.data(), sizeof ends);
         return {written};
@@ -553,7 +556,7 @@ class Recorder
     {
         try {
             static_cast<Recorder *>(self)->written.append(bytes, count);
-        } catch (const std::bad_alloc &) { // nothing may pass through the C library
+        } catch (const std::bad_alloc &) { // exceptions must not pass through the C library
             return 0;
         }
         return ssize_t(count);
@@ -592,9 +595,9 @@ vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord 
     return set;
 }
 
-// ---- Bringing them back
+// ---- Restoring records
 
-// Their inner records go by the same table as in files.
+// Records within fields use the same table as in files.
 static const vn_Prototypes *fieldTable()
 {
     static const vn_Prototypes *table = [] {
@@ -626,7 +629,7 @@ static void restoreField(__VN_Model *model, const Field &field, std::string_view
     vn_modelMarkChanged(model, field.changes);
 }
 
-// A body needs what its motion is remembered by; who is none any more loses it.
+// Creates the motion data of a simulated model, or frees it if the model isn't simulated any more.
 static void settleBody(__VN_Model *model)
 {
     const bool isSimulated = model->phyProps || model->jntInfo || model->chnVars;
@@ -677,7 +680,7 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
     bool simulated = false;
 
     for (const vn_RecordChange &change : changes) {
-        // Savers may have brought some back already.
+        // An earlier step may have restored some fields already.
         __VN_Model *model = change.model;
         const vn_FieldSet set = vn_modelRecordDiffers(vn_modelRecordOf(model), *change.to) & change.fields;
         const Ends ends = endsOf(*change.to);
@@ -693,7 +696,7 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
             settleBody(model);
             simulated = true;
         }
-        // Or the next evaluation would turn chains to where they were going.
+        // Otherwise the next evaluation would bend chains towards their former goal.
         if (set & vn_placeFields) {
             VN_invKinGoalInvalidate(model);
             if (model->invKin)

@@ -9,7 +9,7 @@
 
 // --- control points and knots
 
-// Points carry their marks from 2.6 on.
+// Points have marks since 2.6.
 static size_t pointBytes(float version)
 {
     return version >= 2.6f ? 36 : 32;
@@ -59,7 +59,7 @@ static void writeKnots(RecordWriter &out, const VN_NurbsDir &dir)
     out.write(dir.knots, dir.noKnots);
 }
 
-// Evaluation takes for granted that knots, range and points fit. Few points may have no knots yet.
+// Evaluation requires that knots, range and number of points match. Directions with few points may have no knots yet.
 static bool canBeEvaluated(VN_NurbsDir &dir)
 {
     dir.order = std::max(dir.order, 2);
@@ -70,13 +70,13 @@ static bool canBeEvaluated(VN_NurbsDir &dir)
         return true;
     }
 
-    // Textbooks have one more knot at each end, without influence.
+    // Some programs write one more knot at each end, which has no influence.
     if (!dir.closed && dir.knots && dir.noKnots == dir.noPoints + dir.order) {
         dir.noKnots -= 2;
         std::copy_n(dir.knots + 1, dir.noKnots, dir.knots);
     }
 
-    // A range that is a little off must not cost the shape: the knots tell it too.
+    // If only the range is wrong, it is computed from the knots.
     if (!vn_nurbsKnotsUsable(dir))
         return false;
     if (!vn_nurbsDirValid(&dir))
@@ -84,8 +84,8 @@ static bool canBeEvaluated(VN_NurbsDir &dir)
     return true;
 }
 
-// New knots come from the points. Where these are no numbers, or too large ones, there are none that could be drawn: what has them
-// is left out.
+// Missing knots are computed from the points. If the points are infinite or too large, this fails, and the curve or
+// surface is emptied.
 static void dropUnlessValid(VN_NurbsDir &dir, VN_NurbsDir &other, VN_NurbsPoint *&points)
 {
     const auto isLost = [](const VN_NurbsDir &one) {
@@ -284,7 +284,7 @@ static void readGrid(RecordReader &in, VN_NurbsSrf *srf)
     const int64_t u = std::max(in.next<int32_t>(), 0), v = std::max(in.next<int32_t>(), 0);
     const GrowingRow<VN_NurbsPoint> points = readPoints(in, v > 0 && u > INT32_MAX / v ? 0 : u * v);
 
-    // A file that was cut leaves the rows that are whole.
+    // If the file was cut, only complete rows are used.
     const int rows = u > 0 ? int(points.count / u) : 0;
     free(srf->points);
     srf->points = points.items;
@@ -331,7 +331,7 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
             readComposites(in, srf->trims, srf->noTrims);
             return true;
         case 0xFF1A:
-            in.next<int32_t>(); // their length
+            in.next<int32_t>(); // length of the projected curves
             [[fallthrough]];
         case 0x1A:
             readComposites(in, srf->projs, srf->noProjs);
@@ -347,14 +347,14 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
         srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;
     }
 
-    const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // by side
+    const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // in the order of the sides
     for (int side = 0; side < 4 && srf->noPoints > 0; ++side)
         if (capped[side] && !(side < 2 ? srf->vDir : srf->uDir).closed)
             VN_nurbsSrfForceCapping(srf, side, 1);
     return srf;
 }
 
-// Of a record as it is written, for the length before the projected curves.
+// The size of a curve's record in the file, which is written before the projected curves.
 static int64_t compositeBytes(const VN_NurbsCompCrv *composite, float version, bool tagged)
 {
     if (!composite)

@@ -3,7 +3,7 @@
 #include "core/database/elementfile/chunks.h"
 #include "core/geometry/patch.h"
 
-// Any closed flag but 0 means closed.
+// Any number except 0 means closed.
 static bool storedSwitch(RecordReader &in, int16_t &value)
 {
     value = in.next<int16_t>() != 0;
@@ -86,7 +86,7 @@ static void readPoints(RecordReader &in, VN_Patch *patch)
         }
     });
 
-    // A file that was cut leaves the rows that are whole.
+    // If the file was cut, only complete rows are used.
     const int rows = v > 0 ? int(points.count / v) : 0;
     free(patch->points);
     free(patch->pointFlags);

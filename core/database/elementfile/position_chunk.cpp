@@ -1,4 +1,4 @@
-// Where old cameras and lights stand may be the name of a model that they follow.
+// Positions in old files of cameras and lights, which may be the name of a model to follow.
 
 #include <stdio.h>
 #include <stdlib.h>

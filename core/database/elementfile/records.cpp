@@ -4,7 +4,7 @@
 #include <string.h>
 #include <utility>
 
-// "From this version on": versions are floats, and none lies between.
+// A limit for "from this version on": versions are floats, and no version lies in between.
 static constexpr double from(double version)
 {
     return version - 1e-9;
@@ -17,7 +17,7 @@ static constexpr FieldGroup modelFields[] = {
     {from(3.089), {0x041A, 0x021B}},
     {from(3.49089), {0xFF1C}},
     {from(3.4909), {0xFF1D, 0xFF1E, 0xFF1F, 0xFF20}},
-    {from(3.7), {0x0821, 0xFF22}}, // readers without them go by the sizes in the codes
+    {from(3.7), {0x0821, 0xFF22}}, // readers that don't know them skip them by the sizes in their codes
     {0, {10, 11}},                 // children and siblings come last
 };
 static constexpr FieldGroup splineFields[] = {{0, {8, 1, 7, 3, 4, 5, 6}}};
@@ -71,7 +71,7 @@ static constexpr FieldGroup nurbsSurfaceFields[] = {
 };
 static constexpr FieldGroup compositeCurveFields[] = {{0, {1, 2}}};
 
-// In the order of the table in files.
+// The order must be that of the table in files.
 static constexpr RecordLayout layouts[] = {
     {RECORD_MODEL, modelFields, 0},
     {RECORD_SPLINE, splineFields, 0},
@@ -143,7 +143,7 @@ vn_Prototypes *vn_prototypeAllocate()
     return static_cast<vn_Prototypes *>(VN_calloc(1, sizeof(vn_Prototypes)));
 }
 
-// Kinds whose lists readers use; others are read and dropped.
+// Kinds whose lists are used; other lists are skipped.
 static bool known(int kind)
 {
     return kind == RECORD_SPLINE || (kind >= RECORD_MODEL && kind <= RECORD_COMPOSITE_CURVE);
@@ -163,7 +163,7 @@ int vn_prototypeBinaryRead(FILE *file, vn_Prototypes *table)
         if (!known(kind))
             continue;
 
-        // One more than the file says, so that a list which lost its closing 0 ends all the same.
+        // One more than in the file, so that a list without its final 0 still ends.
         codes.push_back(0);
         auto *list = static_cast<uint16_t *>(VN_malloc(codes.size() * sizeof(uint16_t)));
         if (!list)

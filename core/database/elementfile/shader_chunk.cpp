@@ -1,5 +1,5 @@
-// A shader instance inside the record of its owner: a placeholder that tells its name and place, until a scene
-// connects the instance itself. Its fields stand there without codes even where a file has no table.
+// A shader instance in the record of its owner. Only a placeholder with its name and folder is stored, until a scene
+// replaces it by the instance. Its fields have no codes, even in files without a table.
 
 #include <string.h>
 
@@ -7,13 +7,13 @@
 #include "core/database/elementfile/records.h"
 #include "core/matter/udf.h"
 
-// Some versions had another form, of which nothing is of use.
+// Some versions had another form, which contains nothing useful.
 static void writeOldForm(RecordWriter &out)
 {
     for (int text = 0; text < 3; ++text)
         VN_stringBinaryWrite(out.file, "");
     out.write<int16_t>(0);
-    if (out.tagged) // the table has four codes, and five are read without one
+    if (out.tagged) // the table has four codes, but readers without a table expect five fields
         out.write<int32_t>(0);
 }
 
@@ -83,7 +83,7 @@ bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter)
     for (; *code && !in.ended && (old || *code != 5); ++code)
         any |= old ? oldShaderField(in, *code) : shaderField(in, *code, shader);
 
-    // Without a list, as in lights, the name is anybody's.
+    // "NULL" means no shader only if the table has the codes; in lights it may be a real name.
     if (listed && *code == 0 && shader && shader->name && strcmp(shader->name, "NULL") == 0)
         drop(shader);
     if (shader && !shader->name)

@@ -10,8 +10,8 @@
 #include "core/model/model.h"
 #include "core/system/read_file.h"
 
-// A shape file has the keys of one model: its definitions from 1 on, and before them, behind a negative number, the
-// rest geometry that weighted shapes count from.
+// A shape file has the keys of one model: its definitions from 1 on. Before them, after a negative number, comes the
+// rest geometry on which weighted shapes are based.
 
 static constexpr uint32_t shapeMagic = 0x5380F642;
 static constexpr int16_t restWithMode = -2;
@@ -71,12 +71,12 @@ int VN_shapeBinaryWrite(const char *name, __VN_Model *model)
     return 1;
 }
 
-// Meshes share what is the same in all keys, as when these were plotted. Those that aren't linked yet stay as they are.
+// Meshes share data that is the same in all keys, for example after plotting. Meshes that aren't linked yet don't.
 static void *readShape(RecordReader &in, __VN_Model *model, const GeometryChunk *chunk)
 {
     void *shape = chunk->read(in, model);
     auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shape) : nullptr;
-    const bool isKey = model->nbdef > 0; // else the model has no geometry, and gets this one
+    const bool isKey = model->nbdef > 0; // otherwise this becomes the model's geometry
     if (!mesh || !mesh->edges || mesh->waiting || !isKey)
         return shape;
     const void *last = model->nbdef > 1 ? model->data[model->nbdef - 1] : nullptr;
@@ -116,8 +116,8 @@ int VN_shapeBinaryRead(const char *name, __VN_Model *model)
     OpenRecordFile records(source.file());
     vn_chunkReadVersion = records.version;
 
-    // Another model's keys would be read as nonsense, so the tag decides before anything is touched. Models that
-    // can't have shapes have a file without one.
+    // The tag is checked first, since the keys of another model would be misread. Models that can't have shapes have a
+    // file without a tag.
     RecordReader &in = records.in;
     const GeometryChunk *chunk = shapeChunk(model);
     uint32_t tag = in.next<uint32_t>();

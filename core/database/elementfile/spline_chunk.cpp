@@ -85,7 +85,7 @@ VN_Spline *vn_splineBinaryRead(RecordReader &in)
         return true;
     });
 
-    // Old files hold the handles of a bezier curve as positions between those of its keys.
+    // Old files contain the handles of a bezier curve as points between its keys.
     if (positionsOnly && spline->type == VN_SPLINETYPE_BEZIER)
         if (VN_Spline *shrunk = VN_bezierShrink(spline)) {
             std::swap(shrunk->name, spline->name);

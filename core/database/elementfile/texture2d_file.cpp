@@ -16,7 +16,7 @@ static bool storedPair(Io &io, A &a, B &b)
     return stored<int16_t>(io, a) && stored<int16_t>(io, b);
 }
 
-// Of any length, where other texts end after 255 characters.
+// Paths have any length, while other texts are limited to 255 characters.
 static bool storedPath(RecordReader &in, char *&path)
 {
     std::string text;
@@ -34,7 +34,7 @@ static bool storedPath(RecordWriter &out, const char *path)
     return storedText(out, path);
 }
 
-// What reads as it is written.
+// Fields with the same description for reading and writing.
 template <class Io, class Texture>
 static bool textureField(Io &io, int code, Texture &texture)
 {
@@ -77,7 +77,7 @@ static bool textureField(Io &io, int code, Texture &texture)
         return stored<float>(io, texture.blending);
     case 21:
         return stored<int16_t>(io, texture.cropOn);
-    // Each of these holds two neighbours of five numbers, so that three stand in the file twice.
+    // Each of these fields contains two adjacent numbers of five, so three numbers are in the file twice.
     case 22:
         return storedPair(io, texture.cropU[0], texture.cropU[1]);
     case 23:
@@ -136,7 +136,7 @@ static bool readField(RecordReader &in, int code, __VN_LclMap *texture)
     switch (code) {
     case 17:
         return stored<float>(in, texture->spareAmount);
-    case 19: // before blending had an amount
+    case 19: // from before blending had an amount
         texture->blending = 1;
         return stored<int16_t>(in, texture->masking);
     case 36:
@@ -155,7 +155,7 @@ __VN_LclMap *vn_textureBinaryRead(RecordReader &in)
         return nullptr;
     eachField(in, RECORD_TEXTURE2D, [=, &in](int code) { return readField(in, code, texture); });
 
-    // A reflection map has no effect but the reflection.
+    // Reflection maps have no other effects.
     if (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION) {
         for (float *amount : {&texture->blending, &texture->ambient, &texture->diffuse, &texture->specular,
                               &texture->reflection, &texture->transparency, &texture->roughness})

@@ -5,7 +5,7 @@
 
 static constexpr RecordFile textureFile = {".t3D", 0x5380F644, 0x54583344}; // "TX3D"
 
-// What reads as it is written.
+// Fields with the same description for reading and writing.
 template <class Io, class Texture>
 static bool textureField(Io &io, int code, Texture &texture)
 {
@@ -88,7 +88,7 @@ static bool readField(RecordReader &in, int code, __VN_Texture3D *texture)
         return true;
     case 7:
     case 8:
-    case 9: { // three colours without alpha, where there are five now
+    case 9: { // old files have three colours without alpha, new ones have five
         VN_RGB colour = {};
         stored<VN_RGB>(in, colour);
         texture->colors[2 * (code - 7)] = {colour.red, colour.green, colour.blue, 0};
@@ -112,7 +112,7 @@ static VN_RGBA between(const VN_RGBA &a, const VN_RGBA &b)
     return {(a.red + b.red) / 2, (a.green + b.green) / 2, (a.blue + b.blue) / 2, 0};
 }
 
-// A ramp of three colours, with its middle at fct1, becomes the same ramp of five.
+// Converts a ramp of three colours, with its middle at fct1, to an equal ramp of five.
 static void widenRamp(__VN_Texture3D *texture)
 {
     VN_RGBA *colours = texture->colors;

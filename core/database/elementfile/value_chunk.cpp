@@ -41,7 +41,7 @@ int hvectorBinaryWrite(BinaryWriter &out, const VN_Hvector *vector)
     return writeIfThere(out, vector);
 }
 
-// True when numbers follow. A form of a later version is passed over.
+// True: numbers follow. Forms of later versions are skipped.
 static bool numbersFollow(BinaryReader &in)
 {
     const uint16_t form = in.next<uint16_t>();
