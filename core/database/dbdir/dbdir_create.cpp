@@ -75,8 +75,8 @@ static int makeWhole(VN_ElemDict *dict, const std::string &path)
         errno = errno == EEXIST ? ENOTDIR : errno;
         return VN_DBM_PATH_NOT_CREATED;
     }
-    // The name "/." differs from `above`, since Temporary searches each folder once for what killed processes have
-    // left.
+    // "/." makes this another name: Temporary searches a folder of the same name only once for what killed processes have
+    // left, and must not skip this folder later.
     Temporary beside;
     if (!beside.makeFolder(above + "/."))
         return VN_DBM_PATH_NOT_CREATED;

@@ -12,8 +12,8 @@
 #include "core/system/status.h"
 #include "core/system/vector.h"
 
-// Movie.BYU files: counts of parts, vertices and polygons; the first and last polygon of each part; the vertices; the
-// polygons, whose last corner is negative. All count from 1.
+// Movie.BYU files contain the numbers of parts, vertices and polygons, the first and last polygon of each part, the
+// vertices, and the polygons, whose last corner is negative. All indexes count from 1.
 
 namespace
 {
@@ -28,7 +28,7 @@ struct File {
 };
 } // namespace
 
-// Null: it is good. Else what is wrong
+// Null: the file is valid; else a text about the fault
 static const char *readFile(Words &words, File *file)
 {
     constexpr const char *invalid = "Invalid file";
@@ -43,7 +43,7 @@ static const char *readFile(Words &words, File *file)
         return missing;
     words.skipLine();
 
-    // Memory grows with the file: its counts may be damaged.
+    // Memory is allocated while parts are read, since a damaged file may announce any number.
     for (Part part; parts > 0; --parts, file->parts.push_back(part))
         if (!words.number(&part.first) || !words.number(&part.last) || part.first < 1 ||
             part.last > polygons || part.first > part.last)

@@ -53,7 +53,8 @@ std::string vn_foreignElementName(const char *name, const char *otherwise)
     return result;
 }
 
-// The whole of a file that doesn't name it is called "<rt>": elements can't have such brackets.
+// Removes the brackets from a name such as "<rt>", which stands for a whole file without a name. Elements can't have
+// brackets.
 static void takeBrackets(__VN_Model *root)
 {
     const std::string name = root->name;
@@ -80,8 +81,8 @@ static void disposeMaterial(__VN_Material *material)
     free(record);
 }
 
-// In a file, models have a material in common; what was read of it has one for each. In a scene elements count who
-// uses it.
+// A reader creates one material for each model that uses it. In a scene, models share the material, and the relations
+// of its element tell who uses it.
 static void shareMaterials(__VN_Model *root)
 {
     std::unordered_map<std::string, __VN_Material *> known;
@@ -96,7 +97,7 @@ static void shareMaterials(__VN_Model *root)
 
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
 {
-    // They keep their names, where new objects of the scene get a number.
+    // The models keep their names, although new objects usually get a number.
     prepareNames(root);
     const int32_t numbersNames = std::exchange(VN_uniqueNameFlag, 0);
     VN_modelUpdateSonState(nullptr, root, 1);
@@ -107,12 +108,12 @@ __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
     }
     VN_uniqueNameFlag = numbersNames;
     if (node && vn_currentDict())
-        VN_dbCheckDuplicateNames(vn_currentDict()); // those that are taken get one, too
+        VN_dbCheckDuplicateNames(vn_currentDict()); // models and materials whose name is taken get a number
 
     return node;
 }
 
-// Without elements nobody counts who uses a material: each model has its own.
+// Models outside of the scene don't share materials, so each one's can be freed.
 static void disposeMaterials(__VN_Model *model)
 {
     __VN_Material **materials = std::exchange(model->mtrl, nullptr);
@@ -146,7 +147,7 @@ int vn_sceneWriteWavefront(const char *name, const char *path)
     return writer.close();
 }
 
-// Of all places in the world where the models below `root` have geometry; false: there are none
+// The bounding box of all geometry below `root` in world coordinates; false: there is none
 static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
 {
     bool found = false;
@@ -178,7 +179,7 @@ void vn_sceneAimAt(__VN_Model *root)
     if (!camera || !findExtent(root, &low, &high))
         return;
 
-    // From the front, a bit from above and from the right
+    // Looks from the front, slightly from above and from the right
     const VN_Vector centre = (low + high) * 0.5f, side = {0.45f, 0.35f, 0.82f};
     const float extent = length(high - low) / 2, radius = extent > 0 ? extent : 1e-3f,
                 distance = radius / std::sin(camera->fov / 2);

@@ -17,10 +17,10 @@
 #include "core/system/status.h"
 #include "core/system/vector.h"
 
-// Vertigo polygon files: the word "vertices" and places in parentheses, then "face" and "hole" with numbers of vertices
-// from 1.
+// Vertigo polygon files contain the word "vertices" with positions in parentheses, then "face" and "hole" with indexes
+// of vertices, which count from 1.
 
-constexpr size_t mostCorners = INT16_MAX; // that model files hold of a polygon, with its holes
+constexpr size_t mostCorners = INT16_MAX; // of a polygon with its holes, as model files store them
 
 static VN_Mesh *refuse(const char *reason)
 {
@@ -28,7 +28,7 @@ static VN_Mesh *refuse(const char *reason)
     return nullptr;
 }
 
-// False: a place has no three numbers.
+// False: a position doesn't have three numbers.
 static bool readPlaces(Words &words, std::vector<VN_Vector> *places)
 {
     while (!words.atEnd()) {
@@ -64,7 +64,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
     if (!readPlaces(words, &places) || places.empty())
         return refuse("Invalid file");
 
-    std::vector<std::vector<int>> faces; // corners, -1 before each hole
+    std::vector<std::vector<int>> faces; // corners of each face, with -1 before each hole
     while (!words.atEnd()) {
         vn_leaveIfGivenUp();
         const std::string_view word = words.next();
@@ -85,7 +85,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
         const size_t before = hole && !faces.empty() ? faces.back().size() + 1 : 0;
         if (before + corners.size() > mostCorners)
             return refuse(hole ? "Too many vertices in polygon hole!" : "Too many vertices in polygon!");
-        if (corners.size() < 3 || (hole && faces.empty())) // no polygon
+        if (corners.size() < 3 || (hole && faces.empty())) // not a polygon
             continue;
         if (hole) {
             faces.back().push_back(-1);
@@ -116,7 +116,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
     return made.release();
 }
 
-// Of the outline, then of each hole
+// Writes the corners of the outline and then those of each hole
 static void writeCorners(FILE *file, const VN_Polygon &polygon, bool backwards)
 {
     for (int first = 0, end; first < polygon.nbNodes; first = end + 1) {

@@ -41,11 +41,11 @@ static int shadingOf(int illumination, const std::string &name)
                                : VN_SHADING_PHONG;
 }
 
-// Options go before the name, and each begins with "-".
+// Tells the user which picture is left out. Options come before the name of the picture, and each begins with "-".
 static void tellPicture(std::string_view line, const std::string &material)
 {
     line = line.substr(0, line.find_first_of("\r\n"));
-    if (line.starts_with('-') || line.rfind(" -") != line.npos) // one of them has up to three values
+    if (line.starts_with('-') || line.rfind(" -") != line.npos) // an option has up to three values
         line.remove_prefix(line.rfind(' ') + 1);
     line.remove_prefix(std::min(line.size(), line.find_first_not_of(" \t")));
     vn_printMessage(VN_SEVERITY_WARNING, "The picture %s of the material %s is left out.",
@@ -66,7 +66,7 @@ static std::string_view firstWord(std::string_view text)
     return Words(text).next();
 }
 
-// Some editors put one before the first line.
+// Some editors write a byte order mark before the first line.
 static std::string_view withoutByteOrderMark(std::string_view text)
 {
     constexpr std::string_view mark = "\xef\xbb\xbf";
@@ -79,7 +79,7 @@ static bool namesPicture(std::string_view word)
     return word.starts_with("map_") || std::ranges::find(others, word) != std::end(others);
 }
 
-// False: the statement lacks what it has to say, and the material is as before.
+// False: the statement has too few values, and the material is unchanged.
 static bool setMaterial(WavefrontMaterial *material, std::string_view keyword, Words values)
 {
     VN_RGBA *const colour = keyword == "Ka"   ? &material->ambient
@@ -110,21 +110,21 @@ static bool setMaterial(WavefrontMaterial *material, std::string_view keyword, W
     return true;
 }
 
-// From an amount of light to the value of the screen that shows it
+// Converts linear light to sRGB
 static float onScreen(float light)
 {
     return light <= 0.0031308f ? 12.92f * light : 1.055f * std::pow(light, 1 / 2.4f) - 0.055f;
 }
 
-// Materials of a library that is read later are found first.
+// Adds a library in front of the others, so that its materials are found first.
 static void readLibrary(const std::string &text, const char *path, std::vector<WavefrontMaterial> *library)
 {
     const __VN_Material &usual = VN_defaultMaterial;
     std::vector<WavefrontMaterial> found;
-    WavefrontMaterial nameless; // settings without a material
+    WavefrontMaterial nameless; // gets settings that come before the first material
     bool isNameless = true;
     std::string_view rest = withoutByteOrderMark(text);
-    const bool hasLight = rest.starts_with("# Blender"); // where others write values of the screen
+    const bool hasLight = rest.starts_with("# Blender"); // this program writes linear colours, others write sRGB
     for (int number = 1; !rest.empty(); ++number) {
         const size_t end = std::min(rest.size(), rest.find('\n'));
         const std::string_view line = trimmed(rest.substr(0, end)), keyword = firstWord(line),
@@ -147,7 +147,8 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
     }
 
     for (WavefrontMaterial &material : found) {
-        // A highlight of no exponent would be everywhere. What is dull has none.
+        // An exponent of 0 would spread the highlight everywhere. Dull materials are written like this, so they get no
+        // highlight.
         if (material.exponent <= 0) {
             material.specular = {};
             material.exponent = usual.exponent;
@@ -155,7 +156,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
         if (hasLight)
             for (float *colour : {&material.diffuse.red, &material.diffuse.green, &material.diffuse.blue})
                 *colour = onScreen(*colour);
-        // A widespread exporter writes white there, or how metallic a material is: both would wash out all colours.
+        // A widespread exporter writes white or the metallic value as ambient colour. Both would be much too bright.
         const VN_RGBA &ambient = material.ambient;
         if (hasLight || (ambient.red == 1 && ambient.green == 1 && ambient.blue == 1))
             material.ambient = material.diffuse;
@@ -163,7 +164,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
     library->insert(library->begin(), found.begin(), found.end());
 }
 
-// What other programs tell apart by the end of a long name, or by characters that elements can't have, gets a number.
+// Materials whose names only differ after the longest length, or in characters that elements can't have, get a number.
 static void nameMaterials(std::vector<WavefrontMaterial> *materials)
 {
     constexpr size_t limit = sizeof __VN_Material::name - 1;
@@ -211,7 +212,7 @@ class Reader
   private:
     std::string_view nextLine();
     bool statement(std::string_view keyword, std::string_view text);
-    void corners(std::string_view text); // into `list`
+    void corners(std::string_view text); // reads corners into `list`
     int index(std::string_view digits, size_t count, bool *number) const;
     WavefrontElement &element(WavefrontKind kind, bool alone);
     void recordGroups();
@@ -227,19 +228,19 @@ class Reader
     bool known(const char *what) const;
 
     std::string_view rest;
-    std::vector<WavefrontCorner> list; // corners of the statement
+    std::vector<WavefrontCorner> list; // corners of the current statement
     const std::string folder;
     WavefrontFile &file;
     int lineNumber = 0;
     int material = -1;
     std::vector<std::string> names; // current groups
     std::unordered_map<std::string, size_t> groupOf;
-    std::unordered_map<std::string, int> smoothing; // all groups of that kind
+    std::unordered_map<std::string, int> smoothing; // indexes of all smoothing groups
     int smooth = -1;
-    int object = -1; // its group
+    int object = -1; // index of its group
     bool groupChanged = false, toldResolution = false, toldColours = false, toldNurbs = false;
-    int recorded = 0;                    // elements that are in their groups
-    int nbInvalid = 0, firstInvalid = 0; // polygons; its line
+    int recorded = 0;                    // number of elements that were added to their groups
+    int nbInvalid = 0, firstInvalid = 0; // number of invalid polygons, and the line of the first one
 };
 } // namespace
 
@@ -256,7 +257,7 @@ std::string_view Reader::nextLine()
     return line;
 }
 
-// Those below 0 count back from the last one.
+// Indexes below 0 count back from the last item.
 int Reader::index(std::string_view digits, size_t count, bool *number) const
 {
     int value = 0;
@@ -269,8 +270,8 @@ int Reader::index(std::string_view digits, size_t count, bool *number) const
 
 constexpr const char *blanks = " \t";
 
-// vertex, vertex/texture, vertex/texture/normal or vertex//normal, with blanks between; a backslash goes on in the next
-// line, and a comment ends it.
+// Corners have the form vertex, vertex/texture, vertex/texture/normal or vertex//normal, separated by blanks. A
+// backslash continues the statement in the next line, and a comment ends it.
 void Reader::corners(std::string_view text)
 {
     list.clear();
@@ -323,7 +324,7 @@ void Reader::recordGroups()
     recorded = last;
 }
 
-// Several may have one name. Groups that were named for what came before don't go on.
+// Several objects may have the same name. Groups that were named before don't include the new object.
 void Reader::beginObject(std::string_view name)
 {
     recordGroups();
@@ -334,7 +335,8 @@ void Reader::beginObject(std::string_view name)
     file.groups.push_back({std::string(name), {}, true});
 }
 
-// An object that is all of the file gives its name to the whole. Others are groups, unless a group has just the same.
+// If an object contains the whole file, the file gets its name. Other objects become groups, unless a group has the
+// same elements.
 void Reader::endObjects()
 {
     const auto last =
@@ -364,7 +366,7 @@ void Reader::endObjects()
     });
 }
 
-// The element that a statement adds to. `alone`: each statement has its own.
+// The element to which a statement adds its corners. `alone`: each statement has its own element.
 WavefrontElement &Reader::element(WavefrontKind kind, bool alone)
 {
     if (file.elements.empty())
@@ -406,13 +408,13 @@ void Reader::face(std::string_view text)
         return;
     }
 
-    // Within an element the default material doesn't come back.
+    // Polygons without a material get that of the polygon before, unless they are the first in their element.
     const int own = material >= 0 || to.faces.empty() ? material : to.faces.back().material;
     to.faces.push_back({int(to.corners.size()), int(list.size()), own, smooth});
     to.corners.insert(to.corners.end(), list.begin(), list.end());
 }
 
-// Lines that share an end become one.
+// Lines that share an end are joined.
 void Reader::line(std::string_view text)
 {
     corners(text);
@@ -472,7 +474,8 @@ void Reader::points(std::string_view text)
     }
 }
 
-// By its whole name, or else by the first word: something may stand behind it in one of the two files.
+// Searches for the whole name and then for its first word, since one of the two files may have a comment after the
+// name.
 const WavefrontMaterial *Reader::findMaterial(std::string_view name) const
 {
     const auto find = [this](auto isMeant) {
@@ -503,7 +506,7 @@ void Reader::useMaterial(std::string_view name)
         file.materials.push_back(*found);
 }
 
-// Where programs write folders with backslashes, these are another machine's: the library lies beside the model.
+// Some programs write a folder of another machine, with backslashes. Then the library is searched next to the model.
 static bool findLibrary(const std::string &folder, std::string_view name, std::string *path,
                         std::string *text)
 {
@@ -535,7 +538,7 @@ void Reader::useLibraries(std::string_view names)
     }
 }
 
-// False: nothing of the file can be used.
+// False: nothing in the file can be used.
 bool Reader::statement(std::string_view keyword, std::string_view text)
 {
     Words words(text);
@@ -592,7 +595,7 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
     } else if ((keyword == "curv" || keyword == "surf") && !toldNurbs) {
         vn_printMessage(VN_SEVERITY_WARNING, "NURBS curves and surfaces are left out.");
         toldNurbs = true;
-    } else if (keyword.starts_with('r') && !toldResolution) { // files have it for each patch
+    } else if (keyword.starts_with('r') && !toldResolution) { // files have such a statement for each patch
         vn_printMessage(VN_SEVERITY_WARNING, "Skipping resolution line %d: \"%s\" !", lineNumber,
                         std::string(text).c_str());
         VN_pause(2);
@@ -608,7 +611,7 @@ bool Reader::read()
         vn_leaveIfGivenUp();
         std::string_view text = nextLine();
         text.remove_prefix(std::min(text.size(), text.find_first_not_of(blanks)));
-        std::string whole; // places and normals may go on in the next line, as corners do
+        std::string whole; // positions and normals may continue in the next line, like corners
         while (text.starts_with('v') && text.ends_with('\\') && !rest.empty()) {
             text.remove_suffix(1);
             whole = std::string(text) + " " + std::string(nextLine());

@@ -25,7 +25,7 @@
 #include "core/system/told.h"
 #include "core/system/vector_operators.h"
 
-// Models from what a Wavefront object file says.
+// Creates models from the contents of a Wavefront object file.
 
 static __VN_Material *makeMaterial(const WavefrontMaterial &from)
 {
@@ -41,9 +41,9 @@ static __VN_Material *makeMaterial(const WavefrontMaterial &from)
     return material;
 }
 
-constexpr int noMaterial = -1; // of a face: it looks as a model without material does
+constexpr int noMaterial = -1; // faces that look like models without material
 
-// `used` are indexes into the file's materials, or noMaterial. The first one is the model's global material.
+// `used` contains indexes into the file's materials, or noMaterial. The first one becomes the model's global material.
 static void giveMaterials(__VN_Model *model, const WavefrontFile &file, const std::vector<int> &used)
 {
     if (std::all_of(used.begin(), used.end(), [](int material) { return material == noMaterial; }))
@@ -57,7 +57,7 @@ static void giveMaterials(__VN_Model *model, const WavefrontFile &file, const st
             used[i] == noMaterial ? VN_materialAllocate() : makeMaterial(file.materials[used[i]]);
 }
 
-// Where the smoothing group changes, the edge is hard.
+// Makes edges hard between polygons of different smoothing groups.
 static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
 {
     constexpr uint16_t hard = 0x8 | 0x10;
@@ -70,12 +70,12 @@ static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
     VN_meshComputesVertexNormal(mesh, -1);
 }
 
-// Renders give all corners that meet at a soft edge one normal: where the file's differ, the edge is hard.
+// Makes edges hard where the file has different normals. At a soft edge, renders would use one normal for all corners.
 static void hardenByNormals(VN_Mesh *mesh)
 {
     constexpr uint16_t hard = 0x8 | 0x10;
-    constexpr float same = 0.9999f; // cosine; files round their normals
-    std::vector<std::array<const VN_Vector *, 2>> known(mesh->nbEdges + 1); // at both ends of each edge
+    constexpr float same = 0.9999f; // cosine of the largest difference, since files contain rounded normals
+    std::vector<std::array<const VN_Vector *, 2>> known(mesh->nbEdges + 1); // the normals at both ends of each edge
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         for (int k = 0; k < polygon.nbNodes; ++k) {
@@ -91,7 +91,8 @@ static void hardenByNormals(VN_Mesh *mesh)
     }
 }
 
-// Some files have them of no length, or no numbers, which were read as 0. These corners would be black.
+// Corners whose normal has no length would be black, so they get the polygon's normal. Some files have such normals, or
+// invalid numbers, which are read as 0.
 static void giveMissingNormals(VN_Mesh *mesh)
 {
     for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon)
@@ -100,8 +101,8 @@ static void giveMissingNormals(VN_Mesh *mesh)
                 corner->normal = polygon->normal;
 }
 
-// False: some polygons can't be joined to their neighbours, or several surfaces meet in one vertex. Nobody has to know, since
-// that is mended.
+// Connects the polygons of a mesh. False: some can't be connected to their neighbours, or several surfaces meet in one
+// vertex. The caller corrects this, so the user isn't told.
 static bool areJoined(VN_Mesh *mesh, bool newNormals)
 {
     struct Silence {
@@ -111,7 +112,8 @@ static bool areJoined(VN_Mesh *mesh, bool newNormals)
     return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
 }
 
-// turn(corners) where the normals point to a polygon's back, and not just along it, as leaves have them from their crown
+// Calls turn(corners) for polygons whose normals point clearly to their back. Normals nearly parallel to a polygon, as
+// on leaves that have those of their crown, don't count
 template <class Turn>
 static void eachTurned(VN_Mesh *mesh, const Turn &turn)
 {
@@ -142,7 +144,7 @@ static void tellLostNormals(const WavefrontFile &file)
                         vn_andMore(count).c_str());
 }
 
-// Null: a corner has no vertex, which has been told.
+// Null: a corner has no vertex, and the user was told.
 static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &element,
                              std::vector<int> *materials)
 {
@@ -156,8 +158,8 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         highest = std::max(highest, corner.vertex);
     }
 
-    // Only vertices that are used come along, in the order of their first use. A file may have many small elements:
-    // the tables are for the element's own range.
+    // The mesh only gets vertices that are used, in the order of their first use. The tables cover only the range of
+    // this element, since a file may have many small ones.
     std::vector<int> number(highest - lowest + 1, -1), lastFace(number), used;
 
     vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
@@ -177,7 +179,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         for (int k = 0; k < face.count; ++k) {
             const WavefrontCorner &corner = element.corners[face.first + k];
             VN_Node &node = polygon.nodes[k];
-            // A mesh has no polygon that comes to a vertex twice: the second time it gets one of its own there.
+            // Polygons of a mesh can't contain a vertex twice, so the second corner gets a vertex of its own.
             int &known = number[corner.vertex - lowest];
             if (known < 0 || lastFace[corner.vertex - lowest] == i) {
                 known = int(used.size());
@@ -212,7 +214,7 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
         made.reset(vn_allocated(vn_orderMeshByMost(mesh)));
         mesh = made.get();
         VN_meshUpdateNodes(mesh, !allNormals);
-        if (allNormals) // they were made of a turned polygon
+        if (allNormals) // the normals belong to the polygon before it was turned
             eachTurned(mesh, [](std::span<VN_Node> corners) {
                 for (VN_Node &corner : corners)
                     corner.normal = -corner.normal;
@@ -286,7 +288,7 @@ static VN_Spline *makeSpline(const WavefrontFile &file, const WavefrontElement &
     return spline;
 }
 
-// Null: it can't be made, which has been told. Without a name yet.
+// Returns a model without a name. Null: it can't be created, and the user was told.
 static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &element, bool orderMeshes)
 {
     std::vector<int> materials;
@@ -336,7 +338,7 @@ namespace
 {
 struct Branch {
     const WavefrontGroup *group;
-    __VN_Model *model; // null: it has one element, and gives it its name
+    __VN_Model *model; // null: the group has only one element, whose model gets its name
     bool placed;
 };
 } // namespace
@@ -346,7 +348,7 @@ static bool holds(const Branch &branch, int element)
     return std::binary_search(branch.group->elements.begin(), branch.group->elements.end(), element);
 }
 
-// Smaller groups lie in the first larger one that has their first element.
+// Each group becomes a child of the next larger group that contains its first element.
 static std::vector<Branch> makeBranches(const WavefrontFile &file)
 {
     std::vector<Branch> branches;
@@ -365,7 +367,7 @@ static std::vector<Branch> makeBranches(const WavefrontFile &file)
     return branches;
 }
 
-// The first branch of each element that has a model, or that has none; -1 none
+// For each element the first branch that has a model, or with withModel false the first without one; -1: none
 static std::vector<int> firstBranches(const std::vector<Branch> &branches, size_t elements, bool withModel)
 {
     std::vector<int> first(elements, -1);
@@ -384,7 +386,7 @@ static std::string numbered(const std::string &base, int number)
     return base + ending;
 }
 
-// Null models that hold nothing but one model give way to it.
+// Removes null models at the top that have only one child.
 static __VN_Model *withoutLoneFathers(__VN_Model *root)
 {
     const auto lone = [](const __VN_Model *model) {
@@ -402,7 +404,7 @@ static __VN_Model *withoutLoneFathers(__VN_Model *root)
 
 namespace
 {
-// What is read so far; it goes unless it is taken
+// The models that were created so far. They are freed unless the caller takes `root`
 struct Hierarchy {
     __VN_Model *root = vn_allocated(VN_modelAllocate(nullptr));
     std::vector<Branch> branches;

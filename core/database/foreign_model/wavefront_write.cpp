@@ -38,12 +38,12 @@ WavefrontWriter::WavefrontWriter(const char *name, const __VN_Model *root) : roo
 
 WavefrontWriter::~WavefrontWriter() = default;
 
-// --- words
+// --- text
 
-// With six digits, which is as exact as a float of any size that a scene has.
+// Writes six decimals, which is precise enough for coordinates of scenes.
 static void append(std::string &text, std::initializer_list<double> values)
 {
-    char digits[384]; // for the largest number there is
+    char digits[384]; // large enough for any number
     for (const double value : values) {
         text += ' ';
         const double written = std::isfinite(value) ? value : 0;
@@ -58,7 +58,7 @@ static void append(std::string &text, int value)
     text.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
 }
 
-// A blank would end it.
+// Replaces blanks, since names end at a blank.
 static std::string asWord(const char *name)
 {
     std::string word = VN_utf8FromLatin(name);
@@ -125,14 +125,14 @@ static std::string describe(const std::string &name, const __VN_Material &materi
              shading == VN_SHADING_CONSTANT || shading == VN_SHADING_VERTEX_COLOUR ? 0
              : shading == VN_SHADING_LAMBERT                                       ? 1
                                                                                    : 2);
-    char opacity[32] = ""; // whole, where none is written
+    char opacity[32] = ""; // empty: opaque
     if (material.transp != 0)
         snprintf(opacity, sizeof opacity, "d %.4f\n", 1 - material.transp);
 
     return "newmtl " + name + "\n" + opacity + text;
 }
 
-// Others of the same name get a "*" behind it.
+// Different materials with the same name get a "*" at the end.
 void WavefrontWriter::material(const __VN_Material *material)
 {
     const std::string usual = "default_white";
@@ -161,7 +161,7 @@ void WavefrontWriter::material(const __VN_Material *material)
 
 // --- meshes
 
-// A normal stands upright on its surface in the world, too: it goes by the cofactors of the matrix.
+// Normals are transformed by the cofactors of the matrix, so that they stay perpendicular to the surface.
 static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
 {
     const auto &m = vn_geometryPlace(model);
@@ -191,7 +191,7 @@ static bool hasTexturePlaces(const VN_Mesh *mesh)
     return false;
 }
 
-// One number for each corner: neighbours share a normal that is the same
+// Returns one index for each corner. Successive corners with equal normals share one
 std::vector<int> WavefrontWriter::normals(const __VN_Model *model, const VN_Mesh *mesh)
 {
     vn_meshNeedCornerNormals(mesh);
@@ -217,7 +217,8 @@ std::vector<int> WavefrontWriter::normals(const __VN_Model *model, const VN_Mesh
     return numbers;
 }
 
-// One number for each corner, or none at all. Polygons that meet without a seam have one place in the texture there.
+// Returns one index for each corner, or none if there are no textures. Polygons that meet without a seam share
+// coordinates.
 std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
 {
     struct Place {
@@ -244,7 +245,8 @@ std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
     return numbers;
 }
 
-// Its corners have normals of their own. Programs that make normals anew go by smoothing groups.
+// Whether the corners have other normals than the polygon. It is written for programs that compute normals from
+// smoothing groups.
 static bool isRounded(const VN_Polygon &polygon)
 {
     constexpr float same = 0.9999f; // cosine
@@ -253,7 +255,8 @@ static bool isRounded(const VN_Polygon &polygon)
     });
 }
 
-// Whose materials it shows. What an instance shows inherits them where its master hangs before it does where it stands itself
+// The model whose materials this one uses. Models of an instance inherit materials from the ancestors of their master
+// before they inherit from those of the instance
 static const __VN_Model *wearerFor(const __VN_Model *model)
 {
     for (; model && model->nbMtrl == 0; model = model->father) {
@@ -384,7 +387,7 @@ static bool hasHoles(const VN_Mesh *mesh)
     return false;
 }
 
-// A patch has one basis there, and none for straight lines.
+// The format has one basis for both directions of a patch, and none for linear ones.
 static bool staysPatch(const VN_Patch *patch)
 {
     if (patch->uType == patch->vType && patch->uType != VN_SPLINETYPE_LINEAR)
@@ -410,7 +413,7 @@ bool vn_hasSurfaceOrCurve(const __VN_Model *model)
     return hasOwnGeometry(model) || model->role == VN_ALGO_INSTANCE;
 }
 
-// What it shows, in its own place and by its own name
+// Writes the models of the master at the place of the instance and under its name
 bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &options)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
@@ -420,7 +423,7 @@ bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &
 
     VN_expandCopyInfoFromInstance(instance, shown);
     VN_strSet(&shown->name, instance->name);
-    shown->father = instance->father; // for the names of its groups
+    shown->father = instance->father; // its groups include the names of these ancestors
     bool added = false;
     for (__VN_Model *model = shown; model; model = VN_modelNextSon(shown, model))
         if (hasOwnGeometry(model))
@@ -504,17 +507,17 @@ static bool cannotCreate(const std::string &file)
     return false;
 }
 
-// Without its name, so that the older file still stands
+// Writes to the temporary file, so the older file stays for now
 static bool write(const NewFile &file, const std::string &text)
 {
     return file.file() && fwrite(text.data(), 1, text.size(), file.file()) == text.size() &&
            fflush(file.file()) == 0;
 }
 
-// Some disks of other machines tell only now that they are full.
+// Some network disks only report now that they are full.
 static bool isOnDisk(const NewFile &file)
 {
-    return fsync(fileno(file.file())) == 0 || errno == EINVAL || errno == EROFS; // no file, but a device
+    return fsync(fileno(file.file())) == 0 || errno == EINVAL || errno == EROFS; // the target is no file, but a device
 }
 
 bool WavefrontWriter::open(const std::string &to)
@@ -544,7 +547,7 @@ bool WavefrontWriter::close()
     if (library.empty())
         return (write(*file, text + statements) && file->keep()) || cannotCreate(path);
 
-    // An older model needs its older materials: both are replaced, or none.
+    // Both files are replaced or neither, since an older model needs its older materials.
     text += "mtllib " + std::string(VN_shortName(materials.c_str())) + "\n\n";
     NewFile target(materials.c_str());
     if (!write(target, library) || !isOnDisk(target))

@@ -1,4 +1,4 @@
-// From the type of an f-curve to the attribute that it animates.
+// Finds the attribute that a type of f-curve animates.
 
 #include "core/database/attdict.h"
 
@@ -47,7 +47,7 @@ int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType)
     return found != end && found->id == fcvType ? found - first : -1;
 }
 
-// null for the custom curve and unknown types
+// null: custom curve or unknown type
 static VN_FcvIndexEntry *entryOf(VN_AttributeDict *atd, int fcvType)
 {
     const int place = fcvType == VN_FCV_CUSTOM_VALUE ? -1 : VN_attdictFindFcurve(atd, fcvType);
@@ -111,8 +111,8 @@ int VN_attdictGetChapidFromFcurve(VN_AttributeDict *atd, int fcvType)
                                                : VN_reldictGetRelChapGrp(&VN_RD, attrib.id, nullptr);
 }
 
-// The rule, among those of the attribute's relation type, that ties a curve of this type to its element: paths
-// have two rules before it, quick stretch one.
+// The number of the rule that connects a curve of this type with its element, among the rules of the attribute's
+// relation type. For paths it is the third rule, for quick stretch the second.
 static int ruleOfCurve(int fcvType)
 {
     if ((fcvType >= VN_FCV_NODE_CURVE_FITTING_SCALING_X &&
@@ -155,7 +155,7 @@ int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name)
             return entry.id;
     }
 
-    // Names in older files.
+    // Names that older files use.
     static const struct {
         const char *name;
         int type;
@@ -170,7 +170,7 @@ int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name)
     return -1;
 }
 
-// null when there is none, or it has no curve
+// null: no such attribute, or it has no curve
 static const VN_Attribute *animatedById(const VN_AttributeDict *atd, int attribId)
 {
     for (int i = 0; atd && i < atd->nbAttribs; ++i)

@@ -1,5 +1,5 @@
-// OPERATOR sections: an operator makes result elements from argument elements, and may have attributes. They
-// stand in the relation resource file and, with other fields, in the description files of custom effects.
+// OPERATOR sections. An operator creates or changes result elements by argument elements, and may have attributes. Such
+// sections are in the relation resource file and, with other fields, in the description files of custom effects.
 
 #include "core/database/reldict.h"
 
@@ -29,10 +29,10 @@ struct Param {
     char *name = nullptr;
     int chapter = 0, group = 0;
     int rank = 50;
-    int fanout = 1;          // of the parameter, in an effect
-    int maxFanout = noLimit; // of the relation
+    int fanout = 1;          // most elements for the parameter, in an effect
+    int maxFanout = noLimit; // most relations
     int dopeDisp = 0;
-    int attr1 = 0, attr2 = 0; // update attributes
+    int attr1 = 0, attr2 = 0; // attributes for the update list
     int scope = VN_SCOPE_NODE;
     VN_AttribCond *cond = nullptr;
     char *message = nullptr;
@@ -77,11 +77,11 @@ class OperatorReader
     int rank = 50;
     int render = 0;
     std::vector<Param> results, arguments;
-    __VN_AttribGroup *group = nullptr; // of the operator's attributes
+    __VN_AttribGroup *group = nullptr; // contains the operator's attributes
 };
 } // namespace
 
-// The rules of an effect's operator point to these for the life of the process.
+// Keeps a record for the life of the process, since the rules of an effect's operator point to it.
 template <class Record>
 static Record *keep(Record *record)
 {
@@ -102,7 +102,7 @@ static bool refuseAloud(const char *reason)
     return refuse(reason);
 }
 
-// Words about scope, number of uses, kind and rendering; only the last has an effect.
+// Words for scope, number of uses, kind and rendering. Only the last has an effect.
 static bool isHeaderWord()
 {
     static const char *const words[] = {
@@ -112,7 +112,7 @@ static bool isHeaderWord()
     return std::any_of(std::begin(words), std::end(words), vn_isWord);
 }
 
-// Leaves the first word of the lines in VN_dbInToken.
+// Afterwards VN_dbInToken contains the first word of the lines.
 bool OperatorReader::readHeader()
 {
     if (custom) {
@@ -145,7 +145,7 @@ bool OperatorReader::atLine() const
     return vn_isWord("RES") || vn_isWord("ARG") || vn_isWord("OAT") || (custom && vn_isWord("NEWRES"));
 }
 
-// Passes over words to the next line or the end of the operator; starts with the word in hand.
+// Skips words until the next line or the end of the operator, beginning with the current word.
 bool OperatorReader::nextLine()
 {
     for (;;) {
@@ -218,7 +218,7 @@ bool OperatorReader::readParam(Param *param, bool argument)
            vn_readNumber(file, &param->attr2) && VN_fileTokenRead(file);
 }
 
-// What an effect may add to a parameter: scope, condition, the prompt for its pick, and how many it takes.
+// Reads the options of a parameter in an effect: scope, condition, prompt for picking, and number of elements.
 bool OperatorReader::readExtras(Param *param)
 {
     if (!VN_fileTokenRead(file))
@@ -238,7 +238,7 @@ bool OperatorReader::readExtras(Param *param)
         return true;
     }
     if (first == '"') {
-        // Words joined by single blanks, up to the one that ends with the quote.
+        // The message consists of words up to the one that ends with a quote. They are joined by single blanks.
         std::string message;
         bool closed = false;
         while (!closed && VN_fileTokenRead(file)) {
@@ -254,7 +254,7 @@ bool OperatorReader::readExtras(Param *param)
     return readFanout(param);
 }
 
-// MAX and a number, or nothing: then the word belongs to the next line.
+// Reads MAX and a number. Any other word belongs to the next line.
 bool OperatorReader::readFanout(Param *param)
 {
     const long place = ftell(file);
@@ -285,7 +285,7 @@ bool OperatorReader::readResult()
     if (!readParam(&result, false))
         return refuse("Error reading operator result in .cus file");
 
-    // A name may stand for several groups of one chapter.
+    // One name may be used for several groups of the same chapter.
     auto clashes = [&](const Param &other) {
         return strcmp(other.name, result.name) == 0 &&
                (other.isNew != result.isNew || other.chapter != result.chapter ||
@@ -304,7 +304,7 @@ bool OperatorReader::readArgument()
     if (!readParam(&argument, true))
         return refuse("Error reading operator argument in .cus file");
 
-    // It may share its name with a result that exists before, as one element can be both.
+    // An argument may have the name of an existing result, since one element can be both.
     auto sameName = [&](const Param &other) { return strcmp(other.name, argument.name) == 0; };
     auto clashes = [&](const Param &other) {
         return sameName(other) && (other.chapter != argument.chapter || other.group == argument.group);
@@ -320,7 +320,7 @@ bool OperatorReader::readArgument()
     for (const Param &result : results) {
         addRule(result, argument);
         if (!custom)
-            break; // the results of a resource file share their relations
+            break; // all results in a resource file share their relations
     }
     return true;
 }
@@ -348,7 +348,7 @@ void OperatorReader::addRule(const Param &result, const Param &argument)
                           argument.attr2, 1, custom ? &info : nullptr, render);
 }
 
-// Attributes of an effect lie in a group of its own below that of its module.
+// The attributes of an effect are in a group of their own below the group of its module.
 void OperatorReader::settleGroup()
 {
     if (!custom) {
@@ -381,7 +381,7 @@ bool OperatorReader::readAttribute()
         }
     vn_attdictAddAttribute(atd, group, &attrib);
 
-    // Shapes, clusters and lattices hold their own curves, else the result does.
+    // Curves belong to the argument if it is a shape, cluster or lattice, else to the result.
     if (custom || results.empty())
         return true;
     int chapter = results[0].chapter;

@@ -1,5 +1,5 @@
-// The relation resource file: enumerated types, the attributes of elements with the f-curves that animate them,
-// and the types of relations. Files of before version 3.49 are a plain table of relation rules.
+// The relation resource file: enumerated types, the attributes of elements with their f-curves, and the types of
+// relations. Files older than version 3.49 are a plain table of relation rules.
 
 #include "core/database/reldict.h"
 
@@ -43,7 +43,7 @@ static void readEnumTypes(VN_EnumValDict *evd, FILE *file)
 
 namespace
 {
-// What the lines of an ELEMENT or SUBELEMENT block belong to.
+// The owner of the lines in an ELEMENT or SUBELEMENT block.
 struct Block {
     __VN_AttribGroup *group = nullptr;
     int chapter = -1;
@@ -94,7 +94,7 @@ static void readSubGroup(FILE *file, __VN_AttribGroup *group)
         free(name);
 }
 
-// An attribute, and the relation that ties its curves to an element. False when the file ends in the line.
+// Reads an attribute and the relation that connects its curves with an element. False: the file ends within the line.
 static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *file, const Block &block)
 {
     VN_Attribute attrib;
@@ -102,7 +102,7 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
         VN_error(VN_ERR_ERROR, "Error reading attribute in .cus file");
         return false;
     }
-    if (!block.group) { // nobody declared it
+    if (!block.group) { // the group wasn't declared
         vn_freeAttribute(&attrib);
         return true;
     }
@@ -115,7 +115,7 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
     return true;
 }
 
-// A block starts with its attributes; what stands before the first one is passed over.
+// Reads a block. Everything before its first attribute is skipped.
 static bool readBlock(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
 {
     const Block block = vn_isWord("ELEMENT") ? readTopBlock(atd, file) : readSubBlock(dict, atd, file);
@@ -165,7 +165,7 @@ int VN_reldictReadNewRelations(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDi
     return readOperators(dict, rd, atd, file);
 }
 
-// One rule of the table, whose id is in VN_dbInToken. False when the file ends in it.
+// Reads one rule of the table, whose id is in VN_dbInToken. False: the file ends within the rule.
 static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool withAttributes)
 {
     const int id = atoi(VN_dbInToken);
@@ -184,7 +184,7 @@ static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool with
         group = whole ? vn_wordToGroup() : -1;
     }
 
-    // Rank, fan-out, dope-sheet display, two update attributes and a number that nobody needs.
+    // Rank, fan-out, dope-sheet display, two update attributes, and a number that isn't used.
     int numbers[6] = {};
     for (int i = 0; i < (withAttributes ? 6 : 3); ++i)
         whole = whole && vn_readNumber(file, &numbers[i]);

@@ -143,8 +143,8 @@ static int wordToAccess()
            (strchr(VN_dbInToken, 'A') ? VN_ACCESS_ANIMATE : 0);
 }
 
-// FLT, INT ..., or ENM with the name of its enumerated type in parentheses. Only the word itself may be in
-// small letters.
+// Reads FLT, INT ..., or ENM with the name of its enumerated type in parentheses. anyCase allows small letters, but not
+// in the name of the type.
 static void wordToType(VN_Attribute *attrib, bool anyCase)
 {
     static const struct {
@@ -169,7 +169,7 @@ static void wordToType(VN_Attribute *attrib, bool anyCase)
     }
 }
 
-// One bound, a VN_BoundKind: an advisory one stands behind "~".
+// Reads one bound and returns its VN_BoundKind. Advisory bounds begin with "~".
 static int readBound(std::string_view text, float *bound)
 {
     if (text.empty())
@@ -181,7 +181,7 @@ static int readBound(std::string_view text, float *bound)
     return advisory ? VN_BOUND_ADVISORY : VN_BOUND_HARD;
 }
 
-// A range such as [0,1], (0,360) or [~-1,]. False when it is none; the attribute then has no bounds.
+// Reads a range such as [0,1], (0,360) or [~-1,]. False: it isn't a range, and the attribute has no bounds.
 static bool readRange(std::string_view text, VN_Attribute *attrib)
 {
     const size_t comma = text.find(','), open = text.find_first_of("[(");
@@ -198,7 +198,7 @@ static bool readRange(std::string_view text, VN_Attribute *attrib)
     attrib->minKind = lower == "~" ? 0 : readBound(lower, &attrib->min);
     attrib->maxKind = readBound(upper, &attrib->max);
 
-    // Bounds that don't belong to the range are kept as the nearest that do.
+    // Bounds that are excluded from the range are replaced by the nearest value within it.
     const float step = attrib->type == VN_TYP_FLOAT ? 0.0001f : attrib->type == VN_TYP_INTEGER ? 1.0f : 0.0f;
     if (attrib->minKind && !attrib->minIncl)
         attrib->min += step;
@@ -207,7 +207,7 @@ static bool readRange(std::string_view text, VN_Attribute *attrib)
     return true;
 }
 
-// `count` pieces, several of them in a word when commas join them; `store` takes each with its place.
+// Reads `count` pieces, which are separated by commas or blanks. store() gets each piece and its index.
 template <class Store>
 static bool readList(FILE *file, int count, Store store)
 {
@@ -221,7 +221,7 @@ static bool readList(FILE *file, int count, Store store)
     return true;
 }
 
-// A text in quotes, which may be longer than a word and hold line ends; null when something else follows.
+// Reads a text in quotes, which may be long and contain line breaks. Null: the next word is no quoted text.
 static char *readDescription(FILE *file)
 {
     const int first = VN_fileSkipBlanks(file);
@@ -260,7 +260,7 @@ static bool readTypeAndRange(FILE *file, VN_Attribute *attrib, bool brief)
     return true;
 }
 
-// The relation that ties the curves to their element, the curves themselves, and a description.
+// Reads the relation that connects the curves with their element, the curves, and a description.
 static bool readCurves(FILE *file, VN_Attribute *attrib)
 {
     if (!VN_fileTokenRead(file))
@@ -281,7 +281,7 @@ static bool readCurves(FILE *file, VN_Attribute *attrib)
     return true;
 }
 
-// Effects animate by one curve of their own, whatever they declare.
+// The attributes of effects always have one curve of their own, whatever the effect declares.
 static void setCustomCurve(VN_Attribute *attrib)
 {
     attrib->id = VN_REL_CUSTOM_EFFECT;

@@ -1,6 +1,6 @@
-// Queries about the operators of custom effects. All of them are VN_REL_CUSTOM_EFFECT, and each is a run of rules:
-// one block for each argument, in it one rule for each result. A result, or an argument, that acts on several
-// relation groups stands there several times under one name: its instances.
+// Information about the operators of custom effects. All of them have the id VN_REL_CUSTOM_EFFECT, and each is a
+// sequence of rules: a block for each argument with a rule for each result. A result or argument that uses several
+// relation groups has several rules with the same name, its instances.
 
 #include "core/database/reldict.h"
 
@@ -35,8 +35,8 @@ static bool sameArgument(const VN_RelRule &a, const VN_RelRule &b)
     return a.dstGroup == b.dstGroup && isSame(a.cus.argName, b.cus.argName);
 }
 
-// How many rules follow each other from rule i, `step` apart, that belong to its operator and for which
-// `match` (rule i, that rule) holds. 0 when i is no operator's rule.
+// Counts the rules from rule i on, `step` apart, that belong to the same operator and for which match(rule i, that
+// rule) is true. Stops at the first other rule. 0: rule i belongs to no operator.
 template <class Match>
 static int countRules(const VN_RelDict *rd, int i, int step, Match match)
 {
@@ -88,7 +88,7 @@ int VN_reldictGetNbArgInstances(VN_RelDict *rd, int i)
     });
 }
 
-// Counts the names in `count` rules from i, `step` apart: one more at each change.
+// Counts how many different names follow each other in `count` rules from i on, `step` apart.
 static int countNames(const VN_RelDict *rd, int i, int step, int count, char *VN_cusRelInfo::*name)
 {
     int names = count > 0;
@@ -118,7 +118,7 @@ int VN_reldictGetNextDistinctArg(VN_RelDict *rd, int i)
     return operatorRuleAt(rd, i) ? i + VN_reldictGetNbArgInstances(rd, i) * VN_reldictGetNbRes(rd, i) : -1;
 }
 
-// The first value that is not null among the instances, or null.
+// The first value among the instances that isn't null, or null.
 template <class Value>
 static Value firstOf(VN_RelDict *rd, int i, bool result, Value VN_cusRelInfo::*member)
 {
@@ -207,7 +207,7 @@ int VN_reldictOpParamInstanceGetGrp(VN_RelDict *rd, int i, int n, int result)
 int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, int rule, int *rank,
                                   int *fanout)
 {
-    // An effect that isn't installed here keeps its relations, for the machine where it is.
+    // If the effect isn't installed here, its relations are kept for machines where it is.
     const int first = data ? VN_reldictGetRelIndexFromName(rd, data->moduleName, data->effectName) : -1;
     if (first < 0) {
         *rank = 50;

@@ -1,5 +1,5 @@
-// Dependencies between the objects of a scene that no stored relation tells. The update sort needs them; most have
-// ids below 0, which no scene file knows.
+// Dependencies between objects that no stored relation describes. The update sort needs them. Most of them have ids
+// below 0, which never appear in files.
 
 #include "core/database/relation.h"
 
@@ -39,7 +39,7 @@ static bool isJoint(const __VN_Model *model)
     return model->type == VN_MODELTYPE_JOINT;
 }
 
-// A chain goes from first child to first child and ends with its effector. What else hangs on it follows them.
+// The first children of a chain lead to its effector. Makes another child of a joint wait for this effector.
 void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add)
 {
     __VN_Model *effector = joint->son;
@@ -57,8 +57,8 @@ static void relateToChainRoot(VN_ElemDict *dict, __VN_Model *model, bool add)
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_IK_GOAL);
 }
 
-// Whoever follows a joint, by a constraint or an expression, also waits for its effector: this turns the joint once more. Not
-// so joints of the same chain, on which the effector hangs.
+// A model that follows a joint by a constraint or an expression also waits for the joint's effector, since evaluating
+// the effector turns the joint once more. Joints of the same chain don't wait, since the effector depends on them.
 static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model, bool add)
 {
     static const struct {
@@ -95,8 +95,8 @@ static bool headsEnvelope(__VN_Model *model)
            VN_mainGlobEnv(model);
 }
 
-// The last model that moves a part of a skeleton: a joint moves with its chain unless something else holds it, and
-// an effector that has a next chain leaves it to that.
+// Whether the model is the last one that moves its part of a skeleton. Joints are moved by their chain unless they have
+// a constraint of their own, and an effector that has a next chain isn't the last one.
 static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
 {
     if (isJoint(model)) {
@@ -132,7 +132,7 @@ static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton, bool add)
 
 // Hierarchies
 
-// Relates a model with those below it that the relation is about, itself included.
+// Relates a model with all models below it to which the relation applies, including itself.
 static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
 {
     for (const VN_TreeElem &node : vn_elemdictTree(dict, top)) {
@@ -151,7 +151,7 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
                  !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
                                   VN_cid.id[VN_CHAP_MODELS])
                       .empty())
-            relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from others below, so it comes first
+            relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from other models below, so it comes first
         else
             relate(from, to, id);
     }
@@ -173,7 +173,7 @@ static bool isOnPlane(VN_ElemDict *dict, const __VN_Elem *elem)
     return headHolds(dict, elem, VN_REL_BOUND_PLANE) || headHolds(dict, elem, VN_REL_PIVOT_PLANE);
 }
 
-// Below another one that does, a model is a part of him.
+// Whether a model rests on a plane itself. If an ancestor also rests on a plane, the model only moves with it.
 static bool restsByItself(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_Model *model)
 {
     if (!isOnPlane(dict, elem))
@@ -210,7 +210,7 @@ static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model
         relateTree(dict, elem, VN_REL_ORDER_SHAPE_MODEL);
 }
 
-// The master of an instance is evaluated though it is hidden, and so are those below it.
+// The master of an instance and its descendants are evaluated even if they are hidden.
 static void markMaster(__VN_Model *model)
 {
     if (model->dependMark)
@@ -221,8 +221,8 @@ static void markMaster(__VN_Model *model)
         son->dependMark = 1;
 }
 
-// Ids below 0 exist for one sort only, so all of them go. The side that may hold thousands is emptied as a whole;
-// else each of these would be looked for among all the others.
+// Relations with ids below 0 only exist during one sort, so all of them are removed. They are removed from the side
+// that may have thousands, since searching for each one from the other side would take too long.
 static void removeOrderRelations(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     auto isImplicit = [](const VN_Relations &side) {

@@ -1,5 +1,5 @@
-// Renderers work on a dictionary of their own. Here its objects get their materials, textures and shader instances,
-// as relations only: the objects stay as they are, and so do the scene's elements.
+// Renderers use a dictionary of their own. These functions give its objects materials, textures and shader instances by
+// relations only. The objects themselves and the scene's elements don't change.
 
 #include "core/database/sceneelem.h"
 
@@ -23,7 +23,7 @@
 
 namespace
 {
-// One way in which an object uses another.
+// A type of relation by which one object uses another.
 struct Use {
     int id;
     VN_ChapKind owner, used;
@@ -210,7 +210,7 @@ void VN_dictRemoveT3dLclRelation(VN_ElemDict *dict, int material)
     removeFirst(dict, materialTexture3D, element(dict, VN_CHAP_MATERIALS, material));
 }
 
-// --- the materials and textures of one element for another
+// --- copying materials and textures from one element to another
 
 static void copyUses(VN_ElemDict *dict, const Use &use, const __VN_Elem *from, const __VN_Elem *to,
                      size_t limit)
@@ -237,9 +237,9 @@ void VN_dictCopyTexture3dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to)
     copyUses(dict, modelTexture3D, from, to, 1);
 }
 
-// --- what the user attaches
+// --- attaching materials and textures for the user
 
-// The material that new local textures go to.
+// The material that gets new local textures.
 static __VN_Elem *currentMaterial(VN_ElemDict *dict, const __VN_Elem *model)
 {
     const auto *object = model ? static_cast<__VN_Model *>(model->data) : nullptr;
@@ -306,7 +306,7 @@ static void relateMaterial(VN_ElemDict *dict, int model, const __VN_Elem *elem)
                            material->shadowShader);
 }
 
-// The order of the relations is that of the model's materials, so all are made anew.
+// The order of the relations is that of the model's materials, so all of them are created again.
 static void replaceMaterial(VN_ElemDict *dict, int model, std::vector<__VN_Elem *> materials, size_t place,
                             __VN_Elem *material)
 {

@@ -1,4 +1,4 @@
-// New objects get their elements: a name, the object, its graph node, and the relation to its owner.
+// Creates the elements of new objects, with name, object, graph node, and the relation to the owner.
 
 #include "core/database/sceneelem.h"
 
@@ -29,7 +29,7 @@
 
 int32_t VN_addInDictionary = 1;
 
-// The thread's dictionary, or null while nothing is to be added.
+// The thread's dictionary, or null if nothing is to be added.
 static VN_ElemDict *openDictionary()
 {
     return VN_addInDictionary ? vn_currentDict() : nullptr;
@@ -46,13 +46,13 @@ static void relate(VN_ElemDict *dict, int source, int dest, int id)
     VN_elemdictAddRelation(dict, &VN_RD, source, dest, id, 1, 0);
 }
 
-// Gives an object with an owned name one that is free in its chapter.
+// Gives an object a name that is free in its chapter. The object owns its name.
 static void makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char **name, const char *base)
 {
     VN_strSet(name, VN_elemdictGetNewName(dict, VN_cid.id[kind], base));
 }
 
-// The same for a name of fixed size, which loses what is too long. The answer is whole: it is the element's.
+// The same for a name of fixed size, which may be cut. The returned name isn't cut, and is used for the element.
 template <size_t size>
 static std::string makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char (&name)[size])
 {
@@ -102,7 +102,7 @@ void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, in
 
 // Cameras and lights
 
-// The interest gets an element of its own, which heads the pair.
+// Gives the interest an element of its own, which is the parent of the pair.
 static int addInterest(VN_ElemDict *dict, VN_ChapKind kind, const char *base, __VN_GrafNode *interest,
                        int object, int relation)
 {
@@ -127,7 +127,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
     const int index = addElement(dict, VN_CHAP_CAMERAS, nullptr, camera->name, camera, node);
     const int head = addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, VN_REL_CAMERA_PAIR);
 
-    // In the schematic the camera hangs below its interest, or to the right of it.
+    // The schematic view shows the camera below its interest or to the right of it.
     __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], index);
     __VN_Elem *headElem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], head);
     if (elem && headElem) {
@@ -166,7 +166,7 @@ int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
 
     const std::string name = rename ? makeUnique(dict, VN_CHAP_MATERIALS, material->name) : material->name;
     material->glId = addElement(dict, VN_CHAP_MATERIALS, nullptr, name.c_str(), material, node);
-    material->dirty = 1; // one that comes back with undo has another number now
+    material->dirty = 1; // a material that undo restores may have another number now
     return 1;
 }
 
@@ -221,7 +221,7 @@ void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave)
         elem->grafNode = node;
 }
 
-// An element named after the model's, whose prefix it shares, with the relation from the model.
+// Adds an element named after the model, with its prefix and a relation from the model.
 static void addPart(__VN_Model *model, VN_ChapKind kind, const std::string &ending, void *object,
                     int relation)
 {

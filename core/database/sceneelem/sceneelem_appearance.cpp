@@ -1,4 +1,5 @@
-// Who wears which material and texture, which models a light shines on, and which model a wave deforms.
+// Relations between models and their materials and textures, selective lights and their models, and waves and their
+// models.
 
 #include "core/database/sceneelem.h"
 
@@ -11,7 +12,7 @@
 #include "core/model/graflist.h"
 #include "core/model/schematic.h"
 
-static const int relayout = 20; // schematic operation after a link
+static const int relayout = 20; // operation of the schematic view after a link
 
 static int indexOf(VN_ChapKind kind, void *object)
 {
@@ -44,14 +45,14 @@ static void relax(int source, int dest, int id)
         VN_elemdictRemoveRelationPair(dict, &VN_RD, source, dest, id, 1, 0);
 }
 
-// The schematic shows the new link.
+// Makes the schematic view show a new link.
 static void showLink(__VN_Elem *elem, VN_ChapKind kind)
 {
     if (!vn_schematicNoRefreshFlag)
         VN_schematicHierOperation(nullptr, vn_currentDict(), elem, VN_cid.id[kind], relayout);
 }
 
-// A material is shown below the first model that wears it, or alone.
+// The schematic view shows a material below the first model that uses it, or alone.
 static void showMaterialLink(__VN_Material *material)
 {
     __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
@@ -112,7 +113,7 @@ void VN_edModelSetLTexture2D(__VN_Material *material, __VN_LclMap *texture)
 
 void VN_edModelRelaxLTexture2D(__VN_Material *material, __VN_LclMap *texture)
 {
-    // Stored scenes may tie a reflection map by a relation of its own, beside the plain one or in its place.
+    // Scenes may contain another relation for reflection maps, in addition to the usual one or in its place.
     for (const int id : {VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE})
         relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES2D, texture), id);
 }

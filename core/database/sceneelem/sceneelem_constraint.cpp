@@ -1,4 +1,4 @@
-// Constraints and dynamics: which object is held, moved or turned by which.
+// Constraints and dynamics: relations between objects that hold, move or turn each other.
 
 #include "core/database/sceneelem.h"
 
@@ -17,7 +17,8 @@
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
-// The relation says on the head of a pair whether the camera, or light, or its interest is held.
+// Both constraints of a camera or light are stored at its interest. The relation tells whether the object or its
+// interest is constrained.
 static int constraintRelation(VN_GrafType type, int kind)
 {
     if (vn_graftypeIsModel(type))
@@ -41,7 +42,7 @@ __VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index)
     }
 }
 
-// An interest is followed by its own element, all else by the first one of the object.
+// The index of an interest is that of its own element. For other objects it is that of their first element.
 static int targetIndex(void *target, VN_GrafType type)
 {
     int index = -1;
@@ -92,7 +93,7 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
         VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1, id, VN_cid.id[VN_CHAP_MODELS]) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 
-    // Clusters that were moved need a geometry of their own no longer.
+    // Models whose clusters aren't moved any more don't need a separate deformed geometry.
     auto *model = static_cast<__VN_Model *>(deformed ? item : nullptr);
     if (model && !VN_isModelDeformed(model))
         VN_modelDeleteDefinition(model, 1);
@@ -162,7 +163,7 @@ static __VN_Elem *elementOf(void *item, int chapter)
     return nullptr;
 }
 
-// A curve may switch the relation on and off. Without one it holds all the time.
+// A curve may switch the relation on and off. Without a curve it is always on.
 static bool holdsAt(VN_ElemDict *dict, const VN_ARelation *rel, float time)
 {
     if (!rel->active)

@@ -1,5 +1,5 @@
-// What a model was made from: curves and surfaces that it follows when they change. Most of these relations are
-// kept twice, once for each thing of the generator that the model depends on.
+// Relations between models and the curves and surfaces from which they were made, so that they follow changes. Most of
+// these relations exist twice, once for each property of the generator on which the model depends.
 
 #include "core/database/sceneelem.h"
 
@@ -21,7 +21,7 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 
-// The relation owns its data from here on, so it goes when there is no relation.
+// Takes over `data`, which is freed if the relation can't be added.
 static void relate(int source, int dest, int id, int rule, void *data)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -29,7 +29,7 @@ static void relate(int source, int dest, int id, int rule, void *data)
         vn_relFreeData(id, VN_cid.id[VN_CHAP_MODELS], dest, data);
 }
 
-// The data lies with the first relation to the first generator. The others may be missing.
+// The data belongs to the first relation with the first generator. All other generators may be null.
 static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int count, int id, void *data)
 {
     for (int i = 0; i < count; ++i) {
@@ -84,7 +84,7 @@ void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *da
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
     relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
-    for (__VN_Model *each : {model, reference}) // either may follow
+    for (__VN_Model *each : {model, reference}) // either of them may depend on the other
         vn_invKinTakeAlong(each);
 }
 
@@ -140,7 +140,7 @@ void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster)
     relateCluster(model, cluster, VN_REL_MOVED_DEFINITION);
 }
 
-// Questions about it
+// Checking for relations
 
 static bool hasRelation(__VN_Model *model, int id)
 {
@@ -162,10 +162,10 @@ int VN_modelHasModellingRel(__VN_Model *model)
 int VN_modelHasSelfModellingRel(__VN_Model *model)
 {
     return hasRelation(model, VN_REL_INVERTED_MODEL) ||
-           hasRelation(model, 261); // files may hold the second, which nothing makes
+           hasRelation(model, 261); // files may contain relation 261, which is never created any more
 }
 
-// Giving a construction up
+// Removing construction relations
 
 static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, int fwd, int id)
 {
@@ -175,7 +175,7 @@ static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, int fwd, int id)
     return models;
 }
 
-// Deletes the generators that stand alone and that no other relation needs.
+// Deletes generators that are separate models and have no other relations.
 static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators)
 {
     bool inHierarchy = false;
@@ -221,7 +221,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
         return;
 
     for (__VN_Elem *made : relatedModels(elem, 0, id)) {
-        // A surface keeps its other trimming curves, and what else it is zipped to.
+        // A surface keeps its other trimming curves, and its relations with other surfaces to which it is zipped.
         const std::vector<__VN_Elem *> from = relatedModels(made, 1, id);
         const bool keepsOthers =
             id == VN_REL_SURFACE_ZIP ||
@@ -234,7 +234,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
             removeRelations(made->index, id);
         if (made->data)
             vn_zipMarkPoints(
-                static_cast<__VN_Model *>(made->data)); // one that is made anew has lost its marks
+                static_cast<__VN_Model *>(made->data)); // a surface that is computed again loses its marks
     }
     vn_zipMarkPoints(source);
 }

@@ -1,5 +1,5 @@
-// Elements that are deleted, restored, and leave their slots: of one object, and of a graph node with all that
-// belongs to it.
+// Deletes and restores elements and frees their slots, either for a single object or for a graph node and everything
+// that belongs to it.
 
 #include "core/database/sceneelem.h"
 
@@ -14,7 +14,8 @@
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model.h"
 
-// An element has come or gone. Scenes come back model by model: only what hangs below this one is counted anew
+// Updates the hierarchy after an element was added or removed. Undo restores scenes model by model, so only the
+// hierarchy below this element is updated
 static void sortAgain(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
@@ -23,8 +24,8 @@ static void sortAgain(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
         vn_elemlistHierChanged(&dict->chapters[chapter]);
 }
 
-// Its children become heads of their own hierarchies. Scenes are emptied model by model, so only these are counted
-// anew, not the whole chapter.
+// The children of a deleted element become roots. Scenes are emptied model by model, so only these children are
+// updated, not the whole chapter.
 static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
 {
     const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
@@ -55,7 +56,7 @@ static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data,
     elem->deleteState = VN_ELEM_LIVE;
 }
 
-// One step of the element. True when it came back, which the caller tells to sortAgain.
+// Changes the state of an element. True: it was restored, and the caller must call sortAgain.
 static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del, void *data,
                         __VN_GrafNode *node, int freeSlot)
 {
@@ -96,12 +97,12 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
     VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 0);
     VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 1);
 
-    // While nothing may be deleted the element stays, but its object goes all the same.
+    // If elements can't be deleted at the moment, the element stays, but loses its object.
     if (elem->deleteState != VN_ELEM_FREE)
         elem->data = nullptr;
 }
 
-// Frees the elements of a model and of all below it, and those of the brothers behind it.
+// Frees the elements of a model, its descendants, and its later siblings with theirs.
 static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -138,7 +139,7 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *
         sortAgain(dict, models, top);
 }
 
-// The spot light's own element comes back behind its interest's.
+// Restores the spot light's own element after that of its interest.
 static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interestIndex)
 {
     __VN_GrafNode *node = interest->next;
@@ -158,7 +159,7 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
     }
 }
 
-// What hangs on a graph node comes back with it.
+// Restores what belongs to a graph node.
 static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
 {
     if (vn_graftypeIsModel(node->type)) {
@@ -169,7 +170,7 @@ static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
         if (model && !model->father)
             VN_dbConvertModelInternals2DB(model, 1);
     } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS &&
-               node->type != VN_GRAF_SPOT) { // it follows its interest
+               node->type != VN_GRAF_SPOT) { // a spot light is restored with its interest
         if (auto *lig = static_cast<light *>(node->data); lig && lig->shader)
             VN_edAddUDF(lig, VN_cid.id[VN_CHAP_LIGHTS], lig->shader);
         if (node->type == VN_GRAF_SPOT_INTEREST)

@@ -1,4 +1,4 @@
-// Objects leave the scene: they are taken off whatever uses them, and their elements go.
+// Removes objects from the scene: their users lose them, and their elements are deleted.
 
 #include "core/database/sceneelem.h"
 
@@ -25,7 +25,7 @@ static std::vector<__VN_Elem *> usersOf(__VN_Elem *elem, int relation, VN_ChapKi
     return vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]);
 }
 
-// The element goes, with its node.
+// Deletes an element and its node.
 static void removeElement(VN_ChapKind kind, __VN_Elem *elem)
 {
     if (__VN_GrafNode *node = elem->grafNode) {
@@ -48,7 +48,7 @@ static void disposeMaterialShaders(const __VN_Material *material)
     VN_edDisposeUDF(material->shadowShader, VN_cid.id[VN_CHAP_SHADOW_SHADERS]);
 }
 
-// A reflection map has its shader among the environments.
+// The shader of a reflection map is in the chapter of environment shaders.
 static void disposeTextureShader(__VN_UDF *shader)
 {
     VN_edDisposeUDF(shader, VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS]);
@@ -61,7 +61,7 @@ int VN_edDisposeLight(light *lig)
     if (!dict || !lig)
         return 1;
 
-    // Its own element and the interest's: deleted ones aren't found again.
+    // The light's element and that of its interest, which must be found before they are deleted.
     const int lights = VN_cid.id[VN_CHAP_LIGHTS];
     for (int i = 0; i < 2; ++i) {
         const int index = VN_elemdictFindElemByData(dict, lights, lig);
@@ -88,7 +88,7 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
         if (!model)
             continue;
         lastUser = model;
-        // The first of several is the one that all polygons without a material of their own show.
+        // The first of several materials stays, since polygons without a material of their own use it.
         if (model->nbMtrl >= 2 && model->mtrl && model->mtrl[0] == material)
             stays = true;
         else
@@ -96,7 +96,7 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
     }
     if (stays)
         return 0;
-    if (material->deletedUsers > 0) { // undo may bring one back, in its colours
+    if (material->deletedUsers > 0) { // undo may restore a model that uses it
         vn_edLeaveMaterial(material);
         return elem != nullptr;
     }
@@ -108,7 +108,7 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
     if (freeIt) {
         __VN_Material *record = material;
         VN_materialDispose(lastUser, &material);
-        // Without an element nobody knows which other models list it.
+        // Without an element, other models that use it can't be found.
         if (elem)
             free(record);
     }
@@ -186,7 +186,7 @@ void VN_edDisposeWave(wave_list_struct *wave)
 
 void VN_edDisposeCluster(__VN_Model *, kluster *cluster)
 {
-    // A model that is held by the cluster is let go.
+    // Removes the constraint of a model that is held by the cluster.
     const std::vector<__VN_Elem *> held =
         usersOf(VN_edGetElemFromCluster(cluster, nullptr), VN_REL_CLUSTER_CONSTRAINT, VN_CHAP_MODELS);
     if (!held.empty())
@@ -208,7 +208,7 @@ void VN_edDisposeLattice(__VN_Model *model, int branch)
     }
 }
 
-// The appearance of a deleted model. The objects stay with the model, but without shaders.
+// Releases the appearance of a deleted model. Materials and textures stay with the model, but lose their shaders.
 
 static void releaseShader(__VN_UDF *&shader)
 {
@@ -225,7 +225,7 @@ static void vn_edReleaseTexture2D(__VN_LclMap *texture)
     releaseShader(texture->shader);
 }
 
-// The texture that the owner keeps, whose relation is gone: a copy while others still use this one.
+// Returns the texture for the owner, whose relation was removed. If others use the texture, the owner gets a copy.
 static __VN_Texture3D *vn_edReleaseTexture3D(__VN_Texture3D *texture)
 {
     if (VN_texture3DStillUsed(texture)) {
@@ -246,7 +246,7 @@ static __VN_Texture3D *vn_edReleaseTexture3D(__VN_Texture3D *texture)
     return texture;
 }
 
-// It leaves the scene whole, with its textures.
+// Removes a material with its textures and shaders from the scene.
 static void vn_edLeaveMaterial(__VN_Material *material)
 {
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next) {

@@ -1,4 +1,4 @@
-// From an object, or its graph node, to its element in the dictionary.
+// Finds the element of an object or of its graph node.
 
 #include "core/database/sceneelem.h"
 
@@ -37,8 +37,8 @@ static __VN_Elem *findObject(VN_ChapKind kind, void *object, int *index)
     return VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], object, index);
 }
 
-// Whether the index that a model keeps can still be its own. A slot may have been given to another model since; the
-// nodes of an expanded instance, however, go by the elements of their masters.
+// Whether the index that a model stores may still be valid. Its slot may have been given to another model. Models in an
+// expanded instance use the elements of their masters.
 static bool keepsIndex(VN_ElemDict *dict, const __VN_Model *model)
 {
     if (model->elem < 0)
@@ -66,7 +66,7 @@ int vn_edModelIndex(__VN_Model *model)
     return VN_edGetElemFromModel(model, &index) ? index : -1;
 }
 
-// The interest's element when there is one, whichever of the two comes first in the chapter.
+// Returns the interest's element if there is one, whichever of the two comes first in the chapter.
 static __VN_Elem *findPair(VN_ChapKind kind, int relation, void *object, int *index)
 {
     __VN_Elem *elem = findObject(kind, object, index);
@@ -154,7 +154,7 @@ __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, in
     __VN_Elem *elem = nullptr;
     VN_ChapKind kind = node->type == VN_GRAF_SCENE ? VN_CHAP_SCENES : vn_kindOfNode(node->type);
     if (kind == VN_CHAP_PICTURES)
-        kind = VN_NO_KIND; // as curves, they are known by other ways
+        kind = VN_NO_KIND; // pictures and curves are found in other ways
     const int found = kind == VN_NO_KIND ? -1 : VN_cid.id[kind];
     if (kind == VN_CHAP_SCENES)
         elem = VN_edGetElemFromScene(&place);
@@ -190,7 +190,7 @@ __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter
     return elem ? VN_elemdictGetElem(vn_currentDict(), found, place) : nullptr;
 }
 
-// The other way round in a pair.
+// The other element of a pair, for the index of its interest.
 static int behindInterest(VN_ChapKind kind, int relation, int index)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -1,5 +1,5 @@
-// What elements are told of their objects before a save, a list or a render: whether they changed, are selected, and
-// how the views show them.
+// Copies states of objects to their elements before a save, a list or a render: whether they have changed, are
+// selected, and how the views display them.
 
 #include "core/database/sceneelem.h"
 
@@ -45,8 +45,8 @@ static void markTextures(__VN_LclMap *first, __VN_Texture3D *solid, uint32_t cha
         markDirty(VN_edGetElemFromTexture3D(solid, nullptr), changes);
 }
 
-// Some commands tell only the model that something about its looks has changed. That may be one of its materials or
-// textures, so these are written to be sure, as after a load.
+// Some commands only mark the model when its appearance changes. The change may be in its materials or textures, so
+// these are also written, and compared as after a load.
 static void markModel(__VN_Model *model)
 {
     markDirty(VN_edGetElemFromModel(model, nullptr), model->changed);
@@ -64,7 +64,7 @@ static void markModel(__VN_Model *model)
         }
 }
 
-// A hierarchy lies in one file, its root's.
+// A hierarchy is saved in the file of its root, so roots get the marks of their descendants.
 static void markRoots(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
@@ -128,7 +128,7 @@ void vn_edResetDirtyFlags()
 
 // Selection
 
-// Shapes, clusters and lattices have no node: they are selected with the model that has them.
+// Shapes, clusters and lattices have no node, so they are selected together with their model.
 static __VN_Elem *selectedWith(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     static const struct {

@@ -1,4 +1,4 @@
-// Models that are put below another one, or cut off, and what their elements share with the hierarchy.
+// Updates elements when models get a parent or lose it.
 
 #include "core/database/sceneelem.h"
 
@@ -25,8 +25,8 @@ static bool isGroup(const __VN_Model *model)
     return model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_NONE && model->envRole == VN_ENV_NONE;
 }
 
-// Who rests on a plane for a model and all that hangs on it: the highest one above it, but for groups that don't rest themselves.
-// Null: there are only these
+// The model that rests on a plane for a model and its whole hierarchy: the highest ancestor, leaving out groups that
+// don't rest on a plane themselves. Null: there are only such groups
 static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
 {
     const auto isOn = [=](__VN_Model *group, int id) {
@@ -39,8 +39,8 @@ static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
     return highest;
 }
 
-// A plane that bound a model binds the head of its new hierarchy, with what switches it. A plane that is a part of this
-// hierarchy doesn't: it would be lifted onto itself.
+// Moves the constraint by a plane from a model to the head that now rests on the plane, with the curve that switches
+// it. Planes that belong to the head's own hierarchy are left out, since it would be lifted onto itself.
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, int id)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -55,7 +55,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
         history::Switch acting(own);
         vn_edRemoveSwitch(own, former->data, models);
         VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id, 1, 0);
-        if (relationOf(headElem)) // bound to the plane already
+        if (relationOf(headElem)) // the head had this constraint already
             continue;
         VN_elemdictAddRelation(dict, &VN_RD, headElem->index, plane->index, id, 1, 0);
         if (VN_ARelation *made = relationOf(headElem))
@@ -63,8 +63,8 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
     }
 }
 
-// Those that join a hierarchy take its head's prefix, and may then have the name of another model. Scenes are built
-// model by model, so only these are looked at.
+// Gives the models that join a hierarchy the prefix of its head. If another model has the same name now, one of them is
+// renamed. Scenes are built model by model, so only the new models are checked.
 static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *parent, const __VN_Elem *head)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -78,7 +78,7 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
             names->fullName = VN_dbFormatFullName(names);
         }
     }
-    // What has no prefix gets the name of the scene with the next save, and should be called then as it is now.
+    // Elements without a prefix get the scene's name as prefix by the next save. Their names must still be free then.
     const __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
     const char *coming =
         vn_textIsEmpty(head->listNode->prefix) && scene && scene->listNode ? scene->listNode->name : nullptr;
@@ -87,7 +87,7 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
         const int other = names ? VN_elemdictFindElemByPrjName(dict, models, node.elem, names->prefix,
                                                                names->name, nullptr, -1, 0)
                                 : -1;
-        if (other >= 0) // the later one gives way
+        if (other >= 0) // the element that comes later gets a new name
             vn_dbGiveFreeName(dict, models,
                               VN_elemdictGetElem(dict, models, std::max(other, node.elem->index)));
         else if (names && !vn_textIsEmpty(coming) &&
@@ -114,13 +114,13 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
 
     if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models).empty())
         VN_elemdictAddRelation(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
-    // In a group, who rests on a plane does so by himself.
+    // If the parent is only a group, a model that rests on a plane keeps its constraint.
     if (__VN_Model *resting = whoRests(dict, parentModel))
         for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
             for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
                 moveToHead(dict, part.elem, resting, id);
 
-    if (parentElem->hierRoot != head) // it was made with its parent, and nobody has counted since
+    if (parentElem->hierRoot != head) // the parent is new too, and its root wasn't updated yet
         VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     joinHierarchy(dict, childElem, parentElem, headElem);
     if (vn_edMergeAnimFiles(models, parent, child))

@@ -1,4 +1,4 @@
-// The picture files of 2D textures, one element for each.
+// Elements for the picture files of 2D textures, one for each file.
 
 #include "core/database/sceneelem.h"
 
@@ -14,7 +14,7 @@
 #include "core/matter/texture2d.h"
 #include "core/system/text.h"
 
-// The picture's name as a database would give it; the path goes where elements keep their directory.
+// Splits the file's path: the name becomes that of the element, and `subdir` the whole path.
 static VN_DbListNode *newPictureNode(const char *file)
 {
     char *name = VN_dbfilenameAddSuffix(VN_dbfilenameRemovePath(file), "pic");
@@ -26,7 +26,7 @@ static VN_DbListNode *newPictureNode(const char *file)
     return node;
 }
 
-// The first live picture for which that holds, or null.
+// The first live picture for which match() is true, or null.
 template <class Match>
 static __VN_Elem *findPicture(VN_ElemDict *dict, Match match)
 {
@@ -44,7 +44,7 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
     if (!node)
         return 1;
 
-    // Two pictures of one name, from different directories, are not the same.
+    // Pictures with the same name in different directories are different.
     __VN_Elem *known = findPicture(dict, [=](const __VN_Elem *elem) {
         return vn_textsEqual(elem->listNode->subdir, file) && (oncePerFile || !elem->data);
     });
@@ -58,7 +58,7 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
     const int chapter = VN_cid.id[VN_CHAP_PICTURES];
     const int index = VN_elemdictAddElem(dict, chapter, node, map, nullptr, 0, 0);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
-        elem->isNew = VN_ELEM_ENTERED; // nothing to write: the file is there
+        elem->isNew = VN_ELEM_ENTERED; // the file exists, so there is nothing to write
     return 1;
 }
 
@@ -79,7 +79,8 @@ int VN_edPictureElemRename(const char *oldFile, const char *newFile)
     if (!dict || !oldFile || !newFile)
         return 0;
 
-    // The name alone will do, unless there are two from different directories.
+    // Searches by path first, since pictures in different directories may have the same name. Otherwise the name is
+    // enough.
     __VN_Elem *elem =
         findPicture(dict, [=](auto *picture) { return vn_textsEqual(picture->listNode->subdir, oldFile); });
     VN_DbListNode *old = elem ? nullptr : newPictureNode(oldFile);

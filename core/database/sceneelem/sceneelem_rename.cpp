@@ -1,4 +1,4 @@
-// An element and the object that it stands for have one name.
+// Renames elements together with their objects.
 
 #include "core/database/sceneelem.h"
 
@@ -55,7 +55,7 @@ void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name)
     else if (is(VN_CHAP_NSELECTIONS))
         VN_strSet(&static_cast<VN_NamedSelection *>(object)->name, name);
     else if (is(VN_CHAP_LIGHTS)) {
-        // The light of an interest has a name of its own.
+        // An interest doesn't change the name of its light.
         auto *lig = static_cast<light *>(object);
         if (!elem->grafNode || elem->grafNode->type != VN_GRAF_SPOT_INTEREST)
             snprintf(lig->name, sizeof lig->name, "%s", name);
@@ -75,7 +75,7 @@ static bool isSame(const char *a, const char *b)
     return vn_textIsEmpty(a) ? vn_textIsEmpty(b) : !vn_textIsEmpty(b) && strcmp(a, b) == 0;
 }
 
-// The user is told why, and the caller gets a name that would do.
+// Tells the user the reason, and gives the caller a name that would be possible.
 static int refuse(char **name, const char *proposal, const std::string &line1, const std::string &line2,
                   const char *line3)
 {
@@ -84,7 +84,7 @@ static int refuse(char **name, const char *proposal, const std::string &line1, c
     return 0;
 }
 
-// A scene hands its name on to its elements.
+// Renaming a scene also renames its elements.
 static void saveHistoryName(__VN_Elem *elem, int chapter)
 {
     if (chapter == VN_cid.id[VN_CHAP_SCENES])
@@ -107,7 +107,7 @@ int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted)
             return 0;
     }
 
-    // What a file name can't have was left out.
+    // Characters that file names can't have were replaced.
     const std::string name = names->name;
     vn_edAnimElemChangeName(elem, chapter, former.c_str(), names->prefix, name.c_str());
     VN_edVantElemChangeName(elem, chapter, name.c_str());
@@ -144,7 +144,7 @@ int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, cha
                       "\"" + full + "\" is already used by", "another element. Please use a different name.");
     }
 
-    VN_strSet(name, node->name); // what a file name can't have was left out
+    VN_strSet(name, node->name); // characters that file names can't have were replaced
     vn_edAnimElemChangeName(elem, chapter, formerName.c_str(),
                             vn_textIsEmpty(node->prefix) ? nullptr : node->prefix, *name);
     VN_edVantElemChangeName(elem, chapter, *name);

@@ -1,4 +1,4 @@
-// States of a dictionary that are right in memory but wrong on disk, or after a load.
+// Corrects states of a dictionary that are valid in memory, but not on disk or after a load.
 
 #include "core/database/sceneelem.h"
 #include "core/database/sceneelem/repair.h"
@@ -35,10 +35,11 @@ static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
 
 static char mark[] = " ";
 
-// The element is saved under the scene's name. It has no object, but the writers pass by one without data.
+// Gives an element the scene's name. Since it has no object, it gets a dummy one: writers skip elements without an
+// object.
 static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
 {
-    VN_strSet(&elem->listNode->prefix, scene->prefix); // also none
+    VN_strSet(&elem->listNode->prefix, scene->prefix); // copies empty prefixes, too
     VN_dbListNodeCopyInfo(scene, elem->listNode);
     if (!elem->data)
         elem->data = mark;
@@ -51,7 +52,8 @@ static __VN_Elem *addFile(VN_ElemDict *dict, VN_ChapKind kind)
     return VN_elemdictGetElem(dict, VN_cid.id[kind], index);
 }
 
-// Formulas that couldn't be read here are gone, as with their models. Their file would give its own to others of the same names
+// Deletes the element of the unreadable expression file once none of its expressions is left. Otherwise a later load
+// would give the file's expressions to other elements with the same names
 static void forgetUnneededFormulas(VN_ElemDict *dict)
 {
     const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
@@ -62,10 +64,10 @@ static void forgetUnneededFormulas(VN_ElemDict *dict)
     for (__VN_Elem *elem : vn_liveElements(expressions))
         if (elem->standIn)
             VN_elemdictElementSetDeleteFlag(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS], elem->index, 1,
-                                            nullptr, nullptr, 0); // an undo may need it again
+                                            nullptr, nullptr, 0); // undo may restore it
 }
 
-// All expressions lie in one file, which a root stands for. Those that can't be read here have another one.
+// All expressions are in one file, whose element is a root. Expressions that can't be read here belong to another file.
 static __VN_Elem *fileOfExpressions(VN_ElemDict *dict, const std::unordered_set<const __VN_Elem *> &unread)
 {
     const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
@@ -101,8 +103,8 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
     };
     checkSetup(VN_CHAP_SETUP_VANT);
 
-    // Programs without an editor have no devices, but what a scene came with stays with it. One that was reset is written
-    // as well, or the next load would bring the former back.
+    // Programs without an editor have no devices, but keep the setups that were loaded with the scene. Empty setups are
+    // written, too, since the next load would otherwise read the former ones.
     const bool withDevices = !VN_standaloneRenderer || VN_emergencySaving();
     const auto cameWith = [=](VN_ChapKind kind) {
         return VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0;
@@ -124,7 +126,7 @@ static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
            VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
 
-// entered: by the load under way, or else the others
+// entered: removes those that the current load has added, else all others
 static void removeCameras(VN_ElemDict *dict, bool entered)
 {
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
@@ -196,7 +198,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
     return readFiles;
 }
 
-// Moves the geometry of one node into the model of that name in the old hierarchy.
+// Moves the geometry of a node into the model with the same name in the old hierarchy.
 static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, int down)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];

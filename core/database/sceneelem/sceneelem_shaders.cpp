@@ -1,4 +1,4 @@
-// Shader instances: the elements that stand for them, their owners, and the elements that their parameters name.
+// Elements of shader instances, their relations with their owners, and with elements in their parameters.
 
 #include "core/database/sceneelem.h"
 
@@ -20,7 +20,7 @@
 #include "core/model/model.h"
 #include "core/system/text.h"
 
-// The element of a new instance, under a name that is free; an undo brings it back under its own.
+// Adds an element for a new instance, with a free name. Instances that undo restores keep their name.
 static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
 {
     VN_DbListNode *node = vn_dbListNodeNamed(
@@ -187,7 +187,7 @@ void VN_edModelRemoveShader(__VN_Model *model)
     }
 }
 
-// Those that a load has entered come in their place.
+// Removes the open scene's shaders, which are replaced by those that a load has added.
 static void vn_edRemoveChapterShaders(VN_ElemDict *dict, int chapter)
 {
     if (!dict)
@@ -202,7 +202,7 @@ static void vn_edRemoveChapterShaders(VN_ElemDict *dict, int chapter)
     }
 }
 
-// Both render controls show the same array, which belongs to the default one.
+// Both render controls share the array, which belongs to the default control.
 static void clearSceneShaders(__VN_UDF **VN_MentalRay::*array, int32_t VN_MentalRay::*count)
 {
     free(VN_defaultControl.tracer.*array);

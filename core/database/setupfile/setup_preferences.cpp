@@ -21,7 +21,7 @@
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
-// A keyword with one number.
+// A keyword followed by one number.
 struct NumberKey {
     const char *word;
     int32_t *field;
@@ -86,7 +86,7 @@ void vn_showFlagsRead(FILE *file)
     }
 }
 
-// The flags and not the check marks of the menus: those exist only while a screen is there.
+// Writes the flags themselves, since the check marks of the menus only exist in the editor.
 void vn_showFlagsWrite(FILE *file)
 {
     writeNumbers(file, "SHOW_FLAG", showFlags);
@@ -95,7 +95,7 @@ void vn_showFlagsWrite(FILE *file)
 
 // ---- Preferences ----
 
-static int32_t saveTogether, keepVersions; // the two save options while a section is read or written
+static int32_t saveTogether, keepVersions; // the two save options, only used while a section is read or written
 
 static const NumberKey preferences[] = {
     {"PREF_BUSY_CURSOR", &VN_busyCursor},
@@ -125,7 +125,7 @@ static const NumberKey preferences[] = {
     {"PREF_SHOW_CRITICAL_ZONE", &VN_shwCZone},
 };
 
-// What a new value brings with it besides the setting and its check mark.
+// Applies everything that depends on a preference, besides the setting and its check mark.
 static void applyPreference(int32_t *setting, int value)
 {
     VN_Manipulation &manip = VN_glbManip;
@@ -138,7 +138,7 @@ static void applyPreference(int32_t *setting, int value)
     }
     vn_setMarked(setting, value);
 
-    // A reference object isn't in the file, and the texture's own way was once stored as that of objects.
+    // Files don't contain the reference object, and texture mode was once saved as that of objects.
     constexpr int OF_TEXTURE = 5;
     const bool isLost = value == VN_MANIP_REF || value == OF_TEXTURE;
     if (setting == &manip.rotateMode && isLost) {
@@ -146,7 +146,7 @@ static void applyPreference(int32_t *setting, int value)
     } else if (setting == &manip.translateMode) {
         if (isLost)
             manip.translateMode = VN_MANIP_DRG;
-        // Dragging has an input of its own.
+        // Dragging has its own kind of input.
         manip.inputKind = manip.translateMode == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;
     }
 }
@@ -221,7 +221,7 @@ void vn_autosaveWrite(FILE *file)
     VN_setIndent(1);
     vn_outKeyword(file, "AUTO_SAVE_ACTIVE");
     fputs(VN_backupActive == 1 ? "ACTIVE " : "INACTIVE ", file);
-    // The reader takes no period below a minute.
+    // The reader ignores periods below a minute.
     vn_outNumber(file, "AUTO_SAVE_PERIOD", std::max(VN_autosaveperiode / 60, 1));
     VN_setIndent(-1);
 }
@@ -288,7 +288,7 @@ void vn_duplicationWrite(FILE *file)
     vn_outKeyword(file, "DUPLICATE_SETUP");
     VN_setIndent(1);
     for (const NumberKey &key : duplicationKeys) {
-        // The last two stand on one line.
+        // The last two are on one line.
         if (key.field == &VN_glbDuplic.polyMerge)
             fprintf(file, "%s %d ", key.word, *key.field);
         else
@@ -323,7 +323,8 @@ void vn_schematicWrite(FILE *file)
 
 // ---- Shading of the views ----
 
-// Files say whether models are drawn more simply while they are edited. Here they never are; the file's answer is kept.
+// Files say whether models are simplified while they are edited. This isn't supported here, but the value is kept for
+// the file.
 static int32_t optimiseEditing;
 
 static const NumberKey shadeKeys[] = {
@@ -365,7 +366,7 @@ void vn_shadeSetupWrite(FILE *file)
     VN_setIndent(-1);
 }
 
-// ---- All that belongs to one scene ----
+// ---- Settings that belong to one scene ----
 
 template <class Visit>
 static void forEachOfScene(Visit visit)
@@ -394,10 +395,10 @@ void VN_scenePreferencesSet(const VN_ScenePreferences &kept)
     forEachOfScene([next = kept.values](int32_t &field) mutable { field = *next++; });
 }
 
-// ---- What a render and a preview take into account ----
+// ---- Switches of what renders and previews include ----
 
 struct SwitchKey {
-    const char *kind; // behind "GLG_" or "PRW_"
+    const char *kind; // the word after "GLG_" or "PRW_"
     int16_t VN_RenControl::*global;
     int16_t VN_RenSwitches::*preview;
 };

@@ -18,22 +18,22 @@ namespace
 {
 
 enum class Kind {
-    // count fields side by side
+    // `count` adjacent fields
     Shorts,
     Ints,
     Floats,
-    Values, // floats that a file may hold as function curves
+    Values, // floats, for which files may contain function curves
 
     YesNo,  // a short
     Active, // a short
-    Switch, // a short; any word but ACTIVE is off
+    Switch, // a short; any word other than ACTIVE switches it off
     Text,
 
     RenderType,
     SubRegion,
     Picture,
     Antialias,
-    Tracer, // the tracer's own keys, when written
+    Tracer, // when written: the position of the tracer's own keys
     Dithering,
 
     Faces,
@@ -51,7 +51,7 @@ struct Key {
     Kind kind;
     size_t field = 0;
     int count = 1;
-    const char *complaint = nullptr; // about another word than the two of a switch
+    const char *complaint = nullptr; // message for a switch with an unknown word
 };
 
 #define CONTROL(field) offsetof(VN_RenControl, field)
@@ -59,8 +59,8 @@ struct Key {
 #define UNKNOWN(what) "SceneAsciiRead: error, unknown " what "       vn_chrToken '%s'."
 #define UNKNOWN_MR(what) "SceneAsciiRead: error, unknown " what " token '%s'."
 
-// In the order of the file, which other programs know. Two keys share their field with another one, and the
-// later one counts: BACK_CULLING stands twice, and the level of ANTIALIAS is that of FILTER.
+// In the order of the file, on which other programs depend. Two pairs of keys share a field, and the later key counts:
+// BACK_CULLING appears twice, and ANTIALIAS has the same level as FILTER.
 const Key controlKeys[] = {
     {"RENDERING_TYPE", Kind::RenderType},
     {"RENDERING_FRAME", Kind::Shorts, CONTROL(rstrtfrm), 3},
@@ -107,7 +107,7 @@ const Key controlKeys[] = {
     {"MIN_MOVEMENT", Kind::Floats, CONTROL(rwminmov)},
     {"ON_FIELD", Kind::YesNo, CONTROL(onfields), 1, UNKNOWN("on field")},
     {"FIRST_FIELD", Kind::Shorts, CONTROL(firstfld)},
-    {"DITHERING", Kind::Dithering}, // the last one: it ends the section
+    {"DITHERING", Kind::Dithering}, // the last key, which ends the section
 };
 
 const Key tracerKeys[] = {
@@ -189,7 +189,7 @@ const T *fieldsOf(const Key &key, const void *record)
 
 // ---- Reading ----
 
-// Which word is current after a key.
+// The state of the reader after a key.
 enum class Then { Read, Current, SectionEnd };
 
 void complain(const Key &key)
@@ -229,7 +229,7 @@ Then readRenderType(FILE *file, VN_RenControl *control)
         control->rnddwsub = 1;
     } else {
         vn_printMessage(VN_SEVERITY_ERROR, UNKNOWN("ren type"), vn_chrToken);
-        if (findKey(controlKeys, vn_chrToken)) // the word is missing, and nothing else
+        if (findKey(controlKeys, vn_chrToken)) // the value is missing, but the next key is valid
             return Then::Current;
     }
     return Then::Read;
@@ -245,7 +245,7 @@ void readAntialias(FILE *file, const Key &key, VN_RenControl *control)
     vn_inFvalue(file, &control->divthres);
 }
 
-// A shader needs a slot, and its keys take some 60 characters: no real file asks for more.
+// Protects against damaged files: each shader takes some 60 characters, so real files never have as many.
 const int mostShaders = 10000;
 
 void readShaderCount(FILE *file, int32_t *count, __VN_UDF ***slots)
@@ -254,7 +254,7 @@ void readShaderCount(FILE *file, int32_t *count, __VN_UDF ***slots)
     if (vn_ivalue > mostShaders)
         vn_printMessage(VN_SEVERITY_ERROR, "SceneAsciiRead: error, %d shaders are too many.", vn_ivalue);
 
-    // The old slots stay: the render controls of other scenes may hold them too.
+    // The old slots aren't freed, since render controls of other scenes may use them.
     *count = vn_ivalue > 0 && vn_ivalue <= mostShaders ? vn_ivalue : 0;
     *slots = static_cast<__VN_UDF **>(VN_calloc(static_cast<size_t>(*count), sizeof(__VN_UDF *)));
     if (!*slots)
@@ -268,7 +268,7 @@ void readShader(FILE *file, VN_ShaderType type, int32_t count, __VN_UDF **slots)
     if (!instance)
         return;
 
-    // The writer keeps the order only of shaders whose type it knows.
+    // The writer only keeps the order of shaders whose type it knows.
     if (!instance->shaderType)
         instance->shaderType = type;
 
@@ -366,7 +366,7 @@ Then readControlKey(FILE *file, const Key &key, VN_RenControl *control)
     }
 }
 
-// The kinds that control and tracer share. False for the others.
+// Keys whose kinds are used both by the render control and by the tracer. False: another kind.
 bool readPlainKey(FILE *file, const Key &key, void *record, Then *then)
 {
     *then = Then::Read;
@@ -560,7 +560,7 @@ bool vn_isRenderKey(const char *word)
 
 int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
 {
-    // A file tells these two by what it holds.
+    // Files contain these two only if they are set, so they are reset first.
     control->resautoy = 0;
     free(control->tracer.mrlnkstr);
     control->tracer.mrlnkstr = nullptr;

@@ -22,8 +22,8 @@ static const char *const formats[NB_FORMATS] = {"35MM_137",  "35MM_166",      "3
                                                 "HDTV",      "SLIDE_35MM",    "6CM_X_6CM",  "6CM_X_9CM",
                                                 "4IN_X_5IN", "CUSTOM_ASPECT", "CUSTOM_SIZE"};
 
-// The camera that a block of a file speaks of. Without a scene's camera it is read all the same, and nothing
-// changes.
+// The camera to which a block in a file applies. If the scene has no camera, the block is still read, without any
+// effect.
 struct FormatTarget {
     VN_Camera unused = {};
     VN_Camera *camera = VN_procData->camera;
@@ -84,7 +84,8 @@ int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
             vn_inFvalue(file, &target.camera->customHeight);
             target.sizeChanged();
         } else {
-            // A foreign first word is dropped; but a file written without a camera goes on here.
+            // An unknown first word is skipped. But if the file was written without a camera, the next key or section
+            // follows.
             if (first && !vn_isRenderKey(vn_chrToken) && !vn_isSetupSection(vn_chrToken))
                 vn_inToken(file);
             target.apply();

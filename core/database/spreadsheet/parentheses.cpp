@@ -46,7 +46,7 @@ void vn_sprdRemoveClause(Clauses *clauses, size_t place)
     Pairs pairs = takePairs(clauses);
     for (auto &[first, last] : pairs) {
         first -= first > place;
-        last -= last >= place; // a pair that ends there ends with the one before
+        last -= last >= place; // a pair that ends at this clause now ends at the clause before
     }
     clauses->erase(clauses->begin() + std::ptrdiff_t(place));
     setPairs(clauses, pairs);

@@ -71,7 +71,7 @@ static std::string textOf(const VN_Expression *expression, const expr_node *node
     return text;
 }
 
-// False: it is no row of comparisons.
+// False: the expression isn't a row of comparisons.
 static bool addClauses(const VN_Expression *expression, const expr_node *node,
                        std::vector<VN_SprdClause> *clauses)
 {
@@ -122,7 +122,7 @@ void vn_sprdSetQuery(VN_SprdQuery *query, const std::string &text)
     if (!query->hasClauses)
         query->clauses.clear();
     if (text == vn_sprdAllElements)
-        query->condition = nullptr; // nobody has to be asked
+        query->condition = nullptr; // null means that all elements fit
 }
 
 void vn_sprdSetClauses(VN_SprdQuery *query, std::vector<VN_SprdClause> clauses)
@@ -169,7 +169,7 @@ bool vn_sprdFits(const VN_SprdQuery &query, const VN_ElemIdentity &id)
     vn_ExprProgram program = vn_exprCompile(expression, vn_expSourceOf(expression));
     for (vn_ExprAttribute &attribute : program.attributes)
         if (attribute.elem.chapter == id.chapter && attribute.elem.elem == id.elem)
-            attribute.elem.sub = id.sub; // the element's vertex or key
+            attribute.elem.sub = id.sub; // number of the element's vertex or key
 
     VN_exprErrors error = VN_EXPRERR_NONE;
     const VN_AttributeValue value = vn_exprRun(

@@ -1,4 +1,4 @@
-// Setups as text files: a block for each query, with those of its subqueries inside.
+// Setups as text files: each query is a block that contains the blocks of its subqueries.
 
 #include <algorithm>
 #include <ctype.h>
@@ -21,7 +21,7 @@
 #include "core/system/read_file.h"
 #include "core/system/tokens.h"
 
-static constexpr int DEEPEST = 32; // subqueries of subqueries; a damaged file has more
+static constexpr int DEEPEST = 32; // depth of nested subqueries; only damaged files have more
 
 VN_SprdSetup *vn_sprdNewSetup()
 {
@@ -111,7 +111,7 @@ class Reader
   public:
     Reader(FILE *source, VN_AttributeDict *dictionary) : file(source), attributes(dictionary) {}
 
-    // Behind its STARTofQUERY, with its ENDofQUERY. False: the file is damaged.
+    // Reads a group after its STARTofQUERY, up to its ENDofQUERY. False: the file is damaged.
     bool read(__VN_SprdSetupGroup *group, int level = 0)
     {
         if (level > DEEPEST)
@@ -144,7 +144,7 @@ class Reader
         return false;
     }
 
-    // The last word of a file counts, too.
+    // Also true for the last word of the file.
     bool next()
     {
         *VN_dbInToken = '\0';
@@ -153,7 +153,7 @@ class Reader
     static bool is(const char *word) { return !strcmp(VN_dbInToken, word); }
 
   private:
-    // A name may have several words.
+    // Names may consist of several words.
     std::string restOfLine()
     {
         std::string text;
@@ -170,11 +170,11 @@ class Reader
         group->relation = VN_reldictGetRelIdByName(&VN_RD, VN_dbInToken);
         if (!next())
             return false;
-        group->forward = is("FORWARD") || is("FOREWARD"); // older files
+        group->forward = is("FORWARD") || is("FOREWARD"); // older files contain this spelling
         return group->forward || is("BACKWARD");
     }
 
-    // Words with a blank between, but a text in quotes as it is, which ends with its line at the latest.
+    // Joins words by single blanks, but copies quoted texts unchanged. A quoted text ends with its line at the latest.
     bool readCondition(__VN_SprdSetupGroup *group)
     {
         std::string text, word;
@@ -197,7 +197,7 @@ class Reader
         return true;
     }
 
-    // Names with a word each; unknown ones are passed over.
+    // Reads names with one word each. Unknown names are skipped.
     template <class Add>
     bool readList(const char *end, const Add &add)
     {
