@@ -75,7 +75,7 @@ static int makeWhole(VN_ElemDict *dict, const std::string &path)
         errno = errno == EEXIST ? ENOTDIR : errno;
         return VN_DBM_PATH_NOT_CREATED;
     }
-    // "/." makes this another name: Temporary searches a folder of the same name only once for what killed processes have
+    // "/." makes this another name: Temporary searches a folder only once by one name for what killed processes have
     // left, and must not skip this folder later.
     Temporary beside;
     if (!beside.makeFolder(above + "/."))

@@ -1,4 +1,4 @@
-// One element, one file: how each chapter reads and writes the files of its elements.
+// Reads and writes the files of single elements, for each chapter in its own format.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -31,7 +31,7 @@
 
 static const int cameraMagic = 0x5380F636, latticeMagic = 0x5380F638, lightMagic = 0x5380F639;
 
-// A file of one binary record behind its header.
+// Writes a file with a header and one binary record.
 template <class Write>
 static int writeRecordFile(const char *path, int magic, Write write)
 {
@@ -40,7 +40,7 @@ static int writeRecordFile(const char *path, int magic, Write write)
            write(output.file()) > 0 && output.keep(false);
 }
 
-// `read` isn't called when there is no file.
+// Calls read() if the file exists.
 template <class Read>
 static int readRecordFile(const char *path, Read read)
 {
@@ -168,7 +168,7 @@ int VN_elemdictWriteShape(const char *path, __VN_Model *model)
     return VN_shapeBinaryWrite(path, model);
 }
 
-// Text files begin with CLUS, binary ones never with a "C". A look at one byte can be taken back, also in a pipe.
+// Text files begin with CLUS, and binary ones never with a "C". One byte can be put back, even into a pipe.
 static bool isClusterText(const char *path, bool *exists)
 {
     const ElementInput input(path, ".cls");
@@ -258,14 +258,15 @@ int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
     return model ? VN_elemdictWriteClusters(path, model, static_cast<kluster *>(elem->data)) : 1;
 }
 
-// These elements have no object: VN_elemdictCheckSetupElem marks those that there is something to write for.
+// These elements have no object. VN_elemdictCheckSetupElem sets `data` to mark those to be written, and this clears the
+// mark.
 int dropMark(__VN_Elem *elem, int written)
 {
     elem->data = nullptr;
     return written;
 }
 
-// base: without suffix. -1: elements of that chapter have no files that are written like this
+// base: path without suffix. -1: elements of this chapter have no files of this kind
 int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
 {
     void *object = elem->data;
@@ -322,7 +323,7 @@ int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_E
 {
     const ElementPath path(db, chapter, elem->listNode);
 
-    // Others keep a shared element as it is.
+    // A shared element whose file is locked is left unchanged.
     const bool locked =
         VN_dbCheckFileExistence(path.full.c_str()) && !(VN_dbGetFileAccess(path.full.c_str()) & 0200);
     if (elem->shared && locked)

@@ -1,4 +1,5 @@
-// The curves of an animation file find the elements that they move, and structure keys write their values there.
+// Connects the curves of an animation file with the elements that they animate, and writes the values of structure keys
+// to their elements.
 
 #include <algorithm>
 #include <string>
@@ -30,8 +31,8 @@ struct Connection {
     VN_ElemDict *dict;
     VN_RelDict *rels;
     int chapter;   // of the animated elements
-    int file;      // animation element that holds the curves, -1 none
-    bool asStored; // else onto a hierarchy that may be animated already
+    int file;      // element of ANIMATION that contains the curves; -1: none
+    bool asStored; // false: the hierarchy may be animated already
     float offset;  // in seconds
 };
 
@@ -52,7 +53,7 @@ int curveElement(VN_ElemDict *dict, void *curve)
     return VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_ANIMATION], curve);
 }
 
-// With its element; the file's record forgets it.
+// Deletes a curve and its element, and removes it from the file's record.
 void dropCurve(VN_ElemDict *dict, VN_HierAnimElem &entry, int item)
 {
     auto *curve = static_cast<fcurve *>(entry.data[item]);
@@ -76,7 +77,7 @@ void writeStaticValue(__VN_Elem *target, int chapter, const void *data, int sour
     VN_edElementStaticValueSet(target, chapter, stored->type, &access, &value, source, nullptr);
 }
 
-// --- one curve. False: nothing that counts
+// --- connecting one curve. False: the curve doesn't count as connected
 
 fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 {
@@ -88,7 +89,7 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
     return found;
 }
 
-// The curve switches another relation of the element.
+// Makes the curve switch another relation of the element.
 void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
 {
     VN_ARelation *switched = nullptr;
@@ -129,7 +130,7 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
             VN_elemdictGetElem(to.dict, animations, index)->hierRoot = to.file;
     }
     const int active = to.asStored ? entry.act[item] : 1;
-    curve->active = curve->shown = active; // files keep the relation's alone
+    curve->active = curve->shown = active; // files contain this state only in the relation
     VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, animations, target->index, index, relation,
                                      rule, component, nullptr, active);
     return true;
@@ -164,7 +165,8 @@ int relatedRoot(VN_ElemDict *dict, __VN_Elem *file, int chapter, int relation)
     return index;
 }
 
-// Ties the file to a hierarchy that the user picked. Gives the animation file that this has now: it may have had one.
+// Relates the file with a hierarchy that the user has selected. Returns the hierarchy's animation file, which may be an
+// earlier one.
 int tieToRoot(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, __VN_Elem *root, int chapter,
               int relation)
 {

@@ -45,7 +45,7 @@ void ElementNumbers::add(int chapter, int number, int index)
     if (size_t(number) >= known.size())
         known.resize(size_t(number) + 1, -1);
 
-    // Of two elements with one number the first in the chapter counts.
+    // If two elements have the same number, the first one in the chapter is used.
     int &place = known[number];
     if (place < 0 || index < place)
         place = index;
@@ -70,7 +70,7 @@ struct Reading {
     ElementNumbers numbers;
 };
 
-// The description that is read at the moment. Relation data names elements too, and comes from other readers.
+// The description that is being read. Relation data also contains numbers of elements, but has readers of its own.
 const Reading *current = nullptr;
 
 int number()
@@ -78,7 +78,7 @@ int number()
     return int(strtol(VN_dbInToken, nullptr, 10));
 }
 
-// Names become paths: one with a "/" would lead out of its chapter, or out of the database.
+// Names become part of paths, so a name with a "/" would lead out of its chapter or out of the database.
 bool isPlainName(const char *name)
 {
     return !strchr(name, '/') && strcmp(name, "..") != 0;
@@ -95,7 +95,7 @@ void tellMissing(const char *element, const char *what)
                     element);
 }
 
-// The words of a line up to its ";".
+// Reads the words of a line up to its ";".
 class Line
 {
   public:
@@ -116,7 +116,7 @@ class Line
         std::from_chars(VN_dbInToken, VN_dbInToken + strlen(VN_dbInToken), *value);
     }
 
-    // The relations within a relation's line have a ";" each.
+    // Relations within the line of another one end with a ";", too.
     void skip()
     {
         while (next())
@@ -124,7 +124,7 @@ class Line
                 VN_fileTokenReach(file, "EndOfSUBREL", ';');
     }
 
-    bool wasClosed() const { return isEnd(); } // false: the file ended before
+    bool wasClosed() const { return isEnd(); } // false: the file ended within the line
 
   private:
     static bool isEnd() { return VN_dbInToken[0] == ';'; }
@@ -166,14 +166,14 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
     in.numbers.add(chapter.index, position, index);
 }
 
-// Behind NBELEM. False when the file ends.
+// Reads the lines after NBELEM. False: the file ended.
 bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlias)
 {
     const int count = number();
     for (int position = 0; position < count; ++position) {
         if (!VN_fileTokenRead(in.file))
             return false;
-        if (vn_isWord("EndOfCHAPTER")) // fewer than it said
+        if (vn_isWord("EndOfCHAPTER")) // fewer elements than announced
             return true;
         std::string name = VN_dbInToken;
 
@@ -185,7 +185,7 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
                 alias += VN_dbInToken;
             else if (vn_isWord("ROOT"))
                 root = true;
-            else if (chapter.picture) // its path has blanks
+            else if (chapter.picture) // the path of a picture may contain blanks
                 name += std::string(" ") + VN_dbInToken;
         }
         if (!line.wasClosed())
@@ -201,8 +201,8 @@ bool isOneOf(const char *name, std::initializer_list<const char *> names)
     return std::any_of(names.begin(), names.end(), [=](const char *one) { return strcmp(name, one) == 0; });
 }
 
-// The chapter named by the word in the buffer, made when the dictionary lacks it: later versions have more, but
-// not thousands.
+// The chapter named in the buffer, which is added if the dictionary doesn't have it. Later versions have more chapters,
+// but only damaged files have thousands.
 Chapter findChapter(VN_ElemDict *dict)
 {
     constexpr int mostChapters = 1000;
@@ -217,7 +217,7 @@ Chapter findChapter(VN_ElemDict *dict)
             isOneOf(name, {"MODELS", "LIGHTS", "CAMERAS", "EXPRESSIONS"})};
 }
 
-// Each section answers whether its end was there.
+// Each function that reads a section returns whether it reached the end of the section.
 bool readElements(Reading &in, const char *sceneAlias)
 {
     VN_fileTokenReach(in.file, "ELEMENTS", ';');
@@ -243,10 +243,10 @@ struct Relation {
     int srcChapter = -1, dstChapter = -1;
     int source = -1, dest = -1;
     int id = 0;
-    int rule = 0; // 0 as it wasn't given
+    int rule = 0; // 0: not in the file
     int position = 0;
     int serial = -1;
-    int group = -1; // of the source, for an expression
+    int group = -1; // the source's group, for an expression
     int active = 1;
     void *data = nullptr;
 };
@@ -283,13 +283,13 @@ int curveGroup(const Relation &rel)
     return vn_exprRelationGroup(static_cast<VN_ExprRelData *>(rel.data)->fcvType);
 }
 
-// The scene may know an older version of the effect.
+// Replaces old names of effects and modules by the present ones.
 void updateEffectName(VN_CustomRelData *data)
 {
     if (!data->moduleName)
         return;
 
-    const std::string word = VN_dbInToken; // effects are read with the same buffer
+    const std::string word = VN_dbInToken; // reading the effect changes the buffer
     const custom_effect_list_struct *effect = VN_cusPrepareEffect(data->moduleName, data->effectName);
     snprintf(VN_dbInToken, sizeof VN_dbInToken, "%s", word.c_str());
 
@@ -314,7 +314,7 @@ int addOperator(const Reading &in, Relation &rel)
 
 int addPlain(const Reading &in, const Relation &rel)
 {
-    // Without its data, what an icon reads is told by the place in its list.
+    // Without data, the rule's number is the place of an object in the list of those that an effect's icon reads.
     const bool placed = rel.id == VN_REL_CUSTOM_EFFECT;
     const int rule = placed ? 1 : std::max(rel.rule, 1), position = placed ? rel.rule : 0;
     if (VN_reldictCheckUnCompleteRelation(in.rd, rel.id))
@@ -329,7 +329,8 @@ bool ruleFits(const Reading &in, const Relation &rel, int rule)
     int source = -1, dest = -1;
     VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr, nullptr);
 
-    // Function curves are tied by their files. Only these are listed, and related to what they animate and to selections.
+    // Function curves are connected later by their animation files. Descriptions only contain relations with these
+    // files.
     const int files = VN_cid.id[VN_CHAP_ANIMATION];
     if (rel.srcChapter == files ||
         (rel.dstChapter == files && rel.id != VN_REL_SELECTION_MEMBER && !vn_isAnimFileRelation(rel.id)))
@@ -338,13 +339,13 @@ bool ruleFits(const Reading &in, const Relation &rel, int rule)
            (dest == VN_ANY_CHAPTER || dest == rel.dstChapter);
 }
 
-// Elements are read as what their relations say: one that joins other chapters than its type does would take a light
-// for a curve. An effect's rules tell that themselves. rule 0: any
+// Whether the chapters fit the relation's type. Objects are later cast to the type that their relations require, so a
+// wrong chapter could make a light be used as a curve. Effects check their own rules. rule 0: any
 bool mayJoin(const Reading &in, const Relation &rel, int rule)
 {
     const int count = VN_reldictGetRelNbRules(in.rd, rel.id);
     if (rel.id == VN_REL_CUSTOM_EFFECT || count == 0 || rule > count)
-        return true; // refused, if need be, where it is added
+        return true; // checked when the relation is added
     for (int i = std::max(rule, 1); i <= (rule > 0 ? rule : count); ++i)
         if (ruleFits(in, rel, i))
             return true;
@@ -359,18 +360,18 @@ bool mayJoin(const Reading &in, const Relation &rel, int rule)
     return false;
 }
 
-// 0: the relation wasn't made, and its data is still the reader's.
+// 0: the relation wasn't added, and the reader still owns its data.
 int addRelation(const Reading &in, Relation &rel)
 {
     if (!mayJoin(in, rel, std::max(rel.rule, 1)))
         return 0;
 
     switch (rel.id) {
-    case VN_REL_IK_GOAL: // made anew from the models
+    case VN_REL_IK_GOAL: // created again from the models
     case VN_REL_IK_ORDER:
     case 208:
         return 0;
-    case VN_REL_MODEL_ENVELOPE: // likewise, but when a skin follows its skeleton is the user's
+    case VN_REL_MODEL_ENVELOPE: // likewise, except the user's setting for when a skin follows its skeleton
         return rel.source == rel.dest && addPlain(in, rel);
     case VN_REL_EXPRESSION_LINK:
         if (!rel.data)
@@ -398,7 +399,7 @@ int addRelation(const Reading &in, Relation &rel)
     }
 }
 
-// A relation that follows `first` within its line.
+// Adds a relation that follows `first` within the same line.
 int addFollowing(const Reading &in, const Relation &first, Relation &rel)
 {
     rel.serial = first.serial;
@@ -443,17 +444,17 @@ void readFollowing(const Reading &in, const Relation &first)
     disposeData(rel);
 }
 
-// Behind the two elements. True when other relations follow within the line.
+// Reads what follows the two elements. True: other relations follow within the line.
 bool readRelationItems(const Reading &in, Line &line, Relation &rel)
 {
-    bool numbered = rel.id != VN_REL_SHADER_REFERENCE; // that one also tells its serial number
+    bool numbered = rel.id != VN_REL_SHADER_REFERENCE; // the line of this type also contains a serial number
     while (line.next()) {
         if (vn_isWord("SUBREL"))
             return true;
         if (vn_isWord("NOTACT"))
             rel.active = 0;
         else if (vn_isWord("RELDATA") && rel.rule != 0 && rel.id != VN_REL_CUSTOM_EFFECT)
-            VN_fileTokenReach(in.file, "EndOfRELDATA", ';'); // belongs to the first rule alone
+            VN_fileTokenReach(in.file, "EndOfRELDATA", ';'); // only the first rule has data
         else if (vn_isWord("RELDATA"))
             readData(in, rel);
         else if (!numbered) {
@@ -465,7 +466,7 @@ bool readRelationItems(const Reading &in, Line &line, Relation &rel)
     return false;
 }
 
-// The word in the buffer is the number of the source.
+// Reads a line; the word in the buffer is the number of the source.
 void readRelation(const Reading &in, int srcChapter, int dstChapter)
 {
     Relation rel;
@@ -552,7 +553,7 @@ void readEnvironmentLine(const Reading &in, int chapter)
     }
 }
 
-// The scene's setup, unless one is there already.
+// Adds the scene's setup, unless there is one.
 void addSetup(const Reading &in)
 {
     const int chapter = VN_elemdictFindListByName(in.dict, "SETUP_VANT");
@@ -628,7 +629,7 @@ void tellCutDescription(const char *path)
 namespace
 {
 
-// False: the client refuses scenes of a newer version.
+// False: the client refuses a scene of a newer version.
 bool acceptVersion(float version)
 {
     if (!VN_glbSchem.loading || !(version > 3.700001))
@@ -659,7 +660,7 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
     if (!acceptVersion(in.version))
         return false;
 
-    const std::string path = VN_dBWorkFnameExt; // sub-scenes put theirs there
+    const std::string path = VN_dBWorkFnameExt; // sub-scenes overwrite VN_dBWorkFnameExt
     bool whole = readElements(in, alias);
     const bool partsAreWhole = expandSubScenes(db, in.dict, in.rd, in.scene, depth);
 
@@ -669,7 +670,7 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
     whole = readEnvironment(in) && whole;
     current = nullptr;
     if (VN_pipedFiles)
-        getc(in.file); // the end of the last line, so that the next file begins at its first byte
+        getc(in.file); // the line break after the last line, so that the next file starts at its first byte
 
     relateCopiedSubScenes(in.dict, in.rd, in.scene);
     if (!whole)
@@ -698,7 +699,7 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
     const int scenes = VN_elemdictFindListByName(dict, "SCENES");
     FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead(path.c_str());
     if (!file) {
-        if (depth > 0) // the scene comes without it, and so does the next save
+        if (depth > 0) // the scene is loaded and saved without it
             vn_printMessage(VN_SEVERITY_ERROR, "The scene includes another one that can't be read: %s",
                             path.c_str());
         return 0;
@@ -720,7 +721,7 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd)
 {
     const int chapter = VN_cid.id[VN_CHAP_SCENES];
-    const int count = dict->chapters[chapter].nbElems; // those that join now are sub-scenes
+    const int count = dict->chapters[chapter].nbElems; // scenes that are added from now on are sub-scenes
     for (int i = 0; i < count; ++i) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, i);
         if (elem && elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED &&
@@ -756,7 +757,7 @@ __VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene,
     if (!dict || chapter < 0 || chapter >= dict->nbChapters)
         return nullptr;
 
-    // Other parts may follow the number behind a "@".
+    // The number may be followed by "@" and other parts.
     *index = chapter == VN_cid.id[VN_CHAP_SCENES]
                  ? findLive(dict->chapters[chapter])
                  : findNumber(dict, chapter, scene, int(strtol(token, nullptr, 10)));

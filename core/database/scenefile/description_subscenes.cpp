@@ -13,21 +13,21 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// A few lines may ask for any number of copies. Real scenes have a hundred thousand elements.
+// Real scenes have up to some hundred thousand elements, but a few lines in a file could ask for any number of copies.
 static const int mostElements = 2000000;
 
 namespace
 {
-// The elements that the scenes of this load brought, by the index of the scene.
+// The elements that were added with each scene of this load, by the scene's index.
 struct Member {
     int chapter, index;
 };
 using Members = std::unordered_map<int, std::vector<Member>>;
 
-// The scenes that a description listed, by the index of their element.
+// The scenes that a description lists, by the index of their element.
 struct SubScenes {
-    std::vector<int> waiting;                      // nobody has expanded them yet
-    std::unordered_map<std::string, int> expanded; // by name: one that has its elements
+    std::vector<int> waiting;                      // those whose elements weren't added yet
+    std::unordered_map<std::string, int> expanded; // by name: a scene whose elements were added
 };
 } // namespace
 
@@ -96,7 +96,7 @@ bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene
         const auto expanded = scenes.expanded.find(name);
         if (expanded == scenes.expanded.end()) {
             const int read = VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth + 1);
-            if (elem->workFlag) { // it was found
+            if (elem->workFlag) { // its file was found
                 scenes.expanded.emplace(name, i);
                 whole &= read != 0;
             }
@@ -117,7 +117,7 @@ bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene
 
 // --- relations
 
-// The copies get their relations without data: what needs it can't work and is left out.
+// Copies relations without their data. Relations that can't work without data are left out.
 static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumbers &copies, int chapter,
                           const __VN_Elem *elem, int copy)
 {

@@ -41,11 +41,11 @@
 namespace
 {
 
-// ---- Which chapters are related to which, in the order of the file
+// ---- Pairs of related chapters, in the order of the file
 
 struct Pairs {
-    std::initializer_list<VN_ChapKind> sources, destinations; // every source with every destination
-    bool dumped = true;                                       // the print of a description shows them
+    std::initializer_list<VN_ChapKind> sources, destinations; // relations from every source to every destination
+    bool dumped = true;                                       // included when a description is printed
 };
 
 constexpr VN_ChapKind shaderChapters[] = {
@@ -87,8 +87,8 @@ constexpr Pairs pairs[] = {
     {{VN_CHAP_SCENES}, {VN_CHAP_OUTPUT_SHADERS, VN_CHAP_CAMERA_SHADERS, VN_CHAP_VOLUME_SHADERS}, false},
 };
 
-// Custom effects relate what they change to what they read. These pairs are looked at when some effect's icon
-// belongs to an element of the source chapter.
+// Custom effects relate the objects that they change to those that they read. These pairs are only written if the icon
+// of an effect belongs to an element of the source chapter.
 constexpr Pairs effectPairs[] = {
     {{VN_CHAP_LIGHTS}, {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}},
     {{VN_CHAP_MATERIALS}, {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS}},
@@ -102,15 +102,15 @@ constexpr VN_ChapKind environmentChapters[] = {VN_CHAP_CAMERAS,     VN_CHAP_LIGH
                                                VN_CHAP_MATERIALS,   VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
                                                VN_CHAP_NSELECTIONS, VN_CHAP_WAVES,      VN_CHAP_ANIMATION};
 
-// ---- What the parts of a description share while it is written
+// ---- Data for all sections while a description is written
 
 enum class Listed : char {
     no,      // deleted, not selected or left out by the save options
-    unnamed, // belongs to the scene, but has no line among its elements
-    yes      // has a line, whose number is in dscId
+    unnamed, // belongs to the scene, but isn't in the list of elements
+    yes      // is in the list, with the number in dscId
 };
 
-// A relation, by the element that holds it.
+// A relation, identified by its source.
 struct Place {
     int elem, group, relation;
 };
@@ -119,10 +119,10 @@ struct Description {
     FILE *file;
     VN_ElemDict *dict;
     VN_RelDict *rd;
-    bool named;                                           // a print for people: names in place of numbers
+    bool named;                                           // prints names for users instead of numbers
     std::vector<std::vector<Listed>> listed;              // by chapter and element
-    std::vector<std::vector<int>> lines;                  // by chapter: its elements in the order of the file
-    std::map<int, std::vector<std::vector<Place>>> found; // by source and destination chapter
+    std::vector<std::vector<int>> lines;                  // by chapter: elements in the order of the file
+    std::map<int, std::vector<std::vector<Place>>> found; // relations by source and destination chapter
 };
 
 bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
@@ -133,20 +133,20 @@ bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
     return false;
 }
 
-// A picture is known by its path alone.
+// The line of a picture contains its path.
 const char *lineName(int chapter, const __VN_Elem *elem)
 {
     const VN_DbListNode *node = elem->listNode;
     return chapter == VN_cid.id[VN_CHAP_PICTURES] ? node->subdir : node->fullName;
 }
 
-// In other chapters only the elements at the top stand for files.
+// In chapters without a hierarchy, only elements at the top have files.
 bool hasHierarchy(int chapter)
 {
     return isChapter(chapter, {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS, VN_CHAP_EXPRESSIONS});
 }
 
-// Keywords and lines, with the blank that follows each word.
+// Writes keywords and lines; each word is followed by a blank.
 void put(FILE *file, const char *text)
 {
     fputs(text, file);
@@ -190,7 +190,7 @@ bool belongsToList(const Description &scene, int chapter, int i)
 
 void chooseLines(Description &scene, int chapter)
 {
-    // The chapter's own order may be on the screen.
+    // The chapter's own order is restored afterwards, since views may display it.
     VN_ElemList *list = &scene.dict->chapters[chapter];
     int32_t *const shown = list->order;
     list->order = nullptr;
@@ -250,8 +250,8 @@ void writeElements(const Description &scene, int chapter)
 
 // ---- RELATIONS
 
-// Sorts what the elements of a chapter hold by the chapter at the other end. The elements come in the order of the
-// file, not of the dictionary: so a scene that is read and written again gives the same description.
+// The relations that start in a chapter, sorted by the chapter at the other end. The elements are in the order of the
+// file, not of the dictionary, so that loading and saving a scene gives the same description again.
 const std::vector<std::vector<Place>> &relationsFrom(Description &scene, int chapter)
 {
     const auto [at, isNew] = scene.found.try_emplace(chapter);
@@ -273,8 +273,8 @@ const std::vector<std::vector<Place>> &relationsFrom(Description &scene, int cha
     return places;
 }
 
-// Relations that stand for one thing follow each other in their group under one serial number. The first of them
-// into the chapter of its type has the line, those behind it stand in that line.
+// Relations that form one unit follow each other in their group and share a serial number. The first one that leads to
+// the chapter of its type has a line, which contains the others.
 bool isCompound(int id)
 {
     return id == VN_REL_EXPRESSION_LINK || id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
@@ -288,7 +288,7 @@ bool belongTogether(const VN_ARelation *a, const VN_ARelation *b)
 bool isWithinLine(const VN_RelList &group, int r)
 {
     const VN_ARelation *rel = group.rels[r];
-    if (!isCompound(rel->id) || rel->serial < 0) // old scenes had no numbers
+    if (!isCompound(rel->id) || rel->serial < 0) // relations of old scenes have no serial numbers
         return false;
     for (int i = r - 1; i >= 0 && belongTogether(group.rels[i], rel); --i)
         if (group.rels[i]->chapter == rel->chapter)
@@ -303,12 +303,12 @@ bool hasLine(const VN_RelList &group, int r)
         return rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && !isWithinLine(group, r);
     if (rel->id == VN_REL_CLUSTER_CENTRE || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX)
         return rel->chapter == VN_cid.id[VN_CHAP_MODELS] && !isWithinLine(group, r);
-    if (rel->chapter == VN_cid.id[VN_CHAP_ANIMATION]) // the rest is found again from the animation files
+    if (rel->chapter == VN_cid.id[VN_CHAP_ANIMATION]) // all others are created again from the animation files
         return rel->id == VN_REL_SELECTION_MEMBER || vn_isAnimFileRelation(rel->id);
     return true;
 }
 
-// The element whose number a relation gives. Function curves have none: there it is that of their file.
+// The element whose number is written for the other end. For a function curve, which has no number, it is its file.
 const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
 {
     if (!isListed(scene, rel->chapter, rel->elem, Listed::unnamed))
@@ -319,7 +319,7 @@ const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
     return isListed(scene, rel->chapter, index, Listed::yes) ? list.elems[index] : nullptr;
 }
 
-// Rules of an operator are numbered by its arguments, and for each argument by its results.
+// The rules of an operator are numbered by argument, and for each argument by result.
 int operatorRule(VN_RelDict *rd, const VN_CustomRelData &data)
 {
     const int first = VN_reldictGetRelIndexFromName(rd, data.moduleName, data.effectName);
@@ -335,7 +335,7 @@ int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int
     if (rel->data)
         return operatorRule(scene.rd, *static_cast<const VN_CustomRelData *>(rel->data));
 
-    // An effect's icon numbers what it reads.
+    // The relations of an effect's icon are numbered by the objects that it reads.
     const auto *model =
         chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
     if (model && model->role == VN_ALGO_CUS_ICON) {
@@ -366,7 +366,7 @@ void writeFollowing(const Description &scene, const VN_RelList &group, int r)
     for (int i = r + 1; i < group.nbRels && belongTogether(group.rels[i], first); ++i) {
         VN_ARelation *rel = group.rels[i];
         if (first->serial < 0 && rel->chapter == first->chapter)
-            break; // has a line of its own
+            break; // the next relation has its own line
         const __VN_Elem *end = numberedEnd(scene, rel);
         if (!end)
             continue;
@@ -432,7 +432,7 @@ void writePair(Description &scene, int source, int dest)
         closeChapter(scene.file);
 }
 
-// `only`: pairs that involve this chapter, -1 all.
+// `only`: writes only pairs with this chapter; -1: all.
 void writePairs(Description &scene, const Pairs &row, int only = -1)
 {
     for (const VN_ChapKind source : row.sources)
@@ -441,7 +441,7 @@ void writePairs(Description &scene, const Pairs &row, int only = -1)
                 writePair(scene, VN_cid.id[source], VN_cid.id[dest]);
 }
 
-// The chapters of the elements that icons of custom effects belong to.
+// Marks the chapters that have elements with icons of custom effects.
 std::vector<char> chaptersWithEffects(const Description &scene)
 {
     std::vector<char> marks(scene.dict->nbChapters);
@@ -493,7 +493,7 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
     if (placed && elem->hasSrt) {
         put(file, "SRT ");
         for (const float value : elem->srt)
-            vn_outFvalue(file, value + 0.0f); // zeros have one sign
+            vn_outFvalue(file, value + 0.0f); // makes zeros positive
     }
     put(file, "; \n");
 }
@@ -532,9 +532,9 @@ void writeAll(Description &scene)
     put(scene.file, "EndOfENVIRONMENT \n");
 }
 
-// --- what tells a change
+// --- finding changes
 
-// Curves may switch it, also for all that hangs below.
+// Whether curves switch the visibility of an element, or that of one of its ancestors.
 bool isVisibilityAnimated(const Description &scene, int chapter, const __VN_Elem *elem)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -571,7 +571,7 @@ void writeLooks(const Description &scene, int chapter)
     }
 }
 
-// The description now says what these stood for.
+// Clears the marks whose information is now in the description.
 void clearMarks(const Description &scene, __VN_Elem *sceneElem)
 {
     sceneElem->isNew = VN_ELEM_SETTLED;
@@ -594,7 +594,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
 {
     vn_schematicSettle();
     std::optional<vn_WithUnreadParts> unread;
-    if (!VN_pipedFiles) // else the reader gets no files of theirs
+    if (!VN_pipedFiles) // the reader of a stream doesn't have these files
         unread.emplace(dict, db);
     VN_dbSetChapter(db, dict->chapters[VN_cid.id[VN_CHAP_SCENES]].name);
     VN_dbfilepathBuild(db);
@@ -615,7 +615,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
         }
     }
 
-    if (errno != EEXIST) // else another process has just made it, and the caller takes the next version
+    if (errno != EEXIST) // EEXIST: another process has just created this version, and the caller uses the next one
         vn_printMessage(VN_SEVERITY_ERROR, "The scene description %s.dsc could not be written.",
                         path.c_str());
     return 0;
@@ -625,7 +625,7 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
 {
     Description scene = describe(file, dict, &VN_RD, false, false);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
-        // Saves name these after the scene, or list them only for the time of the save.
+        // Names in these chapters are set by each save, or exist only during a save.
         const bool isSettled = isChapter(
             chapter, {VN_CHAP_SCENES, VN_CHAP_PICTURES, VN_CHAP_RENDER_PICTURES, VN_CHAP_SETUP_VANT,
                       VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_EXPRESSIONS, VN_CHAP_ANIMATION});
@@ -635,7 +635,7 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
             elem->dscId = number++;
             if (!isSettled)
                 fprintf(file, "%s %d\n", elem->listNode->fullName,
-                        chapter == VN_cid.id[VN_CHAP_MODELS] ? i : 0); // others may change places
+                        chapter == VN_cid.id[VN_CHAP_MODELS] ? i : 0); // other elements may get another index
         }
     }
     writeRelations(scene);

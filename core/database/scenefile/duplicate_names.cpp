@@ -1,4 +1,5 @@
-// Elements of a chapter are known by their names: of several that have the same, all but the first get a number.
+// Makes names unique, since elements of a chapter are identified by them: all elements with the same name except one
+// get a number.
 
 #include "core/database/scenefile/duplicate_names.h"
 
@@ -15,14 +16,15 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 
-// Shared elements belong to others too, and the curves of an animation file go by what they move. Formulas that can't be read here
-// have a file of the scene's name, as those that were made since.
+// Whether an element needs a unique name. Shared elements are also used by other scenes, and the curves of an animation
+// file are found by what they animate. An unreadable expression file has the scene's name, like the file of the new
+// expressions.
 static bool takesPart(const __VN_Elem *elem, int chapter)
 {
     if (elem->standIn && vn_isFileOfScene(chapter))
         return false;
     if (chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && elem->deleteState == VN_ELEM_DELETED)
-        return false; // it couldn't be read, and an undo needs its name
+        return false; // an unreadable expression, whose name undo needs
     return elem->deleteState != VN_ELEM_FREE && elem->deleteState != VN_ELEM_UNREAD && !elem->shared &&
            elem->listNode && (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
 }
@@ -38,7 +40,7 @@ static std::string nameOf(const __VN_Elem *elem)
     return elem->listNode->name ? elem->listNode->name : "";
 }
 
-// A number cut off with the end of a long name would leave two elements with one file.
+// The number must not be cut off, or two elements would have the same file.
 static std::string numbered(const std::string &name, int number)
 {
     const std::string ending = "_" + std::to_string(number);
@@ -54,12 +56,12 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
         vn_edAnimElemChangeName(elem, chapter, former.c_str(), elem->listNode->prefix, name.c_str());
     }
     elem->isNew = VN_ELEM_MADE;
-    elem->standIn = 0; // it is no longer called as the file that couldn't be read
+    elem->standIn = 0; // its name doesn't lead to the unreadable file any more
 }
 
-// Of several that have a name the first with the highest rank keeps it: a scene that is loaded into another one leaves
-// the names of that one alone, and what is deleted needs no name until it is brought back. A file that can't be read is found by its
-// name alone, and so are the formulas within.
+// Of all elements with the same name, the first one with the highest rank keeps it. Elements that are loaded into an
+// open scene have a lower rank than those of the scene, and deleted ones need no name until undo restores them.
+// Unreadable files and the expressions in them have the highest rank, since they are found only by their names.
 static int rankOf(const __VN_Elem *elem, int chapter)
 {
     const bool isUnread =
@@ -93,7 +95,7 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
             owner = elem;
     }
 
-    // Numbers go on behind those that elements of that name seem to have: "box_1" and "box_2" follow "box".
+    // The first number to try follows from how many elements begin with this name: "box_1" and "box_2" follow "box".
     for (size_t i = 0; i < elems.size(); ++i) {
         const std::string name = nameOf(elems[i]), whole = prefixed(elems[i], name);
         Name &own = used.at(whole);
@@ -128,7 +130,7 @@ void vn_dbGiveFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 
 void VN_dbCheckDuplicateNames(VN_ElemDict *dict)
 {
-    // What hangs on models is renamed with them: it comes last.
+    // These belong to models and are renamed with them, so they are checked last.
     const int late[] = {VN_cid.id[VN_CHAP_ANIMATION], VN_cid.id[VN_CHAP_CLUSTERS], VN_cid.id[VN_CHAP_SHAPES]};
     const auto check = [=](int chapter) {
         if (dict->chapters[chapter].nbElems > 1)

@@ -1,4 +1,4 @@
-// The expressions of a scene in one text file: each behind the word EXPRESSION and its element's name.
+// The expressions of a scene in one text file. Each follows the word EXPRESSION and the name of its element.
 
 #include <stdio.h>
 
@@ -23,7 +23,7 @@ static int writeExpression(FILE *file, const char *name, VN_Expression *expressi
     return VN_expressionWrite(file, expression);
 }
 
-// The name of the next expression in VN_dbInToken.
+// Reads the name of the next expression into VN_dbInToken.
 static bool findExpression(FILE *file)
 {
     return VN_fileTokenReach(file, "EXPRESSION", ';') && VN_fileTokenRead(file);
@@ -44,7 +44,7 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
         if (!elem)
             continue;
         vn_expDispose(
-            static_cast<VN_Expression *>(elem->data)); // of an older file, which somebody else couldn't read
+            static_cast<VN_Expression *>(elem->data)); // from an older file that the last save couldn't read
         elem->data = VN_expressionRead(input.file());
         if (!elem->data)
             vn_printMessage(VN_SEVERITY_ERROR, "The expression %s can't be read: %s", elem->listNode->name,

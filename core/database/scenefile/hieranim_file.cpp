@@ -1,6 +1,6 @@
-// The files that hold what moves a hierarchy: an animation file has its function curves, a structure key file the
-// values that its parameters have now. Both list the elements of the hierarchy, and each record behind the list gives
-// its element by number.
+// The files with the animation of a hierarchy: an animation file contains its function curves, a structure key file the
+// current values of its parameters. Both begin with a list of the hierarchy's elements, followed by records that refer
+// to an element by its number.
 
 #include "core/database/hieranim.h"
 
@@ -38,16 +38,16 @@ static const uint16_t endOfStream = 99;
 
 namespace
 {
-// What one record of the file says.
+// The contents of one record in the file.
 struct Track {
-    int element; // its place in the hierarchy
+    int element; // index of the element in the hierarchy
     fcurve *curve;
-    VN_HaStaticVal value; // when there is no curve
+    VN_HaStaticVal value; // used if there is no curve
     int relation = -1, occurrence = -1;
     int active = 1;
 };
 
-// The elements of one hierarchy and all that is written of them.
+// The elements of a hierarchy and all records for them.
 struct Hierarchy {
     std::vector<VN_TreeElem> tree;
     std::vector<Track> tracks;
@@ -59,8 +59,8 @@ static std::string_view fileName(const __VN_Elem *elem)
     return elem->listNode && elem->listNode->fullName ? elem->listNode->fullName : "";
 }
 
-// Programs make elements in any order, and a load finds them in another one: files list sons by name, so that a scene that was
-// only loaded gives the same file.
+// Sorts children by name. Their order in the dictionary may change by a load, but a scene that was only loaded must
+// give the same file.
 static std::vector<VN_TreeElem> inOrderOfNames(const std::vector<VN_TreeElem> &tree)
 {
     std::vector<std::vector<int>> sons(tree.size());
@@ -68,7 +68,7 @@ static std::vector<VN_TreeElem> inOrderOfNames(const std::vector<VN_TreeElem> &t
         sons[size_t(tree[i].parent)].push_back(int(i));
 
     std::vector<VN_TreeElem> sorted, open = {{tree[0].elem, -1}};
-    std::vector<int> places = {0}; // in the tree, of those that are open
+    std::vector<int> places = {0}; // indexes in the tree of the open elements
     while (!open.empty()) {
         std::vector<int> &next = sons[size_t(places.back())];
         std::ranges::stable_sort(next, {}, [&](int son) { return fileName(tree[size_t(son)].elem); });
@@ -83,7 +83,7 @@ static std::vector<VN_TreeElem> inOrderOfNames(const std::vector<VN_TreeElem> &t
     return sorted;
 }
 
-// A model with all below it, or an interest with its camera or light: either of the two may have curves.
+// A model with its descendants, or an interest with its camera or light, since both may have curves.
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
@@ -104,7 +104,7 @@ static fcurve *curveOf(VN_ElemDict *dict, int index)
     return elem ? static_cast<fcurve *>(elem->data) : nullptr;
 }
 
-// Relations from VN_REL_MOD_ANIMATION on tie files, not curves.
+// Relations from VN_REL_MOD_ANIMATION on lead to files, not to curves.
 static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
 {
     const VN_Relations &side = out->tree[place].elem->forward;
@@ -118,8 +118,9 @@ static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
         }
 }
 
-// Curves that switch relations on and off. A reader finds the relation by its place among those of its type, and
-// that of an expression by the parameter that it drives. Its further relations, for what it reads, share the curve.
+// Adds curves that switch relations on and off. A reader identifies the relation by its index among those of the same
+// type. An expression is identified by the parameter that it drives; its other relations, which lead to what it reads,
+// share the curve.
 static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int place)
 {
     const VN_Relations &side = out->tree[place].elem->forward;
@@ -159,7 +160,7 @@ static Hierarchy curvesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
 
 // --- static values
 
-// The function curve types that elements of the chapter may have.
+// The types of function curves that elements of this chapter may have.
 static std::vector<int> parametersOf(int chapter)
 {
     std::vector<int> types;
@@ -190,8 +191,8 @@ static Hierarchy valuesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
 
 // --- writing
 
-// A record gives its element in 16 bits. Of a hierarchy with more of them those are listed that have tracks, with
-// all above them.
+// Records have only 16 bits for the number of an element. If the hierarchy is larger, the list only contains elements
+// with records, and their ancestors.
 static bool shortenList(Hierarchy *hierarchy)
 {
     const size_t limit = INT16_MAX;
@@ -249,7 +250,7 @@ static bool writeHierarchy(FILE *file, VN_ElemDict *dict, int chapter, Hierarchy
     return written;
 }
 
-// Animation that was loaded, but belongs to no element of the scene, keeps its own list.
+// Animation that was loaded but belongs to no element of the scene is written with its own list of elements.
 static bool writeOwnList(FILE *file, VN_ElemDict *dict, VN_HierAnim *anim)
 {
     VN_HierAnim none = {0, nullptr, VN_cid.id[VN_CHAP_MODELS]};
@@ -341,7 +342,7 @@ void vn_elemdictSetNamesFromHierarchy(VN_ElemDict *dict, VN_ElemList *, __VN_Ele
         const auto *model =
             chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node.elem->data) : nullptr;
         const bool hasName = model && model->name && name && strcmp(model->name, name) == 0;
-        if (!hasName) // it would count as a change
+        if (!hasName) // setting the same name would count as a change
             VN_edVantElemChangeName(node.elem, chapter, name);
     }
 }

@@ -1,5 +1,5 @@
-// A function curve or a static value in an animation or structure key file: pairs of a code and a number, then the
-// curve or value itself.
+// A record of an animation or structure key file. It contains pairs of a code and a number, followed by a function
+// curve or a static value.
 
 #include <stdlib.h>
 
@@ -12,14 +12,14 @@
 
 enum : uint16_t {
     codeEnd = 0,
-    codeElement = 1, // in the file's own list
+    codeElement = 1, // number in the file's list of elements
     codeOldName = 2,
     codeOldNumber = 3,
     codeKind = 4,
     codeRelation = 5,
-    codeOccurrence = 6, // which of several relations with that id
+    codeOccurrence = 6, // index among the relations with this id
     codeActive = 7,
-    codeEndOfStream = 99 // in place of a record
+    codeEndOfStream = 99 // comes after the last record
 };
 
 int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int relId, int occurrence,
@@ -45,7 +45,7 @@ int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int re
                : VN_fcurveBinaryWrite(file, static_cast<fcurve *>(data));
 }
 
-// The file may end between two records. Where it ended within the one before, its mark stays.
+// The file may end between two records. If it ended within a record, vn_fileWasCut stays set.
 static bool isEnd(FILE *file)
 {
     if (feof(file))
@@ -71,7 +71,7 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
     BinaryReader in{file};
     bool found = false;
     uint16_t code;
-    while ((code = in.next<uint16_t>()) != codeEnd && code != codeEndOfStream) // 0 also when the file ends
+    while ((code = in.next<uint16_t>()) != codeEnd && code != codeEndOfStream) // also 0 at the end of the file
         if (code == codeOldName)
             free(VN_stringBinaryRead(file));
         else if (code == codeOldNumber)

@@ -1,4 +1,5 @@
-// An animation file holds the curves and static values of a whole hierarchy. In the scene each curve is an element.
+// An animation file contains the curves and static values of a whole hierarchy. In the scene each curve has its own
+// element.
 
 #include <stdlib.h>
 
@@ -75,7 +76,7 @@ void vn_expandAnimation(VN_ElemDict *dict, int index)
         char prefix[1024], name[1024], version[1024], precision[1024], suffix[1024];
         dbfilenameExpand(entry.name, prefix, name, version, precision, suffix);
 
-        // Static values stay the list's own.
+        // Static values stay in the list of the file.
         for (int item = 0; item < entry.nbItems; ++item)
             if (entry.kind[item] == VN_HIERITEM_CURVE && entry.data[item])
                 expandItem(dict, index, name, entry.data[item]);
@@ -84,7 +85,7 @@ void vn_expandAnimation(VN_ElemDict *dict, int index)
 
 void VN_elemdictExpandAnimations(VN_ElemDict *dict)
 {
-    // The elements that join meanwhile are curves.
+    // Elements that are added within the loop are curves.
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
             vn_expandAnimation(dict, elem->index);

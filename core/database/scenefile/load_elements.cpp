@@ -1,4 +1,4 @@
-// A scene's description enters elements without objects. Here each gets its own from its file.
+// Reads the object of each element from its file, after the scene's description has added the elements.
 
 #include <string.h>
 #include <sys/stat.h>
@@ -62,7 +62,7 @@ bool isOneOf(VN_ChapKind kind, std::initializer_list<VN_ChapKind> kinds)
     return false;
 }
 
-// Members of a hierarchy get their objects with its root.
+// Only roots are read, since a file contains the whole hierarchy.
 bool needsReading(const __VN_Elem *elem)
 {
     return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && !elem->data &&
@@ -77,9 +77,9 @@ int countToRead(const VN_ElemList &list)
     return count;
 }
 
-// --- objects that need more than their reader
+// --- objects that need additional steps
 
-// The camera, or spot light, of an interest is an element of its own with the same object.
+// The camera or spot light of an interest has its own element, which gets the same object.
 void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
 {
     __VN_Elem *companion = VN_elemdictFindRelatedElem(load.dict, elem, 0, VN_RELGR_TRANSFO, relation,
@@ -88,8 +88,8 @@ void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
         companion->data = elem->data;
 }
 
-// A light with a file of its own, tied to the interest of another one, would get that one's object, and leave the scene with its next
-// save.
+// Removes wrong relations between lights and interests. A light with its own file would otherwise get the object of the
+// other light, and be lost by the next save.
 void leaveOutWrongPairs(const Load &load, int relation)
 {
     for (__VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter])) {
@@ -102,7 +102,7 @@ void leaveOutWrongPairs(const Load &load, int relation)
     }
 }
 
-// The reader fills the camera that the scene works with. That is the first one's; others get their own.
+// The reader writes into the scene's current camera. This is right for the first camera; others need a new one.
 VN_Camera *readCamera(const Load &load, const char *path)
 {
     VN_Camera *current = VN_procData->camera;
@@ -145,8 +145,8 @@ void readLattice(const Load &load, __VN_Elem *elem, const char *path)
     elem->data = lattices && count > 0 ? lattices[0] : nullptr;
 }
 
-// Some of the scene's expressions aren't in its file, or can't be read. What somebody couldn't read has stayed in a file of its own:
-// then the last one tells.
+// Whether expressions of the scene are still missing after its last expression file was read. There are several files
+// if an earlier one couldn't be read by the user who saved the scene.
 bool lacksExpressions(const Load &load, const __VN_Elem *file)
 {
     for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
@@ -162,7 +162,7 @@ bool lacksExpressions(const Load &load, const __VN_Elem *file)
 
 // --- one element
 
-// False: elements of that chapter have no files that are read
+// False: elements of this chapter have no files to be read
 bool readObject(const Load &load, __VN_Elem *elem)
 {
     const char *base = VN_dBWorkFname, *full = VN_dBWorkFnameExt;
@@ -191,7 +191,7 @@ bool readObject(const Load &load, __VN_Elem *elem)
         break;
     case VN_CHAP_LIGHTS:
         elem->data = VN_elemdictReadLight(full);
-        // damaged descriptions give other lights an interest, too
+        // in damaged descriptions other lights may have an interest, too
         if (elem->data && static_cast<const light *>(elem->data)->type == VN_LIGHT_SPOT)
             shareWithCompanion(load, elem, VN_REL_LIGHT_PAIR);
         break;
@@ -219,7 +219,7 @@ bool readObject(const Load &load, __VN_Elem *elem)
         elem->data = VN_elemdictReadWave(full);
         break;
     case VN_CHAP_EXPRESSIONS:
-        VN_elemdictReadExpressions(load.dict, full); // finds the elements itself
+        VN_elemdictReadExpressions(load.dict, full); // finds the elements by their names
         vn_fileWasCut |= lacksExpressions(load, elem);
         break;
     case VN_CHAP_SETUP_VANT:
@@ -248,14 +248,14 @@ bool readObject(const Load &load, __VN_Elem *elem)
     return true;
 }
 
-// Models are read one after the other, since they enter what they bring into the scene. Their files come into memory
-// before, as long as they lie where the elements say.
+// Models are read one after the other, since reading adds materials and other objects to the scene. But their files are
+// read into memory before, on all cores, if they are in the folders that the elements name.
 class ModelsAhead
 {
   public:
     explicit ModelsAhead(const Load &load) : load(load) {}
 
-    // Null: not in memory
+    // Null: the file isn't in memory
     const FilesAhead::File *fileOf(int element)
     {
         if (element >= end)
@@ -269,7 +269,7 @@ class ModelsAhead
     void fetch(int first)
     {
         constexpr size_t most = 2048;
-        vn_LinkMeshesTogether::now(); // meshes wait in the files of before
+        vn_LinkMeshesTogether::now(); // collected meshes need the memory of the files fetched before
         const VN_ElemList &list = load.dict->chapters[load.chapter];
         const std::string ending = std::string(".") + VN_edGetSuffixFromChapter(load.chapter);
         elements.clear();
@@ -277,7 +277,7 @@ class ModelsAhead
         std::vector<std::string> paths;
         for (end = first; end < list.nbElems && elements.size() < most; ++end) {
             if (!needsReading(list.elems[end]))
-                continue; // free slots have no node either
+                continue; // free slots have no list node, either
             const VN_DbListNode *node = list.elems[end]->listNode;
             const char *subdir = node->subdir ? node->subdir : "";
             if (*subdir && strchr("/~$", *subdir))
@@ -294,9 +294,9 @@ class ModelsAhead
 
     const Load &load;
     FilesAhead files;
-    std::vector<int> elements; // of the files
+    std::vector<int> elements; // those whose files were fetched
     size_t next = 0;
-    int end = 0; // the first element that wasn't looked at
+    int end = 0; // the first element that wasn't examined
 };
 
 void takeWorkNames(const std::string &path, size_t ending)
@@ -305,7 +305,7 @@ void takeWorkNames(const std::string &path, size_t ending)
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%.*s", int(path.size() - ending), path.c_str());
 }
 
-// What the work names tell is where the reader looks; 0 when there is no such file.
+// Writes the path to VN_dBWorkFname and VN_dBWorkFnameExt, where readers look for it; 0: no such file.
 int findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     if (ahead) {
@@ -336,7 +336,7 @@ void stampElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahe
     elem->listNode->origin = load.db->path;
 }
 
-// Its file may be in memory.
+// ahead: the element's file, if it is in memory.
 void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     const bool hasFile = !VN_pipedFiles && load.kind != VN_CHAP_NSELECTIONS;
@@ -344,7 +344,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         return VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
     }
 
-    // As it is before it is read: whoever replaces it meanwhile isn't known.
+    // Taken before reading, so that a replacement during the read counts as another file.
     struct stat status = {};
     if (ahead)
         status = ahead->status;
@@ -377,8 +377,8 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     if (hasFile && vn_fileWasCut) {
         tell("%s is damaged: not all of its file can be read");
         vn_savedState(load.dict).hasCutFiles = true;
-        files.addContent(file); // it goes on being the element's once it is whole
-        // An editor saves its own settings.
+        files.addContent(file); // so that the file is recognized as this element's when it is complete again
+        // Programs without an editor keep a damaged setup file; the editor writes its own settings.
         if (VN_standaloneRenderer &&
             isOneOf(load.kind, {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK}))
             elem->standIn = vn_newStandIn;
@@ -387,12 +387,12 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         tell("%s is damaged: it has infinite numbers, and 0 takes their place");
 }
 
-// --- a chapter, and all
+// --- a chapter, and all chapters
 
 void showProgress(const VN_ElemList &list, const __VN_Elem *elem, int place, int count)
 {
     if (count > 1000 && place % (count / 1000) && place < count)
-        return; // to tell takes as long as to read a small file
+        return; // showing progress takes as long as reading a small file
 
     std::string text = std::string("Read ") + list.name;
     if (!VN_standaloneRenderer)
@@ -416,7 +416,7 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     const Load load = {dict, db, chapter, vn_chapterKind(chapter)};
     if (load.kind == VN_CHAP_LIGHTS || load.kind == VN_CHAP_CAMERAS)
         leaveOutWrongPairs(load, load.kind == VN_CHAP_LIGHTS ? VN_REL_LIGHT_PAIR : VN_REL_CAMERA_PAIR);
-    std::optional<ModelsAhead> ahead; // goes after the meshes that wait in it
+    std::optional<ModelsAhead> ahead; // destroyed after the meshes that need its memory
     std::optional<vn_LinkMeshesTogether> linksTogether;
     if (load.kind == VN_CHAP_MODELS) {
         linksTogether.emplace();
@@ -424,7 +424,7 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
             ahead.emplace(load);
     }
     int place = 0;
-    for (__VN_Elem *elem : vn_liveElements(list)) { // with those that a reader adds meanwhile
+    for (__VN_Elem *elem : vn_liveElements(list)) { // includes elements that a reader adds within the loop
         if (!needsReading(elem))
             continue;
         if (load.kind == VN_CHAP_MODELS && vn_isGivenUp())
@@ -436,13 +436,14 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     vn_LinkMeshesTogether::now();
 }
 
-// takesPlace: of the scene that is open
+// takesPlace: the new scene replaces the open one
 void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
 {
     int count = 0;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         count += countToRead(dict->chapters[chapter]);
-    // A setup may be among them, which needs plain views. Until the models are there, the open scene is as it was.
+    // Resets the views before a setup is read. This comes after the models, since the open scene stays if their load is
+    // given up.
     const auto takePlace = [=] {
         if (!takesPlace)
             return;
@@ -454,8 +455,8 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
     if (count == 0)
         return takePlace();
 
-    // Shapes, clusters and lattices are read into their models, animations after all that they move, and
-    // the settings last.
+    // The order matters: shapes, clusters and lattices are read into their models, animations need all elements that
+    // they animate, and the settings come last.
     const VN_KeepThreads threads;
     VN_dialogInProgressOpen("Read Elements");
     readChapter(dict, db, VN_cid.id[VN_CHAP_MODELS]);

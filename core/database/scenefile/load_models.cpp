@@ -1,5 +1,5 @@
-// A model file holds a whole hierarchy, and each of its nodes is an element of the scene: they find each other by
-// name.
+// A model file contains a whole hierarchy, and each of its nodes has an element in the scene. Nodes and elements are
+// matched by name.
 
 #include <string.h>
 
@@ -23,7 +23,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-// No element of the load under way has it.
+// Whether no element from the current load has this model.
 static bool isFree(VN_ElemDict *dict, const __VN_Model *model)
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
@@ -39,7 +39,7 @@ __VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model)
     return model->brother;
 }
 
-// Calls `visit` for each node that has a name, until it answers true.
+// Calls visit() for each node that has a name, until it returns true.
 template <class Visit>
 static __VN_Model *eachNode(__VN_Model *start, Visit visit)
 {
@@ -62,7 +62,7 @@ __VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const c
 namespace
 {
 
-// The same search for all elements of a hierarchy, in one walk.
+// Like vn_modelFindNodeByName, but for all elements of a hierarchy, in one traversal.
 class NodesByName
 {
   public:
@@ -88,7 +88,7 @@ class NodesByName
   private:
     struct Namesakes {
         std::vector<__VN_Model *> nodes;
-        size_t next = 0; // those before it have their elements
+        size_t next = 0; // all nodes before it have an element
     };
 
     VN_ElemDict *dict;
@@ -101,7 +101,7 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
 {
     auto *top = static_cast<__VN_Model *>(root->data);
     top->elem = root->index;
-    VN_strSet(&top->name, root->listNode->name); // the reader named it after its file
+    VN_strSet(&top->name, root->listNode->name); // the reader has used the name of the file
 
     const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto children = [&](const __VN_Elem *elem) {
@@ -111,7 +111,7 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
     if (first.empty())
         return;
 
-    // Depth first, each element once: a damaged description may hold a ring of parents.
+    // Depth first. Each element is visited only once, since a damaged description may contain a cycle of parents.
     NodesByName nodes(dict, top);
     std::unordered_set<const __VN_Elem *> bound = {root};
     std::vector<__VN_Elem *> waiting(first.rbegin(), first.rend());
@@ -136,8 +136,8 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
     }
 }
 
-// Who hangs below whom is told by the model files, and once more by the description: one that was damaged, or written by
-// hand, may say something else, even that each is the father of the other.
+// Both the model files and the description contain the hierarchy. The description may be wrong if it was damaged or
+// edited by hand, and may even contain cycles, so the model files decide.
 void vn_elemdictFollowModels(VN_ElemDict *dict)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
@@ -159,7 +159,7 @@ void vn_elemdictFollowModels(VN_ElemDict *dict)
     }
 }
 
-// The file of the element's present precision, by its highest version. Null: none that can be read.
+// Reads the highest version that has the element's present precision. Null: there is none that can be read.
 static __VN_Model *readPrecision(VN_DbInfo *db, __VN_Elem *elem)
 {
     const int version = vn_dbfileFindSubstitutionFile(db, elem);
@@ -172,7 +172,7 @@ static __VN_Model *readPrecision(VN_DbInfo *db, __VN_Elem *elem)
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s%s%s", db->curChapPath, node->subdir, node->fullName);
     __VN_Model *model = VN_elemdictReadModel(VN_dBWorkFname);
     if (model)
-        VN_strSet(&model->name, node->name); // the reader named it after its file
+        VN_strSet(&model->name, node->name); // the reader has used the name of the file
     return model;
 }
 
@@ -192,7 +192,7 @@ __VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_E
         return model;
     }
 
-    // The element must go on naming the file that it came from.
+    // The element must keep the name of its file.
     VN_strSet(&elem->listNode->vers, version.c_str());
     VN_dbfilenameChangePrecision(elem, !down);
     return nullptr;

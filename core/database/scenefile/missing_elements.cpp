@@ -1,5 +1,5 @@
-// A scene loads although files of its elements are missing: what can have a default object gets one, the rest
-// leaves the scene.
+// Lets a scene load although files of its elements are missing. Elements get a default object if their type has one;
+// all others are removed from the scene.
 
 #include <errno.h>
 #include <unistd.h>
@@ -37,7 +37,7 @@
 #include "core/system/status.h"
 #include "core/system/thread.h"
 
-// The new object takes the name that the element has.
+// Gives the new object the name of its element.
 static void passName(__VN_Elem *elem, int chapter)
 {
     const std::string name = elem->listNode->name ? elem->listNode->name : "";
@@ -80,7 +80,7 @@ static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN
     elem->data = model;
     if (parent && parent->data)
         VN_modelCreateParentship(static_cast<__VN_Model *>(parent->data), model);
-    // What shaped the missing geometry doesn't fit a cube.
+    // Relations that deform the missing geometry don't fit the default cube.
     vn_savedState(dict).unread.takeOutRelations(
         dict, chapter, elem,
         {VN_REL_MODEL_PATH, VN_REL_IK_GOAL, VN_REL_IK_ORDER, VN_REL_SHAPE_ANIMATION, VN_REL_MODEL_CLUSTER,
@@ -93,8 +93,8 @@ struct Member {
     __VN_Elem *parent, *elem;
 };
 
-// The missing models of a whole hierarchy, from the top. A damaged description can hold a ring of parents, so
-// each element is visited once.
+// Replaces the missing models of a hierarchy, from the top down. A damaged description may contain a cycle of parents,
+// so each element is visited only once.
 static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
 {
     std::vector<char> visited(dict->chapters[chapter].nbElems);
@@ -107,7 +107,7 @@ static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
         if (!elem->data)
             replaceModel(dict, chapter, parent, elem);
 
-        // The last child waits longest: brothers keep their order.
+        // In reverse, so that siblings keep their order.
         const VN_Relations &side = elem->backward;
         const int count = side.nbGroups > VN_RELGR_TRANSFO ? side.groups[VN_RELGR_TRANSFO].nbRels : 0;
         for (int i = count - 1; i >= 0; --i) {
@@ -120,13 +120,13 @@ static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
     }
 }
 
-// A spot light and its interest are two elements with one light.
+// A spot light and its interest are two elements with the same light.
 static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index)
 {
     passName(elem, chapter);
     const int lightIndex = VN_edGetLigFromLigInt(index);
     __VN_Elem *lightElem = lightIndex == index ? nullptr : VN_elemdictGetElem(dict, chapter, lightIndex);
-    if (lightElem && lightElem->data) // it was read, and is no spot light
+    if (lightElem && lightElem->data) // its file was read, so it isn't the spot light of this interest
         lightElem = nullptr;
     light *made = VN_newLight(lightElem ? VN_LIGHT_SPOT : VN_LIGHT_POINT);
     elem->data = made;
@@ -134,7 +134,7 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
         lightElem->data = made;
 }
 
-// A scene has one camera: that with which it works now stands for the missing one. False: a scene that is open has its own
+// Uses the current camera for the missing one, since a scene has only one camera. False: the open scene keeps its own
 static bool replaceCamera(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     VN_Camera *camera = VN_glbSchem.loading ? VN_procData->camera : nullptr;
@@ -186,13 +186,13 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
         !isCamera && (vn_isShaderChapter(vn_chapterKind(chapter)) ||
                       isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
                                         VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION, VN_CHAP_SPREADSHEET_SETUP}));
-    const bool isFile = vn_isFileOfScene(chapter); // whose element has no object
+    const bool isFile = vn_isFileOfScene(chapter); // the elements of such files have no object
     vn_printMessage(VN_SEVERITY_ERROR, "%s %s: %s", vn_elementInWords(dict, chapter, elem).c_str(), state,
                     leaves || isOneOf(chapter, {VN_CHAP_EXPRESSIONS}) ? "the scene goes without it"
                                                                       : "a default one takes its place");
 
     if (leaves && db && VN_glbSchem.loading) {
-        // Shapes go with their curves: a model doesn't keep them without.
+        // A model's shapes are removed together with their curves, since it can't keep them without.
         const int shapes = VN_cid.id[VN_CHAP_SHAPES];
         __VN_Elem *shaped = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, VN_REL_SHP_ANIMATION,
                                                        shapes, nullptr, nullptr);

@@ -1,5 +1,5 @@
-// What models bring along in themselves, from a file or a command that made them, becomes elements of the scene:
-// materials, textures, shaders, clusters, lattices, dynamics.
+// Creates elements for what models contain after they were read from a file or created by a command: materials,
+// textures, shaders, clusters, lattices, dynamics.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -17,7 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-// --- appearance. force: also what has its element already, which then gets its relation
+// --- appearance. force: objects that have an element already also get their relation
 
 static void convertShader(__VN_UDF *shader, VN_ChapKind owners, void *owner)
 {
@@ -25,7 +25,7 @@ static void convertShader(__VN_UDF *shader, VN_ChapKind owners, void *owner)
         VN_edAddUDF(owner, VN_cid.id[owners], shader);
 }
 
-// `relate` ties the element to the one that uses it.
+// relate() connects the element with its user.
 template <class Relate>
 static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
 {
@@ -46,7 +46,7 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
     convertShader(texture->udf, VN_CHAP_TEXTURES3D, texture);
 }
 
-// model null: nobody wears it yet
+// model null: no model uses the material yet
 static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
 {
     if (force || !VN_edGetElemFromMaterial(material, nullptr)) {
@@ -94,7 +94,7 @@ void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 
 // --- the rest
 
-// The roots of envelopes are marked by a relation to themselves.
+// The root of an envelope is marked by a relation with itself.
 static void markEnvelope(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -111,7 +111,7 @@ static void convertInternals(__VN_Model *model, bool force)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         VN_edAddCluster(model, cluster);
-    if (model->chnVars) // else it is a part of a body, or none
+    if (model->chnVars) // otherwise it is only part of a body, or not simulated
         VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
 
     convertAppearance(model, force);

@@ -31,7 +31,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// The live elements of a chapter that the load brought.
+// The live elements of a chapter that the current load has added.
 static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
 {
     std::vector<__VN_Elem *> elems;
@@ -59,7 +59,7 @@ void vn_edUpdateClusterPointers(VN_ElemDict *dict)
         if (!owner || !owner->data || !elem->listNode->name)
             continue;
 
-        // The element's name begins with the model's, unless a user gave it another.
+        // The element's name begins with that of the model, unless the user has renamed it.
         auto *model = static_cast<__VN_Model *>(owner->data);
         const char *name = elem->listNode->name;
         const size_t modelName = owner->listNode->name ? strlen(owner->listNode->name) : 0;
@@ -67,7 +67,7 @@ void vn_edUpdateClusterPointers(VN_ElemDict *dict)
         if (!cluster && modelName < strlen(name))
             cluster = VN_klusterGetByName(model, name + modelName);
 
-        // A model that was renamed as it was saved: its former name stands before the cluster's.
+        // If the model was renamed by the save, its former name comes before that of the cluster.
         for (const char *ending = name; !cluster && *ending; ++ending)
             cluster = VN_klusterGetByName(model, ending);
         elem->data = cluster;
@@ -92,7 +92,7 @@ void vn_edUpdateWeightFcvNames(VN_ElemDict *dict)
 
 // Shader instances
 
-// The slot holds the placeholder that was read with its owner.
+// Replaces the placeholder in the slot, which was read with the owner, by the element's shader instance.
 static void vn_udfConnectElem(const __VN_Elem *elem, __VN_UDF *&slot)
 {
     auto *instance = elem ? static_cast<__VN_UDF *>(elem->data) : nullptr;
@@ -115,7 +115,7 @@ static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
 }
 
-// An element whose file gave no instance leaves the scene.
+// Connects a shader. If its file couldn't be read, the element is removed from the scene.
 static void connectShader(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem, __VN_UDF *&slot)
 {
     vn_udfConnectElem(elem, slot);
@@ -123,7 +123,7 @@ static void connectShader(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem, 
         removeElement(dict, VN_cid.id[kind], elem);
 }
 
-// An instance goes with its owner. When a scene ties others to it too, they get copies, with elements of their own.
+// An instance belongs to one owner. If the scene relates it to others, they get copies with elements of their own.
 static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner, VN_ChapKind kind,
                          __VN_UDF *&slot)
 {
@@ -177,7 +177,7 @@ int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
                            : maps ? VN_CHAP_TEXTURE2D_SHADERS
                                   : VN_CHAP_TEXTURE3D_SHADERS;
         if (maps && !shaderOf(dict, elem, kind))
-            kind = VN_CHAP_ENVIRON_SHADERS; // of a reflection map
+            kind = VN_CHAP_ENVIRON_SHADERS; // the shader of a reflection map
         if (!shaderOf(dict, elem, kind))
             continue;
         __VN_UDF *&slot = lights ? static_cast<light *>(elem->data)->shader
@@ -193,7 +193,8 @@ static bool hasSameName(const __VN_UDF *a, const __VN_UDF *b)
     return a && b && a->name && b->name && strcmp(a->name, b->name) == 0;
 }
 
-// The scene's own shaders are told apart by their names. Those that only one side knows go.
+// Connects the scene's own shaders by their names. Placeholders without an element and elements without a placeholder
+// are removed.
 static void vn_udfConnectNamedList(__VN_UDF ***shaders, int32_t *count, int chapter, VN_ElemDict *dict)
 {
     std::vector<bool> connected(*count);
@@ -250,7 +251,7 @@ static void placeAsDescribed(__VN_Elem *elem, __VN_Model *model)
     const float *v = elem->srt;
     const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
                     translation = {v[6], v[7], v[8]};
-    const uint32_t changed = model->changed; // the description has it, so nothing needs saving
+    const uint32_t changed = model->changed; // the description contains the placement, so the model needn't be saved
     VN_modelSetState(model, &scaling, &rotation, &translation);
     model->changed = changed;
     elem->hasSrt = 0;
@@ -263,8 +264,9 @@ static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)
            VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1);
 }
 
-// A model's file is as old as the last change by hand, the scene's description is new with each save. If time has moved the
-// model since, the ends of held chains stayed behind, with bends that no file has: they are where its file has them.
+// Places root models as in the description, which is newer than the models' files. If time has moved a chain since its
+// file was saved, its ends must stay where they are now. So the chain first gets its place in the file, where its bends
+// are right, and the ends are held from there.
 void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) {
@@ -276,7 +278,7 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
         placeAsDescribed(elem, model);
     }
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) // who rests on a plane below them
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) // includes models below them that rest on a plane
         if (elem->data)
             placeAsDescribed(elem, static_cast<__VN_Model *>(elem->data));
 }

@@ -1,4 +1,4 @@
-// After a load every object gets its node in the scene's graph list.
+// Gives every loaded object its node in the scene's graph list.
 
 #include "core/model/graflist.h"
 
@@ -27,7 +27,7 @@ struct Load {
     VN_RelDict *rd;
     const VN_ChapIds *ids;
     VN_GrafList *list;
-    bool described; // by a scene, which stores how its nodes look and has all elements already
+    bool described; // a whole scene is loaded, whose description contains the display of nodes and lists all elements
 };
 } // namespace
 
@@ -51,7 +51,7 @@ static __VN_GrafNode *addNode(const Load &load, __VN_Elem *elem, VN_GrafType typ
     return node;
 }
 
-// Only the root of a model file has an element when it was loaded by itself.
+// Adds the missing elements of a model file that was loaded alone, since then only its root has an element.
 static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int rootIndex)
 {
     __VN_GrafNode *node = root;
@@ -84,7 +84,7 @@ static void addModel(const Load &load, __VN_Elem *elem)
     }
 }
 
-// An interest that was loaded by itself lacks the element of its camera, or light.
+// Adds the element of a camera or light whose interest was loaded alone.
 static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *interest, __VN_GrafNode *node,
                          const char *name, int relation)
 {
@@ -100,7 +100,7 @@ static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *in
     VN_elemdictUpdateHierInfo(load.dict, chapter, VN_RELGR_TRANSFO, relation);
 }
 
-// The scene's own camera has its nodes already, others were loaded with it.
+// The scene's own camera has nodes already. Other cameras get one here.
 static void findCamera(const Load &load, __VN_Elem *elem)
 {
     const bool isInterest = elem->hierLevel == 0;
@@ -118,7 +118,7 @@ static void findCamera(const Load &load, __VN_Elem *elem)
                      VN_REL_CAMERA_PAIR);
 }
 
-// Lights have entered the list when they were read.
+// Lights were added to the graph list when they were read.
 static void findLight(const Load &load, __VN_Elem *elem)
 {
     auto *lig = static_cast<light *>(elem->data);
@@ -174,7 +174,7 @@ static void addObject(const Load &load, VN_ChapKind kind, __VN_Elem *elem)
     case VN_CHAP_TEXTURES2D:
         return addTexture(load, elem);
     case VN_CHAP_SCENES:
-        if (elem->index == 0) // others join it, and VN_elemdictRemoveAllSubScenes takes them away
+        if (elem->index == 0) // other scenes are removed later by VN_elemdictRemoveAllSubScenes
             addNode(load, elem, VN_GRAF_SCENE);
         break;
     case VN_CHAP_NSELECTIONS:
@@ -212,7 +212,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
                 addObject(load, static_cast<VN_ChapKind>(kind), elem);
     }
 
-    // The roots brought the nodes of their sub-models.
+    // The nodes of sub-models were added with their root.
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[ids->id[VN_CHAP_MODELS]])) {
         auto *model = static_cast<__VN_Model *>(elem->data);
         if (elem->isNew == VN_ELEM_ENTERED && model && model->father)

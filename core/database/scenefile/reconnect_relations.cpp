@@ -1,5 +1,5 @@
-// A description stores which object uses which as relations. After a load the objects' own pointers and lists are
-// made from them.
+// Descriptions store by relations which objects use each other. After a load these functions set the pointers and lists
+// of the objects accordingly.
 
 #include "core/database/scenefile/reconnect.h"
 
@@ -37,7 +37,7 @@
 
 namespace
 {
-// An object that the owner uses, with the values that came with the relation.
+// An object that the owner uses, and the relation, which may contain values for it.
 struct Used {
     __VN_Elem *elem;
     void *object;
@@ -69,7 +69,7 @@ static int toInt(float value)
     return value > -2e9f && value < 2e9f ? static_cast<int>(value) : 0;
 }
 
-// The values exist only between the file and the objects.
+// The values in relations are only needed until the objects have them.
 static void freeValues(VN_ARelation *rel)
 {
     free(rel->data);
@@ -87,7 +87,7 @@ static void useMaterials(Owner &owner)
         return;
     }
 
-    // Those of the model's own file were copies.
+    // The materials in the model's own file are copies of those in the scene.
     for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
         __VN_Material *record = model->mtrl[i];
         for (int j = i + 1; j < model->nbMtrl; ++j)
@@ -105,8 +105,8 @@ static void useMaterials(Owner &owner)
     model->curMtrlPtr = nullptr;
 }
 
-// A texture has room for one neighbour, so it can lie in one chain only. Of many users the first one has it, as a
-// rule, so the search ends there.
+// Whether another object has the texture in its list. Textures have only one `next`, so each can be in one list only.
+// Usually the first user has it, and the search ends there.
 static bool isInAnotherChain(const Owner &owner, const Used &used)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS], materials = VN_cid.id[VN_CHAP_MATERIALS];
@@ -129,7 +129,7 @@ static bool isInAnotherChain(const Owner &owner, const Used &used)
     return false;
 }
 
-// The owner's own copy, which takes the texture's place among its relations; null without memory.
+// Replaces a texture in the owner's relations by a copy, and returns the copy; null: out of memory.
 static __VN_LclMap *ownTexture(const Owner &owner, const Used &used, int place)
 {
     __VN_LclMap *copy = VN_txt2dCopy(object<__VN_LclMap>(used));
@@ -234,14 +234,14 @@ static void usePath(Owner &owner)
         owner.as<light>()->interestPath = curve;
         break;
     }
-    // Files of splines don't tell whether keys stand for their points.
+    // Files of splines don't contain whether keys belong to their points.
     if (curve)
         vn_pathNoteKeys(VN_edFindFcv(owner.elem, VN_RELGR_TRANSFO, owner.relation), curve);
 }
 
 // Deformations. A model follows one curve and one surface, and its branch another.
 
-// The record that the model has, or a new one; null: it isn't deformed so, or there is no memory
+// The model's record for a deformation, or a new one. Null: the model has no such deformation, or memory ran out
 template <class Fitting>
 static Fitting *fittingFor(const Owner &owner, Fitting *&slot, Fitting *(*allocate)())
 {
@@ -373,7 +373,8 @@ static void useEffectInputs(Owner &owner)
 
 namespace
 {
-// What relations of a type mean to their owner. A file may join any chapters, so both are looked at.
+// How relations of a type are applied to their owner. Both chapters are checked, since damaged files may contain
+// others.
 struct Use {
     int first, last;
     VN_ChapKind owner, used;
@@ -403,7 +404,7 @@ static const Use allUses[] = {
     {VN_REL_CUSTOM_EFFECT, VN_REL_CUSTOM_EFFECT, VN_CHAP_MODELS, VN_CHAP_MODELS, useEffectInputs},
 };
 
-// Fills owner->used; false when the element has no such relation at all.
+// Fills owner->used. False: the element has no such relation.
 static bool findUsed(Owner *owner, int group, int chapter)
 {
     if (group < 0 || group >= owner->elem->forward.nbGroups)

@@ -1,5 +1,5 @@
-// Some relations have their data in the models that they join. A save copies it into the relation, for the
-// moment that it takes to write it.
+// Some relations have their data in the models that they connect. A save copies the data into the relation while it is
+// being written.
 
 #include "core/database/reldata.h"
 
@@ -38,7 +38,7 @@ static bool storeFitting(const VN_PtchFitting *fitting, float *out)
     return true;
 }
 
-// The settings of a chain lie at its root, the relation hangs on its effector.
+// The relation starts at the effector of a chain, but its settings are stored at the root.
 std::vector<int32_t *> vn_relChainSettings(__VN_Model *model)
 {
     if (model && vn_modelIsEffector(model))
@@ -95,7 +95,7 @@ static bool store(__VN_Model *model, const VN_ARelation *rel, float *out)
 
 int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel)
 {
-    if (rel->id == VN_REL_EXPRESSION_LINK || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) // always have it
+    if (rel->id == VN_REL_EXPRESSION_LINK || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) // these always have data
         return 1;
     if (chapter != VN_cid.id[VN_CHAP_MODELS] || !elem->data)
         return 0;

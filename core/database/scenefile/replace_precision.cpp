@@ -1,4 +1,4 @@
-// Selected hierarchies are exchanged for their files of the next precision.
+// Replaces selected hierarchies by their files of the next precision.
 
 #include <set>
 
@@ -41,9 +41,9 @@ void VN_edReplacePrecision(int down)
     if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiin))
         return;
 
-    std::set<__VN_GrafNode *> roots; // several selected members are one hierarchy
+    std::set<__VN_GrafNode *> roots; // several selected members may belong to one hierarchy
     const int32_t addsElements = VN_addInDictionary;
-    VN_addInDictionary = 0; // the models that are read give their geometry only
+    VN_addInDictionary = 0; // only the geometry of the new models is used, so they need no elements
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (!vn_graftypeIsModel(node->type) || !node->selected)
             continue;

@@ -1,5 +1,5 @@
-// Materials and textures can be left out of a save, to be made anew from the models. Those stay that no model has, those that
-// an animation or anything else refers to, and those that these need.
+// Saves without materials and textures, which can be created again from the models. Materials and textures are still
+// saved if no model uses them, if an animation or anything else refers to them, or if such ones need them.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -28,9 +28,9 @@ void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions)
 namespace
 {
 
-enum Direction { users, used }; // who relates to an element, and what it relates to
+enum Direction { users, used }; // elements that have a relation to this one, or those to which it has relations
 
-// Whether the test holds for one of the related elements. It leaves no marks, so searches can lie in each other.
+// Whether the test is true for a related element. It doesn't change which relation is current, so calls can be nested.
 template <class Test>
 bool anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, int id, VN_ChapKind kind,
                 Test test)
@@ -68,12 +68,12 @@ bool isWorn(int relation)
     case VN_REL_LOCAL_TEXTURE3D:
         return true;
     default:
-        return relation < 0; // made anew for each evaluation
+        return relation < 0; // created again for each evaluation
     }
 }
 
-// What models and materials wear comes back with them. Other relations name the element itself: those of its curves and
-// formulas, of formulas that read it, of effects, shaders and selections.
+// Whether other relations than the use by models and materials refer to the element, for example those of its curves,
+// of expressions, effects, shaders and selections. Such an element can't be created again from its model.
 bool isNeeded(const __VN_Elem *elem)
 {
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
@@ -83,7 +83,7 @@ bool isNeeded(const __VN_Elem *elem)
     return false;
 }
 
-// Materials and textures of one owner are kept together: their order counts.
+// All materials or textures of one owner are saved together, since their order matters.
 bool isAnyNeeded(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKind kind)
 {
     return anyRelated(dict, owner, used, id, kind, isNeeded);
@@ -95,7 +95,7 @@ bool isFirstNeeded(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKin
     return first && isNeeded(first);
 }
 
-// No model or material tells of it.
+// Whether no model or material uses the element.
 bool isWornByNone(const __VN_Elem *elem)
 {
     for (const VN_ARelation &rel : vn_relations(elem->backward))
@@ -140,7 +140,7 @@ bool keepsTexture2D(VN_ElemDict *dict, const __VN_Elem *elem)
            });
 }
 
-// An owner has only one 3D texture.
+// Each owner has only one 3D texture.
 bool keepsTexture3D(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     return anyRelated(dict, elem, users, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS,
@@ -152,7 +152,7 @@ bool keepsTexture3D(VN_ElemDict *dict, const __VN_Elem *elem)
            });
 }
 
-// A texture is also saved for the sake of the material that has it.
+// A texture is also saved if the material that uses it is saved.
 bool keepsOwner(VN_ElemDict *dict, const __VN_Elem *elem, int id)
 {
     return isSaved(dict, VN_CHAP_MATERIALS, firstRelated(dict, elem, users, id, VN_CHAP_MATERIALS));

@@ -1,4 +1,4 @@
-// The name and version under which a save writes an element.
+// Decides the name and version with which a save writes an element.
 
 #include <algorithm>
 #include <stdio.h>
@@ -49,7 +49,7 @@ VN_SaveAnswer askToSkip(int request, const std::string &element, int *ask)
     }
 }
 
-// Whether a save would write what the element's file said when it was loaded or saved last
+// Whether a save would write the same content that the element's file had when it was last loaded or saved
 bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::string &path,
                     const std::string &full)
 {
@@ -61,7 +61,7 @@ bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::
            known.hadContent(full, now.bytes);
 }
 
-// Somebody else has saved it since it was loaded.
+// Asks whether to replace a file that another user has saved since it was loaded.
 VN_SaveAnswer askToReplace(const std::string &element, const std::string &path)
 {
     const std::string saved = vn_whoSaved(path);
@@ -78,7 +78,7 @@ VN_SaveAnswer askToReplace(const std::string &element, const std::string &path)
     return answer == CANCEL_ALL ? VN_SAVE_CANCEL : answer == SKIP ? VN_SAVE_SKIP : VN_SAVE_ELEMENT;
 }
 
-// Others use the same file: it keeps its version, and its old content a second name.
+// Shared elements keep their version, since other scenes use the same file. Its old content is kept as a backup.
 VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem, VN_DbInfo *db,
                          int *ask)
 {
@@ -89,9 +89,9 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
     const std::string path = VN_diskPath(db->curChapPath + file, suffix), full = path + suffix;
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", full.c_str());
     if (!VN_dbCheckFileExistence(full.c_str()) || vn_FreshFolders::haveLost(full))
-        return VN_SAVE_ELEMENT; // where it can't be written the save fails: left out, it would be lost
+        return VN_SAVE_ELEMENT; // if it can't be written, the save fails; skipping it would lose the element
 
-    const bool isCurrent = dict == vn_currentDict(); // else files are copied from one database to another
+    const bool isCurrent = dict == vn_currentDict(); // otherwise files are copied between databases
     const bool isOthers = isCurrent && vn_savedState(dict).files.areOthers(full);
     const bool isLocked = !(VN_dbGetFileAccess(full.c_str()) & 0200);
     const bool isNews = !isCurrent || !saysNothingNew(dict, chapter, elem, path, full);
@@ -113,13 +113,13 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
     const ReplaceColleagues also;
-    if (isNews) // else it would take the place of an older one
+    if (isNews) // otherwise the copy would replace an older backup with the same content
         VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), 1, 0, 0);
     return VN_SAVE_ELEMENT;
 }
 
-// What the question about a name is about: a new version harms none of the older ones, in whatever folder they lie, but a picture
-// is replaced.
+// Identifies the files to which an answer about a name applies. A new version doesn't change the older ones, but a
+// picture is replaced, so its state is included.
 std::string namesakes(const VN_DbInfo *db, const VN_ElemList *list, VN_DbListNode *node, bool hasVersions)
 {
     char prefixed[1024];
@@ -132,7 +132,7 @@ std::string namesakes(const VN_DbInfo *db, const VN_ElemList *list, VN_DbListNod
 }
 
 struct NextVersion {
-    int major; // below 0: the name is new to the database
+    int major; // below 0: the database has no file with this name
     std::vector<std::string> superfluous;
 };
 
@@ -148,14 +148,14 @@ NextVersion findNext(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, const Fi
     next.major = files ? vn_dbfileCheckExistence2(db, prefixed, precision, list, old, *files, folder)
                        : vn_dbfileCheckExistence(db, prefixed, precision, list, old, folder);
 
-    // The missing file may come back, and older descriptions name it.
+    // An unreadable file may become available again, and older descriptions refer to it, so its version isn't reused.
     if (elem->standIn && elem->listNode->vers)
         next.major = std::max(next.major, atoi(elem->listNode->vers) + 1);
     return next;
 }
 
-// Undo makes the file of an animation anew, and so does its first key. What its owner has in the scene's files is the
-// scene's as well.
+// Whether an animation file belongs to an element that the scene has saved before. Such a file is new after undo or
+// after its first key, but its name belongs to this scene, so the user isn't asked.
 bool isAnimationOfOwn(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     int ownersChapter;
@@ -164,7 +164,8 @@ bool isAnimationOfOwn(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     return owner && owner->isNew != VN_ELEM_MADE;
 }
 
-// Who has saved what the user is asked about: a picture that he paints on, or the latest version of a scene. Empty: nobody else
+// Tells who has saved the file about which the user is asked: a picture being painted on, or the latest version of a
+// scene. Empty: no other user
 std::string savedByOthers(const VN_DbInfo *db, int chapter, const __VN_Elem *elem)
 {
     if (chapter == VN_cid.id[VN_CHAP_PICTURES]) {
@@ -230,7 +231,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
             return VN_SAVE_CANCEL;
         if (answer == SAVE_ALL)
             *ask = 0;
-        if (answer != RENAME) // also when it can't be asked: a new version harms nothing
+        if (answer != RENAME) // also the result if the user can't be asked, since a new version does no harm
             break;
 
         first = "Sorry,";
@@ -241,13 +242,13 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     if (renameHierarchy)
         vn_elemdictSetNamesFromHierarchy(dict, list, elem, chapter);
 
-    // The scene API settles the version of a new name itself.
+    // The scene API sets the version of new names itself.
     const bool keepVersion = VN_standaloneRenderer && !VN_emergencySaving();
     if (next.major >= 0)
         setVersion(node, next.major);
     else if (!keepVersion && node->vers)
         setVersion(node, 1);
-    node->fullName = VN_dbFormatFullName(node); // becomes a path: never as a scene file gave it
+    node->fullName = VN_dbFormatFullName(node); // checks the characters, since the name becomes part of a path
     if (superfluous)
         superfluous->insert(superfluous->end(), next.superfluous.begin(), next.superfluous.end());
 
@@ -261,7 +262,7 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
     VN_ElemList *list = &dict->chapters[chapter];
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
-    VN_dbDatabaseCreateAChapter(dict, db, chapter, 1); // the database may lack it
+    VN_dbDatabaseCreateAChapter(dict, db, chapter, 1); // the database may not have it
     VN_dbInfoGetNbVersions(db, list->name, 1);
 
     return noNameCheck ||

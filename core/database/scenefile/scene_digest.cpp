@@ -62,7 +62,7 @@ static void addText(vn_Digest &digest, const std::string &text)
     digest.add(text.data(), text.size());
 }
 
-// What write(file) writes
+// Returns the text that write(file) writes
 template <class Write>
 static std::string textOf(Write write)
 {
@@ -82,7 +82,7 @@ static std::string textOf(Write write)
 namespace
 {
 
-// So many polygons, vertices and edges take a tenth of a millisecond.
+// Computing the digest of a piece with so many polygons, vertices and edges takes a tenth of a millisecond.
 constexpr int pieceOfMesh = 1 << 14;
 
 struct MeshPiece {
@@ -95,7 +95,7 @@ struct MeshPiece {
 
 static void addPosition(vn_Digest &digest, const VN_Vector &point)
 {
-    const VN_Vector position = point + VN_Vector{0, 0, 0}; // zeros have one sign
+    const VN_Vector position = point + VN_Vector{0, 0, 0}; // makes zeros positive
     digest.add(&position, sizeof position);
 }
 
@@ -117,7 +117,7 @@ static void addSettings(vn_Digest &digest, const VN_Mesh &mesh)
     digest.add(mesh.creaseAngle);
 }
 
-// Without what is selected, and without computed normals, which come back a little differently from an undo
+// Leaves out the selection and computed normals, which are slightly different after an undo
 static void digestPiece(MeshPiece &piece)
 {
     VN_Mesh &mesh = *piece.mesh;
@@ -132,7 +132,7 @@ static void digestPiece(MeshPiece &piece)
     piece.edges = vn_edgesDigest(mesh, piece.first, last(mesh.nbEdges));
 }
 
-// One large mesh, or thousands of small ones
+// Distributes the work on all cores, whether there is one large mesh or thousands of small ones
 static void digestMeshes(std::vector<MeshPiece> &pieces)
 {
     std::vector<size_t> starts;
@@ -151,7 +151,7 @@ static void digestMeshes(std::vector<MeshPiece> &pieces)
     });
 }
 
-// The sum over all pieces of a row, on all cores. digestOf(first, last)
+// The sum of digestOf(first, last) for all pieces, computed on all cores
 template <class DigestOf>
 static uint64_t sumOfPieces(int count, const DigestOf &digestOf)
 {
@@ -174,12 +174,12 @@ static uint64_t digestFaces(const VN_Mesh &mesh)
            sumOfPieces(mesh.nbEdges, [&](int first, int last) { return vn_edgesDigest(mesh, first, last); });
 }
 
-// A model may have hundreds of shapes, whose file would be large. They share most of what they are, which is read once.
+// A model may have hundreds of shapes. They share most of their data, of which the digest is computed only once.
 static uint64_t digestShapes(const __VN_Model *model)
 {
     vn_Digest digest;
     digest.add(model->orgdef ? model->shapeWeight : -1);
-    const VN_Mesh *faces = nullptr; // whose digest is the last
+    const VN_Mesh *faces = nullptr; // the mesh to which digestOfFaces belongs
     uint64_t digestOfFaces = 0;
     for (int i = 0; i < model->nbdef; ++i) {
         auto *given = static_cast<VN_Mesh *>(i > 0 ? model->data[i] : model->orgdef);
@@ -214,8 +214,8 @@ static std::string chunkText(const __VN_Model *model, void *geometry)
     });
 }
 
-// visit(flags, marks) for each point of all its shapes, and the polygons and edges of meshes. marks: of the selection, and such as
-// are made for a while
+// Calls visit(flags, marks) for each point in all shapes of the model, and for the polygons and edges of meshes.
+// `marks` are the bits for the selection and for temporary states
 template <class Visit>
 static void eachFlags(__VN_Model *model, Visit visit)
 {
@@ -245,7 +245,7 @@ static void eachFlags(__VN_Model *model, Visit visit)
     }
 }
 
-// Files have marks of the selection, too, which are no change.
+// Calls write() with all marks of the selection cleared. Files contain these marks, but they don't count as changes.
 template <class Write>
 static void withoutMarks(__VN_Model *model, Write write)
 {
@@ -261,7 +261,7 @@ static void withoutMarks(__VN_Model *model, Write write)
 
 // ---- Models
 
-// The values of its effect
+// Adds the values of the effect that belongs to an icon
 static void addEffect(vn_Digest &digest, const __VN_Model *icon)
 {
     addText(digest, textOf([=](FILE *file) {
@@ -270,14 +270,15 @@ static void addEffect(vn_Digest &digest, const __VN_Model *icon)
             }));
 }
 
-// Shapes bend the first definition, and keep what they began with. Clusters move no others than their own points, which
-// WithoutAnimation leaves out.
+// The geometry that the user edits: weighted shapes change the first definition, and the original one is in `orgdef`.
+// Clusters only move their own points, which WithoutAnimation leaves out.
 static void *restGeometry(const __VN_Model *model)
 {
     return model->orgdef && model->nbdef > 1 ? model->orgdef : model->nbdef > 0 ? model->data[0] : nullptr;
 }
 
-// Held chains bend with each frame for an end that stays, which no other value tells. Rounding is no change
+// Adds the goal of a chain whose end is held. Its joints bend in each frame to reach the goal, which isn't stored
+// elsewhere. Rounding errors don't count
 static void addGoal(vn_Digest &digest, __VN_Model *joint)
 {
     const __VN_Model *end = vn_invKinOwnEnd(joint);
@@ -292,13 +293,13 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
                          std::vector<uint64_t> &digests)
 {
     std::vector<__VN_Model *> models;
-    std::vector<size_t> places; // of their elements
+    std::vector<size_t> places; // indexes of their elements
     for (__VN_Elem *elem : vn_liveElements(list)) {
         if (elem->data) {
             models.push_back(static_cast<__VN_Model *>(elem->data));
             places.push_back(size_t(elem->index));
             if (models.back()->role == VN_ALGO_CUS_ICON)
-                VN_cusAddUserData(models.back()); // records have some of them, too
+                VN_cusAddUserData(models.back()); // records contain some values of effects, too
         }
     }
     const std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
@@ -368,7 +369,7 @@ static bool hasRecord(VN_ChapKind kind)
     }
 }
 
-// Not its version: saves count on
+// Leaves out the version, since each save changes it
 static void addNames(vn_Digest &digest, const __VN_Elem *elem)
 {
     for (const char *name :
@@ -376,7 +377,7 @@ static void addNames(vn_Digest &digest, const __VN_Elem *elem)
         addText(digest, name ? name : "");
 }
 
-// The model whose shapes stand in the element's file, too; null: there are none
+// The model whose shapes are also written to the element's file; null: none
 static __VN_Model *shapedBy(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     if (vn_chapterKind(chapter) == VN_CHAP_SHAPES)
@@ -410,7 +411,7 @@ static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     else
         write();
 
-    elem->dirty = dirty; // no file has it
+    elem->dirty = dirty; // writing has changed the marks, although no file was written
     if (shader)
         shader->dirty = dirtyShader;
     vn_Digest digest;
@@ -419,7 +420,7 @@ static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     return digest.value();
 }
 
-// ---- What ties them
+// ---- Relations, curves and settings
 
 static uint64_t digestCurve(const VN_ElemDict *dict, int index)
 {
@@ -435,13 +436,13 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
     digest.add(curve.rangeEnd);
     for (int i = 0; i < curve.nbKeys; ++i) {
         const VN_Fcvkey &key = curve.keys[i];
-        digest.add(&key, offsetof(VN_Fcvkey, interp) + sizeof key.interp); // no further: a gap follows
+        digest.add(&key, offsetof(VN_Fcvkey, interp) + sizeof key.interp); // only up to here, since unused bytes follow
         digest.add(&key.keyType, 3 * sizeof(int16_t));
     }
     return digest.value();
 }
 
-// Curves of one element and their order come back differently from an undo.
+// Independent of the order of curves, which may change by an undo.
 uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem)
 {
     if (!elem)
@@ -470,11 +471,11 @@ static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &re
         return formula ? textOf([=](FILE *file) { VN_expressionWrite(file, formula); }) : "";
     }
     const bool isOwn =
-        relation.data && relation.id != VN_REL_CUSTOM_EFFECT; // whose data number the scene's models
+        relation.data && relation.id != VN_REL_CUSTOM_EFFECT; // data of effects contains indexes in the dictionary
     return isOwn ? textOf([&](FILE *file) { VN_elemdictWriteRelationData(file, chapter, &relation); }) : "";
 }
 
-// What may move or set an element
+// Everything that may move an element or change its settings
 static uint64_t digestCauses(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     uint64_t sum = vn_curvesDigest(dict, elem);
@@ -490,7 +491,7 @@ static uint64_t digestCauses(const VN_ElemDict *dict, int chapter, const __VN_El
     return sum;
 }
 
-// Effects may move whatever they like.
+// Included in the causes of every element, since effects may move any of them.
 static uint64_t digestEffects()
 {
     vn_Digest digest;
@@ -524,14 +525,14 @@ static void writeRenderSettings(FILE *file)
 static uint64_t digestTies(VN_ElemDict *dict)
 {
     vn_Digest digest;
-    uint64_t all = 0; // in any order
+    uint64_t all = 0; // a sum, so that the order doesn't matter
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (const uint64_t curves = vn_curvesDigest(dict, elem)) {
                 vn_Digest own;
                 own.add(chapter);
                 own.add(curves);
-                if (chapter != VN_cid.id[VN_CHAP_SCENES]) // there is one, which saves name
+                if (chapter != VN_cid.id[VN_CHAP_SCENES]) // each save changes the name of the scene's element
                     addNames(own, elem);
                 all += own.value();
             }
@@ -563,7 +564,7 @@ static uint64_t &placeIn(std::vector<std::vector<uint64_t>> &all, int chapter, i
     return own[size_t(index)];
 }
 
-// Only models have hierarchies with one file.
+// Only models have a common file for their hierarchy.
 static int fileOf(int chapter, const __VN_Elem *elem)
 {
     return chapter == VN_cid.id[VN_CHAP_MODELS] && elem->hierRoot >= 0 ? elem->hierRoot : elem->index;
@@ -589,7 +590,7 @@ static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
                 digestCauses(dict, chapter, elem) ^ effects;
 }
 
-// Time lays down who rests on a plane, from where the user has him.
+// Adds the user's placement of models that rest on a plane. The evaluation moves them from there onto the plane.
 static void addPlacesBeforePlanes(VN_ElemDict *dict, std::vector<uint64_t> &digests)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
@@ -610,7 +611,8 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
     vn_SceneDigest scene;
     scene.ties = digestTies(dict);
     digestAllCauses(dict, &scene);
-    // Who knows whether what has lost its causes, or has got others, would come there again?
+    // Values that time has changed are left out only if their causes are unchanged. Otherwise it is uncertain whether
+    // they would be computed again.
     if (const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
         saved && saved->ties != scene.ties) {
         asSaved.reset();
@@ -618,7 +620,8 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
             return saved->causesOf(chapter, elem) == scene.causesOf(chapter, elem);
         });
     }
-    // Saves write all animation again, where half of it can't take the place of a cut file.
+    // Saves write all animation files. Only if the load found incomplete files are they compared, since an incomplete
+    // animation must not replace such a file.
     const int animation = vn_savedState(dict).hasCutFiles ? VN_cid.id[VN_CHAP_ANIMATION] : -1;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
@@ -666,7 +669,8 @@ std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_
     return digests;
 }
 
-// What an undo brings back may stand elsewhere in its chapter. Models keep their places.
+// Sorts the digests of a chapter, since undo may restore elements with another index. Only models always keep their
+// index.
 static std::vector<uint64_t> inAnyOrder(const vn_SceneDigest &scene, int chapter)
 {
     if (chapter >= int(scene.elements.size()))
@@ -674,7 +678,7 @@ static std::vector<uint64_t> inAnyOrder(const vn_SceneDigest &scene, int chapter
     std::vector<uint64_t> digests = scene.elements[size_t(chapter)];
     if (chapter != VN_cid.id[VN_CHAP_MODELS])
         std::ranges::sort(digests, std::greater());
-    while (!digests.empty() && digests.back() == 0) // places without an element
+    while (!digests.empty() && digests.back() == 0) // indexes without an element
         digests.pop_back();
     return digests;
 }
@@ -683,14 +687,15 @@ bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b)
 {
     if (a.ties != b.ties)
         return false;
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION]; // its curves are among the ties
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION]; // its curves are included in `ties`
     for (int chapter = 0; chapter < int(std::max(a.elements.size(), b.elements.size())); ++chapter)
         if (chapter != animation && inAnyOrder(a, chapter) != inAnyOrder(b, chapter))
             return false;
     return true;
 }
 
-// Whether something that a model is made from differs, which shapes it anew. generations: a curve may be made from a surface
+// Whether a model is made from another one that differs, so that its own shape differs, too. generations: limits the
+// search through models that were made from others in turn
 static bool isMadeFrom(VN_ElemDict *dict, const __VN_Elem *elem, const auto &differs, int generations = 8)
 {
     if (generations > 0)

@@ -1,4 +1,5 @@
-// Saving a dictionary's elements: which of them need it, under which names, and the files of their animation.
+// Saves the elements of a dictionary: decides which of them must be written and under which names, and writes their
+// files.
 
 #include "core/database/scenefile.h"
 
@@ -59,7 +60,7 @@ void FormerVersions::giveBack()
     }
 }
 
-// Their elements have no files here, or files that are written otherwise.
+// Whether elements of the chapter have no files, or files that other functions write.
 static bool isWrittenElsewhere(int chapter)
 {
     return chapter == VN_cid.id[VN_CHAP_SCENES] || chapter == VN_cid.id[VN_CHAP_PICTURES] ||
@@ -82,26 +83,26 @@ struct Save {
     VN_ElemDict *dict;
     VN_DbInfo *db;
     bool selectedOnly, backup;
-    int filter; // chapter, -1 all
+    int filter; // chapter; -1: all
     int *ask;
-    std::optional<NamedByScenes> uses; // nothing while all goes into one stream
+    std::optional<NamedByScenes> uses; // nothing if the save goes into a stream
     FormerVersions former = {};
-    std::unordered_set<const __VN_Elem *> untouched = {}; // vn_untouchedStandIns
+    std::unordered_set<const __VN_Elem *> untouched = {}; // result of vn_untouchedStandIns
     std::unordered_set<const __VN_Elem *> written = {};
-    vn_SceneDigest now = {}, before = {}; // as it is, and as files say; both empty while nobody knows
-    int error = 0;                        // errno of the file that failed
-    SceneSteps *scene = nullptr;          // null: only elements are saved
-    std::unordered_set<const __VN_Elem *> ofFormerTime = {}; // of those written, see WhereGoalsAreReached
+    vn_SceneDigest now = {}, before = {}; // digests of the scene now and in its files; both empty if unknown
+    int error = 0;                        // errno of the failed write
+    SceneSteps *scene = nullptr;          // null: saves only elements
+    std::unordered_set<const __VN_Elem *> ofFormerTime = {}; // those written by WhereGoalsAreReached
 };
 
-// Under the name that is settled
+// An element to be written; its name and version are decided
 struct NextFile {
     __VN_Elem *elem;
-    int former = 0; // the version that it had until now, 0 none
+    int former = 0; // the element's version before this save; 0: none
     std::vector<std::string> superfluous = {};
 };
 
-// What is to be written of a chapter
+// The elements of a chapter to be written
 struct Batch {
     int chapter;
     std::vector<NextFile> files;
@@ -114,14 +115,14 @@ static bool isAdmitted(const Save &save, int chapter)
     return save.filter == -1 || save.filter == chapter;
 }
 
-// Only the top of a hierarchy has a file.
+// Only the root of a hierarchy has a file.
 static bool hasFile(int chapter, const __VN_Elem *elem)
 {
     return (elem->data || vn_isFileOfScene(chapter)) && elem->deleteState == VN_ELEM_LIVE &&
            elem->hierLevel == 0 && elem->listNode;
 }
 
-// Of a hierarchy
+// All change marks of a hierarchy
 static uint32_t changesOf(VN_ElemDict *dict, __VN_Elem *root)
 {
     uint32_t changes = 0;
@@ -137,7 +138,8 @@ static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
     return changes && !(changes & ~vn_onlyMoved);
 }
 
-// Commands needn't mark what they change. What they do mark is written to be sure, and dropped when it says nothing new.
+// Whether an element must be written. Changes are found by comparing digests. Elements that are marked as changed are
+// written in any case, and their files dropped again if nothing is new.
 static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
 {
     if (!hasFile(chapter, elem))
@@ -151,7 +153,8 @@ static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
     return elem->dirty && !(isMarkedByNobody && save.before.of(chapter, elem->index) != 0);
 }
 
-// A colleague may have moved the file of an element, as when he shares it: it goes on where a load would find it.
+// Finds a file that another user has moved, for example by sharing the element. Searches the same folders as a load,
+// and gives the element the new place.
 static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 {
     VN_ElemList *list = &save.dict->chapters[chapter];
@@ -169,8 +172,8 @@ static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
     return true;
 }
 
-// An unchanged element is written all the same when the database doesn't have it, or only one of that name. One whose file was
-// moved follows it, and a shared one is the same for all, whoever has saved it.
+// Whether an unchanged element must still be written, because the database doesn't have its file, or has a different
+// one with the same name. Moved files are followed. Shared files are the same for all scenes, whoever has saved them.
 static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
 {
     if (!save.uses || save.backup || elem->isNew == VN_ELEM_MADE)
@@ -179,7 +182,7 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
     if (origin && strcmp(origin, save.db->path) != 0)
         return true;
     const ElementPath path(save.db, chapter, elem->listNode);
-    struct stat status; // one look will do where all may read it: there may be thousands
+    struct stat status; // one call is enough for readable files, of which there may be thousands
     if (stat(path.full.c_str(), &status) != 0 || vn_FreshFolders::haveLost(path.full) ||
         (!(status.st_mode & S_IROTH) && !VN_dbCheckFileExistence(path.full.c_str())))
         return !followFile(save, chapter, elem);
@@ -187,7 +190,8 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
     return !elem->shared && !files.knowContent(path.full) && files.isAnother(status);
 }
 
-// Its file can't be read here, and nobody has edited the default object. Undo leaves marks there, too
+// Whether the element has an unedited stand-in, since its file can't be read here. Undo may mark it as changed
+// nevertheless
 static bool isUntouched(const Save &save, int chapter, __VN_Elem *elem)
 {
     return save.untouched.contains(elem) ||
@@ -234,7 +238,8 @@ static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
     const VN_ElemList &list = vn_chapterOfKind(save.dict, VN_CHAP_ANIMATION);
     std::vector<__VN_Elem *> chosen(list.elems, list.elems + list.nbElems);
     std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
-    // They are written in any case, except beside cut files: there they are compared as all else.
+    // Animation files are always written, unless the load found incomplete files: then they are compared like all
+    // others.
     const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
     std::erase_if(chosen, [&](__VN_Elem *anim) {
         return !isMissingOrFollows(save, chapter, anim) && !save.selectedOnly &&
@@ -268,7 +273,7 @@ static void showNameCheck(const char *chapter)
     VN_dialogInProgressSet("Please wait...", 0);
 }
 
-// False: the user cancels the save.
+// Decides names and versions. False: the user cancels the save.
 static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> &elems,
                         std::vector<NextFile> *files)
 {
@@ -295,7 +300,7 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
     return true;
 }
 
-// In the order in which a load reads them, as a stream needs it: shapes and clusters go into models that are there.
+// The order in which a load reads chapters, which streams require: shapes and clusters need their models.
 static std::vector<int> chaptersInOrder(const VN_ElemDict *dict)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS], animation = VN_cid.id[VN_CHAP_ANIMATION],
@@ -308,7 +313,7 @@ static std::vector<int> chaptersInOrder(const VN_ElemDict *dict)
     return chapters;
 }
 
-// What the scene says is compared with what its files say.
+// Computes the digests that show which elements differ from their files.
 static void compare(Save &save)
 {
     const std::optional<vn_SceneDigest> &saved = vn_savedState(save.dict).digest;
@@ -318,7 +323,7 @@ static void compare(Save &save)
     save.now = vn_sceneDigest(save.dict);
 }
 
-// All names are settled before the first file: a save that the user cancels here has changed nothing on disk.
+// Decides everything before the first file is written, so that a cancelled save changes nothing on the disk.
 static bool plan(Save &save, std::vector<Batch> *batches)
 {
     batches->clear();
@@ -341,13 +346,13 @@ static bool plan(Save &save, std::vector<Batch> *batches)
             continue;
         Batch &batch = batches->emplace_back(Batch{chapter, {}});
         if (save.uses) {
-            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1); // the database may lack it
+            VN_dbDatabaseCreateAChapter(save.dict, save.db, chapter, 1); // the database may not have it
             if (!settleNames(save, chapter, elems, &batch.files))
                 return false;
             continue;
         }
         for (__VN_Elem *elem : elems) {
-            // A reader finds the nodes of a hierarchy by the names of their elements.
+            // Readers match the nodes of a hierarchy with their elements by name.
             if (!isAnimation(chapter))
                 vn_elemdictSetNamesFromHierarchy(save.dict, &save.dict->chapters[chapter], elem, chapter);
             batch.files.push_back({elem});
@@ -369,8 +374,9 @@ static bool endsReachGoals(__VN_Model *top)
 
 namespace
 {
-// No file has the goals of held chains: a load finds them by the bends. Where time has pulled one away from its goal, its model is
-// written as time had left it in its former file, if it reached its goal then. The scene's description has where it is now.
+// Files don't contain the goals of held chains: a load computes them from the bends of the joints. If time has moved a
+// chain's end away from its goal, the model is temporarily evaluated with the values of its former file, if the chain
+// reached its goal with these. The model's present place is in the scene's description.
 class WhereGoalsAreReached
 {
   public:
@@ -414,11 +420,11 @@ static Outcome writeElement(Save &save, int chapter, const NextFile &file)
     __VN_Elem *const elem = file.elem;
     const WhereGoalsAreReached reached(save.dict, chapter, elem);
 
-    // It may have been written only to be sure, or a scene comes back to a database that has it.
+    // The element may be unchanged, or the scene may return to a database that has the same file.
     const bool isCompared = save.uses && !save.backup && !elem->shared;
     const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
     std::optional<ReplaceColleagues> colleagues;
-    std::optional<UnlessRepeated> same; // else whoever has it open would be asked about a change
+    std::optional<UnlessRepeated> same; // keeps an unchanged file, so that other users aren't asked about a change
     if (elem->shared && save.uses) {
         colleagues.emplace();
         same.emplace(ElementPath(save.db, chapter, elem->listNode).full);
@@ -471,9 +477,10 @@ static Outcome saveAll(Save &save)
     return outcome;
 }
 
-// --- the whole
+// --- the whole save
 
-// What wasn't written is still the file of another database, though this one may have a file of that name.
+// Notes the new database only for written elements. Other elements still have their file in their former database, even
+// if this one has a file with the same name.
 static void settleOrigin(const Save &save)
 {
     if (!save.selectedOnly && save.filter == -1)
@@ -482,7 +489,8 @@ static void settleOrigin(const Save &save)
         elem->listNode->origin = save.db->path;
 }
 
-// What a save has left out, for the selection, by its options, or because it is deleted, is still to be written.
+// Whether the element is saved now. Elements left out because of the selection, an option, or because they are deleted
+// still have to be saved.
 static bool isSaved(const Save &save, int chapter, const __VN_Elem *elem)
 {
     const VN_ElemList &list = save.dict->chapters[chapter];
@@ -493,7 +501,7 @@ static bool isSaved(const Save &save, int chapter, const __VN_Elem *elem)
     return hasOwnFile ? save.written.contains(file) : !save.selectedOnly || elem->selected;
 }
 
-// The description's element is settled by its own file.
+// Clears the marks of saved elements. The scene's own element is handled when its description is written.
 static void clearMarks(const Save &save)
 {
     for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
@@ -503,12 +511,12 @@ static void clearMarks(const Save &save)
                 list.elems[i]->dirty = 0;
                 list.elems[i]->isNew = VN_ELEM_SETTLED;
                 if (save.written.contains(list.elems[i]))
-                    list.elems[i]->standIn = 0; // it has a file of its own now
+                    list.elems[i]->standIn = 0; // the element has its own file now
             }
     }
 }
 
-// What was written is what files say now.
+// Notes which elements now have the same content as their files.
 static void noteWritten(const Save &save)
 {
     const auto isAmong = [&](const std::unordered_set<const __VN_Elem *> &files, int chapter,
@@ -523,7 +531,7 @@ static void noteWritten(const Save &save)
     const auto isOfFormerTime = [&](int chapter, const __VN_Elem *elem) {
         return isAmong(save.ofFormerTime, chapter, elem);
     };
-    // A camera and its interest are two elements of one object, which is written once.
+    // A camera and its interest are two elements with one object, which is written once.
     std::unordered_set<const void *> objects;
     for (const __VN_Elem *elem : save.written)
         objects.insert(elem->data.object);
@@ -535,9 +543,9 @@ static void noteWritten(const Save &save)
                              (isWritten(chapter, elem) || objects.contains(elem->data.object));
     });
     state.values.noteUsersSaved(*save.dict, isOfFormerTime);
-    if (!state.digest || !save.selectedOnly) // after a whole save, all is noted
+    if (!state.digest || !save.selectedOnly) // after a whole save, the caller notes everything
         return;
-    const vn_SceneDigest now = vn_sceneDigest(save.dict); // names may have changed meanwhile
+    const vn_SceneDigest now = vn_sceneDigest(save.dict); // names may have changed
     for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter)
         for (int i = 0; i < save.dict->chapters[chapter].nbElems; ++i)
             if (const __VN_Elem *elem = save.dict->chapters[chapter].elems[i]; isWritten(chapter, elem))
@@ -559,7 +567,8 @@ static int saveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int 
     Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt};
     save.scene = scene;
     const Outcome outcome = saveAll(save);
-    // What is selected may go into a scene of its own, or into another database: the open one still needs its files.
+    // A selection may be saved as a separate scene or into another database. The open scene still needs its own files
+    // then.
     const bool isCopy = selectedOnly && (chapter == -1 || (dict->db && dict->db != db));
     if (outcome == Outcome::done && !backup && !isCopy) {
         clearMarks(save);

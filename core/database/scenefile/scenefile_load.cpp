@@ -1,6 +1,6 @@
-// Loading a scene, or single elements into a scene. The description enters elements and relations, each element reads
-// its object from its own file, and the objects are tied together again. All that a load has entered is
-// VN_ELEM_ENTERED until its end.
+// Loads a scene, or adds single elements to one. The description adds elements and relations, each element reads its
+// object from its own file, and then the objects are connected. All elements that are being loaded are marked
+// VN_ELEM_ENTERED until the load is complete.
 
 #include "core/database/scenefile.h"
 
@@ -79,7 +79,7 @@ bool vn_isLoading()
 
 namespace
 {
-// Where memory runs out, a load breaks off anywhere. Whoever asked for it takes back what there is.
+// Marks a load as under way. If memory runs out, it resets the state of the load; the caller removes what was loaded.
 class Loading
 {
   public:
@@ -92,7 +92,7 @@ class Loading
         VN_glbSchem.loading = 0;
         VN_addInDictionary = 1;
         VN_elemdictRemoveAllInvalidElems(dict);
-        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_MADE); // else they join the next one
+        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_MADE); // otherwise the next load would process them, too
     }
     Loading(const Loading &) = delete;
     Loading &operator=(const Loading &) = delete;
@@ -119,7 +119,7 @@ static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __
     return found;
 }
 
-// Whether there is something that a load would join
+// Whether a scene is open, apart from what is being loaded
 static bool isOpen(VN_ElemDict *dict)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
@@ -131,8 +131,8 @@ static bool isOpen(VN_ElemDict *dict)
 
 // --- the description
 
-// Reading one changes the scene, so a name that was mistyped and a file that was cut must be known before. *files: those of the
-// scenes themselves
+// Checks all descriptions before reading them, since reading changes the scene: names may be mistyped and files
+// incomplete. *files gets the descriptions of the scenes, without those that they include
 static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles *files)
 {
     if (VN_pipedFiles || !db)
@@ -154,19 +154,19 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
             VN_diskPath(folder + scene->listNode->subdir + scene->listNode->fullName + ".dsc");
         files->add(path);
         files->addContent(path);
-        if (access(path.c_str(), R_OK) != 0) { // a colleague's save may have removed it since it was listed
+        if (access(path.c_str(), R_OK) != 0) { // another user's save may have removed it since it was listed
             vn_printMessage(VN_SEVERITY_ERROR, "Scene %s can't be read: %s", scene->listNode->fullName,
                             strerror(errno));
             canRead = false;
         }
         canRead &= !isCut(path);
-        for (const std::string &part : includedScenes(path.c_str())) // those that are gone stay out
+        for (const std::string &part : includedScenes(path.c_str())) // missing ones are left out
             canRead &= !isCut(VN_diskPath(folder + part + ".dsc"));
     });
     return canRead;
 }
 
-// What a load that failed has entered must not join the next one.
+// Removes the elements of a failed load, so that they aren't part of the next one.
 static void dropNewElements(VN_ElemDict *dict)
 {
     forEachNew(dict, VN_cid.id[VN_CHAP_MODELS], [](const __VN_Elem *elem) {
@@ -201,7 +201,7 @@ static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions,
 
 // --- the objects
 
-// Shader instances belong to scenes: an object that is loaded by itself comes without.
+// Removes the shader instances of objects that are loaded without their scene, since they belong to the scene.
 static void removeShaders(VN_ElemDict *dict)
 {
     auto strip = [=](VN_ChapKind kind, auto remove) {
@@ -220,7 +220,7 @@ static void removeShaders(VN_ElemDict *dict)
     strip(VN_CHAP_LIGHTS, [](void *object) { VN_edLightRemoveShader(static_cast<light *>(object)); });
 }
 
-// A model file may have more nodes than the description knows. True: some were added
+// Adds elements for models that are in a model file, but not in the description. True: some were added
 static bool addMissingModels()
 {
     bool isAny = false;
@@ -237,7 +237,7 @@ static bool addMissingModels()
     return isAny;
 }
 
-// Who looks through the scene's own camera needs its elements, also when a damaged description has none.
+// Adds elements for the scene's own camera if a damaged description lists none.
 static void addMissingCamera()
 {
     VN_Camera *camera = VN_procData->camera;
@@ -249,7 +249,8 @@ static void addMissingCamera()
     VN_addInDictionary = 0;
 }
 
-// The scene that comes brought what moves its settings, and their shaders. They would act on those of the open one.
+// Removes curves, expressions and shaders for the settings of the loaded scene, since they would act on those of the
+// open one.
 static void dropWhatActsOnSettings(VN_ElemDict *dict)
 {
     const int chapter = VN_cid.id[VN_CHAP_SCENES], formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
@@ -273,8 +274,8 @@ static void dropWhatActsOnSettings(VN_ElemDict *dict)
             VN_elemdictSetDeleteElem(dict, kind, elem, index, -1, 0, 1);
 }
 
-// The open scene that another one joins keeps its camera and its settings: render options, fog, ambience and the layout of
-// the views.
+// Loads a scene into an open one, which keeps its camera and its settings: render options, fog, ambience and the layout
+// of the views.
 static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
 {
     vn_elemdictKeepCameras(dict);
@@ -315,7 +316,7 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, bool j
     VN_elemdictExpandAnimations(dict);
     VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, wholeScene);
     if (wholeScene && addMissingModels())
-        vn_elemdictFollowModels(dict); // what hangs below these had nothing to hang below
+        vn_elemdictFollowModels(dict); // models below these had no parent before
     if (wholeScene)
         addMissingCamera();
     VN_elemdictSetAnimationRelations(dict, &VN_RD, !wholeScene);
@@ -323,13 +324,13 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, bool j
 
 // --- what ties them together
 
-// An object is linked after those that it is evaluated from.
+// Connects the objects in an order in which each comes after those that it depends on.
 static void linkObjects(VN_ElemDict *dict)
 {
     static const struct {
         VN_ChapKind chapter;
         VN_RelGroup group;
-        int ids[9]; // up to 0
+        int ids[9]; // ends with 0
     } links[] = {
         {VN_CHAP_MODELS,
          VN_RELGR_TRANSFO,
@@ -405,7 +406,7 @@ static bool isIcon(const __VN_Elem *elem)
     return model && model->role == VN_ALGO_CUS_ICON;
 }
 
-// Of the relations with that data, the one to the icon changes places with the last.
+// Swaps the relation with the icon and the last relation that has the same data.
 static void moveBehind(VN_RelList *list, const void *data, int icon)
 {
     VN_ARelation **own = nullptr, **last = nullptr;
@@ -422,8 +423,8 @@ static void moveBehind(VN_RelList *list, const void *data, int icon)
         std::swap(*own, *last);
 }
 
-// Effects on one object run in the order of its relations. They are made as the effects are loaded, which isn't the
-// order in which they were saved.
+// Effects on an object run in the order of the object's relations. These were created in the order in which effects are
+// loaded, so the saved order is restored.
 static void restoreEffectOrder(VN_ElemDict *dict)
 {
     if (!vn_cusHasInstances())
@@ -442,7 +443,7 @@ static void restoreEffectOrder(VN_ElemDict *dict)
     });
 }
 
-// --- everybody else
+// --- the editor and other users of the scene
 
 static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
 {
@@ -482,7 +483,7 @@ static void evaluate(VN_ElemDict *dict)
     VN_relTopoSortInit(dict, 1);
     VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     VN_sceneConstraintInit(&dict->updList);
-    VN_dopeSheetFree(); // all that came moves
+    VN_dopeSheetFree(); // everything that was loaded may move
     VN_dopeFlagsSet(1, 1, 1, 1);
 
     VN_glbAnim.customLock = 0;
@@ -494,14 +495,14 @@ static void evaluate(VN_ElemDict *dict)
     VN_glbManip.scalingChanged = 0;
     VN_updateScalingMethod(0);
 
-    // Nobody has just put there what comes onto a plane: it is laid down from where its file has it.
+    // Models rest on their plane from where their files place them, and not as if the user had just moved them.
     vn_savedState(dict).evaluatedAt.reset();
-    const vn_AlwaysEvaluated evaluated; // files don't have what constraints and effects make of points
+    const vn_AlwaysEvaluated evaluated; // files don't contain points that constraints and effects have changed
     VN_sceneRefresh();
     VN_glbAnim.customLock = 0;
 }
 
-// A stand-in is easily overlooked on the screen.
+// Shows missing and damaged elements in a dialog, since default objects are easily overlooked.
 static void tellWhatIsWrong(const std::vector<std::string> &troubles)
 {
     if (VN_standaloneRenderer || troubles.empty())
@@ -524,7 +525,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     const int64_t refusals = vn_memoryRefusals();
     std::optional<Loading> loading(std::in_place, dict);
     const bool joinsOthers = !wholeScene || isOpen(dict);
-    const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects send whole scenes back
+    const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects return whole scenes by the pipe
     vn_KnownFiles descriptions;
     if (wholeScene && !canReadDescriptions(dict, db, &descriptions)) {
         VN_glbSchem.loading = 0;
@@ -532,7 +533,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
         return 0;
     }
 
-    VN_addInDictionary = 0; // readers make objects that have their elements
+    VN_addInDictionary = 0; // readers create objects that have an element already
     VN_glbSchem.loading = wholeScene;
 
     const int described = !wholeScene || readDescription(dict, db, latestVersions, joinsScene);
@@ -548,28 +549,29 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
 
     reconnect(dict, wholeScene, joinsScene);
     if (!joinsOthers)
-        vn_historyEndOfScene(VN_procData->dictIndex); // its steps speak of what was there before
+        vn_historyEndOfScene(VN_procData->dictIndex); // its steps refer to the former scene
     updateEditors(dict, wholeScene, joinsScene);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
 
     vn_savedState(dict).files.add(descriptions);
 
-    // What comes from another database is new in that of the open scene, which stays its own.
+    // Elements from another database are new in that of the open scene, which the scene keeps.
     const bool isGuest = joinsOthers && dict->db && dict->db != db;
     VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, isGuest ? VN_ELEM_MADE : VN_ELEM_SETTLED);
     loading.reset();
     if (!vn_isLoading())
         vn_cusRestoreWaiting();
     evaluate(dict);
-    if (vn_memoryRefusals() != refusals) // many go on without what they didn't get
+    if (vn_memoryRefusals() != refusals) // many functions continue without the memory that they couldn't get
         throw std::bad_alloc();
     if (!isGuest)
         dict->db = db;
-    vn_endEditedRelations(); // notes those that came
+    vn_endEditedRelations(); // takes note of the loaded relations
     if (!joinsOthers && !VN_standaloneRenderer)
         vn_sceneSetupLoaded();
-    // Programs write all that they have loaded, but half an object mustn't take the place of its file.
+    // Programs without an editor write everything that they have loaded. But they must compare it if a file was
+    // incomplete, since the incomplete object must not replace it.
     if (!joinsOthers && (!VN_standaloneRenderer || vn_savedState(dict).hasCutFiles))
         vn_noteAllSaved();
     vn_noteStandIns(dict);
@@ -578,7 +580,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     return 1;
 }
 
-// Scenes may lie in folders below their chapter; one whose folder nobody named may be in any.
+// Finds the folder of a scene that was named without one. It may be in any folder below the chapter.
 static void findFolder(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene)
 {
     const int chapter = VN_cid.id[VN_CHAP_SCENES];
@@ -613,7 +615,7 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
 
 int VN_dbLoadScenePIPE(VN_ElemDict *dict)
 {
-    // Also while it is evaluated: the effect that asks for it works in each frame.
+    // Also covers the evaluation of the scene, since the effect that loads it runs in each frame.
     const Loading loading(dict);
     VN_pipedFiles = 1;
     const int loaded = VN_dbLoadScene(dict, VN_pDbiin, "test");

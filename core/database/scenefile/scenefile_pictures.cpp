@@ -31,7 +31,8 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 
-// Of a sequence the texture names one frame, and the scene's list another: that of the time at which it is saved.
+// Whether a texture uses a picture. For a sequence, the texture and the scene's list may name different frames, since
+// the list has the frame of the time when it was saved.
 static bool shows(const __VN_LclMap *texture, const std::string &picture)
 {
     if (!texture || !texture->picName)
@@ -47,18 +48,18 @@ namespace
 struct Picture {
     __VN_Elem *elem;
     std::string name;
-    std::vector<__VN_Elem *> textures; // that show it
+    std::vector<__VN_Elem *> textures; // those that use it
     bool isSequence;
 };
 
-// What a save copies
+// What a save copies into the database
 struct OutsidePictures {
     std::vector<Picture> pictures;
-    std::vector<__VN_Elem *> players; // see playersOfLists
+    std::vector<__VN_Elem *> players; // result of playersOfLists
     PictureCopies copies;
 };
 
-// By name of a picture: the files in whose place it may come, as the user was asked about them
+// By name of a picture: the files that it would replace, in their state when the user was asked
 using Namesakes = std::map<std::string, std::string>;
 
 } // namespace
@@ -87,7 +88,7 @@ static bool isIn(VN_DbInfo *db, const std::string &path)
     return !folder.empty() && path.starts_with(folder);
 }
 
-// What lies nowhere is the stand-in for a picture that wasn't found.
+// Whether a picture belongs to a library. The placeholder for missing pictures counts, too.
 static bool isInLibrary(const std::string &path)
 {
     return path.find("noIcon") != path.npos ||
@@ -95,7 +96,7 @@ static bool isInLibrary(const std::string &path)
                        [&](VN_DbInfo *library) { return library->system && isIn(library, path); });
 }
 
-// Textures that play a list which lies outside, or names what does
+// Textures with a list of pictures that is outside the database, or contains such pictures
 static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly)
 {
     const auto isOutside = [db](const std::string &path) { return !isIn(db, path) && !isInLibrary(path); };
@@ -117,7 +118,7 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
     return players;
 }
 
-// False: the user cancels the save.
+// Decides the names of copies. False: the user cancels the save.
 static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
 {
     PictureCopies &copies = outside->copies;
@@ -135,7 +136,7 @@ static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
             });
             if (answer == CANCEL_ALL)
                 return false;
-            // What came while the user was asked stays: then the copy gets a free name.
+            // A file that was created after the question isn't replaced: the copy gets a free name.
             replaces = answer == YES && asked->at(picture.name) == there;
         }
         copies.add(picture.name, picture.isSequence, replaces);
@@ -143,17 +144,17 @@ static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
     return true;
 }
 
-// The scene shows the copy from now on.
+// Makes the textures of the scene use the copy.
 static void useCopy(const PictureCopies &copies, const Picture &picture)
 {
     for (__VN_Elem *user : picture.textures) {
         auto *texture = static_cast<__VN_LclMap *>(user->data);
         const std::string copy = copies.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED);
-        if (copy.empty()) // it has the name already, by another frame of its sequence
+        if (copy.empty()) // renamed already with another frame of its sequence
             continue;
         VN_strSet(&texture->picName, copy.c_str());
         VN_strSet(&texture->fileName, (copy + ".pic").c_str());
-        user->dirty |= VN_CHANGED_TEXTURES; // nothing new, so that nobody is asked for its name
+        user->dirty |= VN_CHANGED_TEXTURES; // doesn't mark the texture as new, so the user isn't asked for its name
     }
     const std::string copy = copies.nameOf(picture.name, picture.isSequence);
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", copy.c_str());
@@ -163,11 +164,11 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
         VN_strSet(&record->name, copy.c_str());
 }
 
-// How many couldn't be copied
+// Returns how many couldn't be copied
 static size_t copyPictures(OutsidePictures &outside)
 {
     auto &[pictures, players, copies] = outside;
-    const ReplaceColleagues also; // the user was asked
+    const ReplaceColleagues also; // the user has agreed
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
     size_t done = 0, failed = 0;
     for (const Picture &picture : pictures) {
@@ -206,7 +207,7 @@ void vn_dbUnlistPictures(VN_ElemDict *dict)
     VN_globalMapListBuild();
 }
 
-// False: the user cancels the save.
+// Decides what is copied. False: the user cancels the save.
 static bool planCopies(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, OutsidePictures *outside,
                        Namesakes *asked)
 {
@@ -258,10 +259,10 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
         return 0;
     size_t failed = 0;
     if (!outside.pictures.empty() || !outside.players.empty()) {
-        VN_dbDatabaseCreateAChapter(dict, db, VN_cid.id[VN_CHAP_PICTURES], 1); // the database may lack it
+        VN_dbDatabaseCreateAChapter(dict, db, VN_cid.id[VN_CHAP_PICTURES], 1); // the database may not have it
         failed = copyPictures(outside);
     }
-    LockWhenWriting::giveBack(); // more questions may come
+    LockWhenWriting::giveBack(); // the save may ask more questions
     if (failed > 0) {
         const std::string line = "File transfer failed for " + std::to_string(failed) + " pictures!";
         VN_dialogRequest(line.c_str(), "Please verify result", "", "Ok");

@@ -1,5 +1,5 @@
-// Saving a scene: its elements first, then the description that names them. So a description on disk is always
-// complete, and a save that fails leaves the one before with all its files.
+// Saves a scene: first its elements, then the description that names them. So a description on the disk is always
+// complete, and a failed save leaves the former one with all its files.
 
 #include "core/database/autosave.h"
 #include "core/database/scenefile.h"
@@ -51,7 +51,7 @@
 namespace
 {
 
-// The icons of hybrid effects stay out of a save: the effects live outside of the scene.
+// Hides the icons of hybrid effects during a save, since these effects aren't part of the scene.
 class HybridIcons
 {
   public:
@@ -104,17 +104,18 @@ class HybridIcons
 
 } // namespace
 
-// --- the versions that others have made
+// --- versions that other users have saved
 
 std::string vn_latestFile(const VN_DbInfo *db, const __VN_Elem *elem)
 {
     const VN_DbListNode *node = elem->listNode;
     const std::string scene = VN_utf8FromLatin(VN_sceneOfFile(vn_folderInChapter(node) + node->fullName));
     const std::string latest = VN_findSceneFile(db->path, scene);
-    return VN_sceneOfFile(VN_utf8FromLatin(latest)) == scene ? latest : ""; // else it is in some other folder
+    return VN_sceneOfFile(VN_utf8FromLatin(latest)) == scene ? latest : ""; // otherwise this scene is in another folder
 }
 
-// Of the scene, if it is the one that was loaded: whoever saves an older one makes it the latest. Else 0
+// The scene's version if it was loaded from the latest file, else 0. An older version becomes the latest one by saving
+// it, even without changes
 static int versionIfLatest(const __VN_Elem *elem, const std::string &latest)
 {
     const VN_DbListNode *node = elem->listNode;
@@ -133,25 +134,25 @@ static std::string pathOfScene(const VN_DbInfo *db, const std::string &file)
 namespace
 {
 
-// The version that a save makes the last but one. Whoever didn't make it himself is asked first: what changed there isn't in his
-// scene. Programs aren't asked, but told
+// Checks whether another user has saved the latest version, whose changes would be missing in the new one. Then the
+// user is asked before the save. Programs without an editor only show a message
 class FollowedVersion
 {
   public:
     FollowedVersion(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene) : dict(dict), db(db), scene(scene) {}
 
-    // oldName: from before the user gave the scene another. False: he cancels the save
+    // oldName: the scene's name before the user changed it. False: the user cancels the save
     bool ask(const char *oldName);
 
-    // A new scene has another question, which tells that there is one of its name
+    // Accepts the latest version of a new scene, since the question about its name already says that the scene exists
     void acceptNamesake()
     {
         if (const uint64_t state = stateOf(vn_latestFile(db, scene)))
             accepted.try_emplace(name(), state);
     }
 
-    // Another process may have saved meanwhile, which only the number tells that the save got. expected: the one that it was to
-    // get. isNew: the scene was made here; that the same user has made one of that name before is no news
+    // Tells the user if another process has saved the scene during this save, so that it got a higher number than
+    // `expected`. isNew: the scene was created here, so an older scene of the same user with this name isn't mentioned
     void tell(const std::string &latest, int expected, bool isNew) const;
 
   private:
@@ -170,7 +171,7 @@ class FollowedVersion
     VN_ElemDict *const dict;
     VN_DbInfo *const db;
     __VN_Elem *const scene;
-    // vn_fileState of the version that the user follows, by name of the scene
+    // By name of the scene: vn_fileState of the version that the user has accepted
     std::map<std::string, uint64_t> accepted;
 };
 
@@ -199,7 +200,7 @@ bool FollowedVersion::ask(const char *oldName)
         if (answer == SAVE)
             accepted[name()] = asked;
         else if (answer != NEW_NAME)
-            return true; // nobody is there, and a new version harms nothing
+            return true; // the user can't be asked, and a new version does no harm
     }
     return true;
 }
@@ -208,7 +209,7 @@ void FollowedVersion::tell(const std::string &latest, int expected, bool isNew) 
 {
     const VN_DbListNode *saved = scene->listNode;
     const int version = atoi(saved->vers);
-    if (version < expected) // it said nothing new
+    if (version < expected) // the scene was unchanged, so it kept its version
         return;
     std::string before = VN_utf8FromLatin(VN_sceneOfFile(vn_folderInChapter(saved) + saved->fullName) + "." +
                                           std::to_string(version - 1) + "-" + saved->prec + ".dsc");
@@ -220,15 +221,15 @@ void FollowedVersion::tell(const std::string &latest, int expected, bool isNew) 
                         vn_whoSaved(pathOfScene(db, before)).c_str(), saved->fullName);
 }
 
-// --- the scene
+// --- saving the scene
 
 namespace
 {
 
-// Under which name and version a save writes the scene
+// The name and version with which the scene is saved
 struct NextScene {
-    std::string latest; // file of the version that was there before
-    int former = 0;     // see versionIfLatest
+    std::string latest; // file of the latest version before this save
+    int former = 0;     // result of versionIfLatest
     bool isNew = false;
     std::vector<std::string> superfluous;
 };
@@ -238,12 +239,12 @@ struct NextScene {
 static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
                       const char *oldName, int noNameCheck, SceneSteps *steps)
 {
-    int ask = 1; // until the user wants no more questions
+    int ask = 1; // 0 once the user wants no more questions
     const bool isAsked = !VN_standaloneRenderer && !backup;
     FollowedVersion followed(dict, db, scene);
     NextScene next;
-    std::string prefix = oldName ? oldName : ""; // of the elements that are named after the scene
-    int fillsEmpty = 1;                          // but not those that the user has then called otherwise
+    std::string prefix = oldName ? oldName : ""; // of elements that are named after the scene
+    int fillsEmpty = 1;                          // only in the first plan: the user may rename elements after it
     steps->plan = [&](FormerVersions &versions) {
         if (isAsked && !followed.ask(oldName))
             return false;
@@ -256,7 +257,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
             followed.acceptNamesake();
         if (!VN_dbCheckWriteDescriptionFile(db, dict, &VN_RD, scene, noNameCheck, &ask, &next.superfluous))
             return false;
-        if (isAsked && next.isNew) // which may have another name by now
+        if (isAsked && next.isNew) // the user may have renamed the scene
             followed.acceptNamesake();
 
         VN_elemdictChangeDscName(dict, 0, scene->listNode->name, std::exchange(fillsEmpty, 0),
@@ -292,7 +293,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     return 1;
 }
 
-// What stayed out is still to be saved.
+// Notes the saved state. Elements that the user has skipped still count as unsaved.
 static void noteSave(VN_ElemDict *dict, const SceneSteps &steps)
 {
     std::optional<vn_SceneDigest> &digest = vn_savedState(dict).digest;
@@ -347,7 +348,7 @@ class UnderWay
 
 } // namespace
 
-// A rescue may come while the save of a selection asks something, which leaves formulas out.
+// Includes all expressions again, since an emergency save may come while the save of a selection has hidden some.
 static void takeAllFormulas(VN_ElemDict *dict)
 {
     const VN_ElemList &formulas = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
@@ -379,7 +380,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         AllOrNone files;
         VN_edGetElementsGrafNodeInfo(dict);
         if (dict == vn_currentDict())
-            vn_edGetDirtyFlags(dict); // some callers mark elements, others only their objects
+            vn_edGetDirtyFlags(dict); // some functions mark elements, others only their objects
         std::optional<SelectedScene> selection;
         if (selectedOnly)
             selection.emplace(dict);
@@ -387,7 +388,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         if (saved)
             files.keep(vn_isNamedIn(db, ElementPath(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode).full));
         if (selectedOnly)
-            names.restore(true); // the open scene isn't that of the selection
+            names.restore(true); // the open scene keeps its own names
         else if (saved && !backup)
             names.settle();
         if (hybrids.any() && !backup)
@@ -419,7 +420,7 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     VN_dbCheckDuplicateNames(dict);
     VN_elemdictCheckSetupElem(dict);
 
-    // The reader needs the description first, which clears the selection once it is written.
+    // The reader needs the description first. Writing it clears the selection, which is therefore restored.
     int saved = scene && VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly);
     if (selectedOnly)
         selection.emplace(dict);

@@ -18,7 +18,7 @@ static bool isTaken(const VN_ElemList &list, const __VN_Elem *elem)
     return (isBelow ? list.elems[elem->hierRoot] : elem)->selected != VN_SELECTED_NOT;
 }
 
-// Objects that others have, and that no selection in the views is about
+// Whether a chapter has objects that belong to others, so that they can't be selected in the views
 static bool isPart(VN_ChapKind kind)
 {
     switch (kind) {
@@ -76,7 +76,8 @@ struct Uses {
 
 } // namespace
 
-// What a formula drives holds it, and behind it all that it reads, under one number.
+// Whether an expression drives a selected object, and whether it reads objects that aren't selected. The relations of a
+// driven object with its expression and with all objects that the expression reads have the same serial number.
 static Uses usesOf(VN_ElemDict *dict, const __VN_Elem *formula)
 {
     Uses uses;
@@ -117,7 +118,7 @@ SelectedScene::SelectedScene(VN_ElemDict *dict)
     vn_elemdictUpdateHierarchies(dict);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
-            if (!elem->grafNode) // as parts of models that stay behind
+            if (!elem->grafNode) // for example parts of models that aren't selected
                 elem->selected = VN_SELECTED_NOT;
         }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
@@ -128,7 +129,7 @@ SelectedScene::SelectedScene(VN_ElemDict *dict)
     selectPictures(dict);
     selectAnimation(dict);
     for (__VN_Elem *scene : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_SCENES))) {
-        scene->selected = VN_SELECTED_NODE; // formulas may read its settings
+        scene->selected = VN_SELECTED_NODE; // expressions may read the scene's settings
     }
 
     bool isAny = false;
@@ -148,7 +149,7 @@ SelectedScene::SelectedScene(VN_ElemDict *dict)
             broken.push_back(elem->listNode->name);
     }
     for (__VN_Elem *elem : vn_liveElements(formulas)) {
-        if (elem->hierLevel == 0 && isAny) // stands for their file
+        if (elem->hierLevel == 0 && isAny) // represents the file of all expressions
             elem->selected = VN_SELECTED_NODE;
     }
 }

@@ -17,7 +17,7 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/model/model.h"
 
-// Of default models. What deforms them, or makes them anew from others, marks their geometry, too
+// The changes of default models, apart from geometry that others deform or create
 static uint32_t editsOf(VN_ElemDict *dict, __VN_Elem *root)
 {
     uint32_t edits = 0;
@@ -40,12 +40,13 @@ static void clearMarks(VN_ElemDict *dict, __VN_Elem *root)
             model->changed = 0;
 }
 
-// Models have marks, as their place is no edit. All others are compared: curves leave marks, too
+// The digests of stand-ins other than models. Models have marks for their changes, so that moving them doesn't count as
+// an edit. Others are compared, since curves mark them as changed, too
 static std::vector<int32_t> statesOf(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &standIns)
 {
     std::vector<int32_t> states;
     for (const uint64_t digest : vn_elementDigests(dict, standIns))
-        states.push_back(int32_t(digest) | 2); // neither 0 nor vn_newStandIn
+        states.push_back(int32_t(digest) | 2); // must differ from 0 and vn_newStandIn
     return states;
 }
 
@@ -67,7 +68,7 @@ void vn_noteStandIns(VN_ElemDict *dict)
     if (made.empty())
         return;
 
-    if (vn_KnownValues &values = vn_savedState(dict).values; !values.isInUse()) { // as in programs
+    if (vn_KnownValues &values = vn_savedState(dict).values; !values.isInUse()) { // as in programs without an editor
         const vn_UsersValues users(dict);
         values.noteSaved(*dict);
     }
@@ -89,7 +90,7 @@ static std::unordered_set<const __VN_Elem *> untouchedOf(VN_ElemDict *dict,
         if (chapter != formulas && chapter != models)
             compared.emplace_back(chapter, elem);
         else if (chapter == formulas ||
-                 !(editsOf(dict, elem) & ~vn_onlyMoved)) // new formulas have their own file
+                 !(editsOf(dict, elem) & ~vn_onlyMoved)) // new expressions are saved in a file of their own
             untouched.insert(elem);
 
     const std::vector<int32_t> states = statesOf(dict, compared);
@@ -101,7 +102,7 @@ static std::unordered_set<const __VN_Elem *> untouchedOf(VN_ElemDict *dict,
 
 std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, const VN_DbInfo *db)
 {
-    if (VN_pipedFiles) // the reader has no other files
+    if (VN_pipedFiles) // the reader of a stream has no other files
         return {};
     return untouchedOf(dict, standInsOf(dict, [=](int chapter, const __VN_Elem *elem) {
                            return !vn_isFileOfScene(chapter) || !db ||

@@ -24,9 +24,9 @@ vn_UnreadParts::~vn_UnreadParts()
         vn_relFreeData(tie.id, tie.dest.chapter, tie.dest.index, tie.data);
 }
 
-// --- out of the scene
+// --- removing parts from the scene
 
-// The copy that the source has of a relation, with that data; null: with any
+// The source's copy of a relation that has this data; data null: any data
 VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const Tie &tie, const void *data)
 {
     const __VN_Elem *source = VN_elemdictGetElem(dict, tie.source.chapter, tie.source.index);
@@ -38,7 +38,7 @@ VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const Tie &tie, const 
     return nullptr;
 }
 
-// Notes the relations on one side of an element, and takes their data. They themselves are still there.
+// Stores the relations on one side of an element and takes over their data. The relations themselves aren't removed.
 template <class Meant>
 void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem, bool forward,
                           const std::string &owner, Meant isMeant)
@@ -105,13 +105,13 @@ void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
     for (const Part &part : std::vector(parts)) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
         if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
-            VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // which calls forget
+            VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // this also calls forget()
     }
 }
 
-// --- into its description
+// --- adding parts to the description
 
-// Its source is there, and has got nothing else in its place.
+// Whether the relation's source still exists, and has no new relation in place of this one.
 bool vn_WithUnreadParts::isFree(const Tie &tie) const
 {
     __VN_Elem *source = vn_elemdictLiveElem(dict, tie.source.chapter, tie.source.index);
@@ -122,8 +122,8 @@ bool vn_WithUnreadParts::isFree(const Tie &tie) const
     return !isSingle || !VN_elemdictRelationCheck(dict, source, 1, tie.id, tie.dest.chapter);
 }
 
-// One that is gone stays out. A scene that goes into another database leaves the file behind, and one of its name there is a
-// stranger's.
+// A file that was deleted doesn't count. If the scene is saved into another database, the file isn't copied, so a file
+// with the same name there belongs to something else.
 bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
                       const VN_DbInfo *db)
 {
@@ -136,7 +136,7 @@ bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode 
     if (!origin || strcmp(origin, db->path) == 0)
         return isIn(db->path);
     if (dict->savedState && dict->savedState->files.knowContent(VN_diskPath(origin + path)))
-        return false; // the scene has what could be read of it
+        return false; // its readable part is in the scene already
     return isIn(origin) != isIn(db->path);
 }
 
@@ -153,7 +153,7 @@ bool vn_WithUnreadParts::isWanted(const Part &part, const VN_DbInfo *db) const
            });
 }
 
-// Of numbers; they go as they are written
+// Copies data that consists of numbers, since writing it frees it
 static void *copyOf(int id, const void *data)
 {
     int count = 0;
@@ -173,10 +173,10 @@ void vn_WithUnreadParts::show(Tie *tie)
     if (!tie->isShown && copy)
         vn_relFreeData(tie->id, tie->dest.chapter, tie->dest.index, copy);
     else if (tie->isShown && !copy && !vn_UnreadParts::findCopy(dict, *tie, tie->data))
-        tie->data = nullptr; // there was no room for it, and it is freed
+        tie->data = nullptr; // it couldn't be added, and its data was freed
 }
 
-// With what it belongs to
+// Whether an object to which the part belongs is selected
 bool vn_WithUnreadParts::isSelected(const Part &part) const
 {
     return std::ranges::any_of(unread->ties, [&](const Tie &tie) {
@@ -193,7 +193,7 @@ vn_WithUnreadParts::vn_WithUnreadParts(VN_ElemDict *sceneDict, const VN_DbInfo *
     if (!unread)
         return;
 
-    // Some belong to others of them, which have to be there first.
+    // Repeats until no more parts are added, since some belong to other parts, which must be there first.
     for (bool isAnyNew = true; isAnyNew;) {
         isAnyNew = false;
         for (const Part &part : unread->parts)
@@ -205,7 +205,7 @@ vn_WithUnreadParts::vn_WithUnreadParts(VN_ElemDict *sceneDict, const VN_DbInfo *
                 isAnyNew = true;
             }
     }
-    std::vector<Tie *> wanted; // a model may have several of one type
+    std::vector<Tie *> wanted; // all are chosen first, since a model may have several relations of one type
     for (Tie &tie : unread->ties)
         if (isFree(tie) && vn_elemdictLiveElem(dict, tie.dest.chapter, tie.dest.index))
             wanted.push_back(&tie);
@@ -221,7 +221,7 @@ vn_WithUnreadParts::~vn_WithUnreadParts()
     for (const Tie &tie : unread->ties)
         if (VN_ARelation *copy =
                 tie.isShown && tie.data ? vn_UnreadParts::findCopy(dict, tie, tie.data) : nullptr)
-            copy->data = nullptr; // it is still ours
+            copy->data = nullptr; // the data still belongs to `ties`
     for (Tie &tie : unread->ties)
         if (std::exchange(tie.isShown, false) && !tie.owner.empty())
             VN_elemdictRemoveRelationId(dict, &VN_RD, tie.source.index, tie.id);

@@ -25,7 +25,7 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 
-// What was made of others follows them until somebody changes it (core/construction/live_surface.h).
+// Models that are computed from other models until the user changes them (core/construction/live_surface.h).
 static std::vector<__VN_Model *> liveParts(const __VN_Elem *elem, __VN_Model *model)
 {
     bool isLive = false, isSolid = false;
@@ -53,7 +53,7 @@ void WithoutAnimation::clear(Value &value)
 
 void WithoutAnimation::clearKnots(int uniformity, std::initializer_list<VN_NurbsDir *> directions)
 {
-    enum { UNIFORM = 0, BY_HAND = 2 }; // which no point moves
+    enum { UNIFORM = 0, BY_HAND = 2 }; // these knots don't depend on the points
     if (uniformity == UNIFORM || uniformity == BY_HAND)
         return;
     for (VN_NurbsDir *direction : directions) {
@@ -63,7 +63,7 @@ void WithoutAnimation::clearKnots(int uniformity, std::initializer_list<VN_Nurbs
     }
 }
 
-// Phantom keys, and knots that are made of lengths
+// Clears values that are computed from points: phantom keys, and knots that depend on lengths
 void WithoutAnimation::clearWhatFollowsPoints(VN_ModelType type, void *geometry)
 {
     vn_PointRun points;
@@ -88,7 +88,7 @@ void WithoutAnimation::clearPoint(const vn_BlendPoints &points, int point)
                size_t(points.width()) * (points.isNurbs() ? sizeof(double) : sizeof(float)));
 }
 
-// Clusters with keys place their points. The others of the same model are the user's.
+// Clears the points in clusters with keys, which the keys place. Other points of the model belong to the user.
 void WithoutAnimation::clearHeldPoints(__VN_Model *model)
 {
     if (!model->clusterAnim || !model->clusterAnim->active || model->nbdef != 1)
@@ -105,14 +105,14 @@ void WithoutAnimation::clearHeldPoints(__VN_Model *model)
         clearWhatFollowsPoints(model->type, geometry);
 }
 
-// What is found anew in each frame, whoever moves it
+// Clears the values that are computed in each frame, whatever has moved the model
 void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
 {
     if (const int role = vn_roleWithoutSimulation(model->role); role != model->role) {
         clear(model->role);
         model->role = role;
     }
-    // Of several lattices the first is what the others, its keys, make of it.
+    // The first of several lattices is computed from the others, which are its keys.
     const auto clearFirst = [this](int count, VN_Lattice **lattices) {
         if (count > 1)
             clearBytes(lattices[0]->points,
@@ -122,7 +122,7 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     clearFirst(model->nbBranchLat, model->branchLat);
     clearHeldPoints(model);
     if (model->type == VN_MODELTYPE_METABALL && model->definition)
-        clear(static_cast<VN_Metaball *>(model->definition)->ratio); // follows from its weight
+        clear(static_cast<VN_Metaball *>(model->definition)->ratio); // computed from its weight
     for (const VN_ARelation &relation : vn_relations(elem->forward)) {
         if (relation.id == VN_REL_POSITION_LIMIT && relation.data)
             clear(static_cast<VN_RelPosLimData *>(relation.data)->settled);
@@ -131,7 +131,7 @@ void WithoutAnimation::clearState(const __VN_Elem *elem, __VN_Model *model)
     }
 }
 
-// Of shaders and effects: those with keys, which nobody can switch off
+// Clears values of shaders and effects that have keys, since these can't be switched off
 void WithoutAnimation::clearValues(custom_value_struct *first)
 {
     const auto isKeyed = [](const fcurve *curve) { return curve && curve->nbKeys > 0; };
@@ -156,7 +156,8 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
             shaped.insert(part);
     }
 
-    // The shape of an area light follows from its place, size and turn, and the factor of renders from its penumbra.
+    // The shape of an area light is computed from place, size and rotation, and the filter factor of renders from its
+    // penumbra.
     const VN_ElemList &lights = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
     for (__VN_Elem *elem : vn_liveElements(lights))
         if (auto *lamp = static_cast<light *>(elem->data)) {
