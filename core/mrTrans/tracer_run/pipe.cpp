@@ -13,7 +13,8 @@ static void closeEnd(int &end)
         close(std::exchange(end, -1));
 }
 
-// Away from the standard streams: a host may have closed them, and the program gets its ends in their place.
+// Moves an end of a pipe to a descriptor above the standard streams. A host may have closed these, and the program gets
+// its ends under their numbers.
 static void raise(int &end)
 {
     if (end > STDERR_FILENO)

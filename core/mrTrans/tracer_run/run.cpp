@@ -1,6 +1,6 @@
-// A run from start to end. The scene is translated on a thread of its own, or on the caller's when nobody watches; two more
-// threads read what the tracer tells and shows. Meanwhile the caller looks whether one of them has ended, or the user wants
-// an end. However a run ends, the tracer and all threads are gone afterwards.
+// Runs the external ray tracer. The scene is translated on a thread of its own, or in batch on the caller's. Two more
+// threads read the tracer's messages and rectangles. Meanwhile the caller checks whether a thread has ended or the user
+// wants to stop. When a run ends, for whatever reason, the tracer and all threads are stopped.
 
 #include <errno.h>
 #include <stdlib.h>
@@ -48,7 +48,7 @@ class Run
     ~Run();
     Run(const Run &) = delete;
 
-    int carryOut(); // 1: all was done
+    int carryOut(); // 1: completed
 
   private:
     bool startTracer();
@@ -71,8 +71,8 @@ class Run
     std::future<void> relay;
     std::shared_future<VN_TracerStatus> display;
     std::atomic<int32_t> stopReading = 0;
-    std::atomic<Clock::time_point> heard = Clock::now(); // the tracer; in times to come once the user is told
-    bool isStopped = false; // before its end, by the user or because nothing can come of it
+    std::atomic<Clock::time_point> heard = Clock::now(); // last message; far in the future once the user was told
+    bool isStopped = false; // ended early, by the user or because of an error
 };
 
 } // namespace
@@ -117,7 +117,7 @@ bool Run::startTracer()
     parms->commandLine = commandLine.data();
     parms->tracer = parms->batch ? &tracer : nullptr;
     parms->sceneOutput = scene.releaseWriteEnd();
-    messages.closeWriteEnd(); // ours: the pipe ends with the tracer
+    messages.closeWriteEnd(); // only this process's copy: the pipe ends with the tracer
     tiles.closeWriteEnd();
     relay = std::async(std::launch::async, [this] { relayMessages(); });
     if (parms->tileWindow) {
@@ -140,7 +140,7 @@ void Run::show(const std::string &line)
 
 void Run::relayMessages()
 {
-    constexpr size_t longest = 4096; // a program may write on without an end
+    constexpr size_t longest = 4096; // a program may write a line without an end
     PipeReader reader(messages.readEnd, stopReading);
     vn_TracerTextLimit limit;
     std::string waiting;
@@ -175,11 +175,12 @@ VN_TracerStatus Run::translate()
         VN_displayStatusError("There is no memory left to translate the scene");
         status = VN_TRACER_NO_MEMORY;
     }
-    VN_pipeioDestroy(&parms->sceneOutput); // the tracer sees the end of its input
+    VN_pipeioDestroy(&parms->sceneOutput); // ends the tracer's input
     return status;
 }
 
-// The user wants an end, or the window can't show what comes, and nobody would empty its pipe
+// Whether the user wants to stop, or the window can't show the rectangles any more, so that nothing would read their
+// pipe
 bool Run::mustStop()
 {
     if (parms->batch)
@@ -199,13 +200,14 @@ VN_TracerStatus Run::translateWatched()
     while (translation.wait_for(50ms) != std::future_status::ready)
         if (mustStop()) {
             parms->stop = 1;
-            tracer.stop(); // the translation may be waiting for it to read on
+            tracer.stop(); // the translation may be waiting for the tracer to read
             break;
         }
     return translation.get();
 }
 
-// A tracer may work for long without a word. What it said last can be read for a while.
+// Tells the user to wait if the tracer works for long without a message. Its last message stays visible for two
+// seconds.
 void Run::tellWait()
 {
     if (parms->batch || Clock::now() - heard.load() < 2s)
@@ -215,10 +217,10 @@ void Run::tellWait()
     vn_statusWork("Waiting for the ray tracer... Escape ends it.");
 }
 
-// Its exit status, 0 for one that was stopped because there was no more use for it
+// Returns the tracer's exit status; 0 if it was stopped because its result isn't needed
 int Run::waitForTracer()
 {
-    // A tracer that reads no more has met something that it is going to tell.
+    // If the tracer stops reading, it has found an error, so it gets some time to write its message.
     for (int i = 0; i < 40 && parms->status == VN_TRACER_BROKEN_PIPE && tracer.isRunning(); ++i)
         std::this_thread::sleep_for(50ms);
 
@@ -233,7 +235,8 @@ int Run::waitForTracer()
     return isStopped || !parms->runTracer ? 0 : tracer.wait();
 }
 
-// The pipes end with the tracer, unless something that it has started keeps them open.
+// Reads the pipes to their end. A process that the tracer has started may keep them open, so this takes at most two
+// seconds.
 void Run::readToEnd()
 {
     const auto enough = Clock::now() + 2s;
@@ -244,7 +247,7 @@ void Run::readToEnd()
     stopReading = 1;
 }
 
-// Names those that a tracer has left out though it ended well
+// Tells the user which pictures are missing, although the tracer ended without an error
 bool Run::arePicturesThere() const
 {
     bool areThere = true;
@@ -311,7 +314,7 @@ int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)
     int done = 0;
     try {
         done = Run(parms).carryOut();
-    } catch (const std::system_error &error) { // no more threads
+    } catch (const std::system_error &error) { // no more threads can be created
         vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer can't be run: %s", error.what());
     }
     VN_mutexDestroy(&parms->mutex);

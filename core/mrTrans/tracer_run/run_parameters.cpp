@@ -1,4 +1,4 @@
-// What a run of the external ray tracer starts from: its mode, the program, and the words on the status line.
+// The parameters of a run of the external ray tracer: its mode, the program, and the texts for the status line.
 
 #include <iterator>
 #include <sstream>

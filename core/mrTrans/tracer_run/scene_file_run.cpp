@@ -1,4 +1,5 @@
-// A tracer that reads a scene file, beside a process without a screen: what it says goes where that process writes.
+// Runs a tracer that reads a scene file, for programs without a screen. The tracer's messages go to the program's own
+// output.
 
 #include <unistd.h>
 
@@ -24,7 +25,7 @@ static void passOn(int from, int to, const std::atomic<int32_t> &stop)
         int written = 0;
         for (size_t done = 0; done < passed; done += size_t(written))
             if (VN_pipeioWrite(to, text + done, int(passed - done), &written) < 0 || written <= 0)
-                break; // nobody reads it
+                break; // the output was closed
         if (passed > 0 && limit.isReached())
             vn_TracerTextLimit::tell();
     }
@@ -39,15 +40,15 @@ int vn_mrRunOnFile(const std::vector<std::string> &words)
 
     Pipe input, output, errors;
     ChildProcess tracer;
-    tracer.setApart(); // the first Ctrl-C leaves it the frame under way
+    tracer.setApart(); // the first Ctrl-C lets the tracer complete the current frame
     if (!input.make() || !output.make() || !errors.make())
         return -1;
-    input.closeWriteEnd(); // it has the file
+    input.closeWriteEnd(); // the tracer reads the file instead
     if (!tracer.start(arguments.data(), {{input.readEnd, STDIN_FILENO},
                                          {output.writeEnd, STDOUT_FILENO},
                                          {errors.writeEnd, STDERR_FILENO}}))
         return -1;
-    output.closeWriteEnd(); // ours: the pipes end with the tracer
+    output.closeWriteEnd(); // only this process's copies: the pipes end with the tracer
     errors.closeWriteEnd();
 
     std::atomic<int32_t> stop = 0;
@@ -56,7 +57,7 @@ int vn_mrRunOnFile(const std::vector<std::string> &words)
         std::async(std::launch::async, [&] { passOn(errors.readEnd, STDERR_FILENO, stop); })};
     const int status = tracer.wait();
 
-    // Something that it has started may keep them open.
+    // A process that the tracer has started may keep the pipes open.
     const auto enough = std::chrono::steady_clock::now() + 2s;
     for (const std::future<void> &reader : readers)
         reader.wait_until(enough);

@@ -1,4 +1,4 @@
-// Which shaders a run needs: only they are declared, compiled and linked by the tracer.
+// Finds the shaders that a run needs. Only these are declared, and compiled and linked by the tracer.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -29,7 +29,7 @@ class Scan
         forRoots(VN_CHAP_MODELS, [this](__VN_Elem *elem) { markModel(elem); });
     }
 
-    // Camera, output and atmosphere belong to the scene, and may have several each.
+    // Shaders of the camera, the output and the atmosphere belong to the scene. There may be several of each kind.
     void markScene(VN_ChapKind kind) const
     {
         int index;
@@ -95,7 +95,7 @@ class Scan
         }
     }
 
-    // Of several solid textures only the first one shows.
+    // Only the first of several solid textures is used.
     void markTextures(__VN_Elem *wearer, int flat, int solid) const
     {
         if (control.do2dtxt)

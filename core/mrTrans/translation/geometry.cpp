@@ -1,4 +1,4 @@
-// What all kinds of geometry share: vectors, movement, and the coordinates of textures.
+// Functions for all types of geometry: vectors, motion, and texture coordinates.
 
 #include "core/mrTrans/translation/geometry.h"
 
@@ -17,7 +17,8 @@
 
 // ---- Vectors
 
-// A quarter of the size of the readable form, and exact: the bytes of three floats, big-endian, between backquotes
+// Writes the bytes of three floats, big-endian, between backquotes. This is exact, and a quarter of the size of the
+// readable form
 vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
 {
     static const bool isReadable = getenv("VN_ASCII_VECTORS") != nullptr;
@@ -37,7 +38,7 @@ vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
     return *this << std::string_view(line, sizeof line);
 }
 
-// ---- Movement
+// ---- Motion
 
 vn_Motion::Way vn_Motion::wayOf(const vn_TracedModel &traced, VN_Vector centre,
                                 std::vector<VN_Vector> positions) const
@@ -58,7 +59,7 @@ void vn_Motion::remember(const vn_TracedModel &traced, Way way)
         places[traced.elem->index] = {way.centre, std::move(way.positions)};
 }
 
-// Points that weren't there in the last frame stand still.
+// Points that didn't exist in the previous frame don't move.
 VN_Vector vn_Motion::Way::of(size_t point) const
 {
     if (mode == 1)
@@ -78,7 +79,7 @@ vn_TracedProjection::vn_TracedProjection(const vn_TracedScene &scene, const vn_T
         if (vn_isReflectionMap(texture))
             continue;
         Picture picture = {texture, {}, {}, {}};
-        texture->boundKey = -1; // the shape may be another one than in the last frame
+        texture->boundKey = -1; // the shape may have changed since the previous frame
         VN_txtProjectionInfo(model, texture, &picture.bound, &picture.size, &picture.centre);
         picture.centre = vn_txtMovedCentre(texture, picture.centre);
         pictures.push_back(picture);

@@ -15,14 +15,14 @@ static const char *kindOf(const light &source)
     return source.type == VN_LIGHT_POINT ? "point" : source.type == VN_LIGHT_SPOT ? "spot" : "infinite";
 }
 
-// The parameters of the tracer's own light shaders
+// Writes the parameters of the tracer's own light shaders
 static void writeParameters(const light &source, VN_Vector direction)
 {
     const VN_RGBA &colour = source.colour;
     VN_mrpipeFPRINTF("\t\t\"color\"\t\t%f %f %f,\n", colour.red, colour.green, colour.blue);
     VN_mrpipeFPRINTF("\t\t\"shadow\"\t%s,\n", source.shadowType == VN_SHADOW_NONE ? "off" : "on");
     VN_mrpipeFPRINTF("\t\t\"factor\"\t%f", source.umbra);
-    if (10000.0 - source.start < 0.01) // as in new lights, which reach everywhere
+    if (10000.0 - source.start < 0.01) // default of new lights, whose range is unlimited
         VN_mrpipeFPRINTF(",\n\t\t\"atten\"\t\toff");
     else
         VN_mrpipeFPRINTF(",\n\t\t\"atten\"\t\ton,\n\t\t\"start\"\t\t%f,\n\t\t\"stop\"\t\t%f", source.start,
@@ -81,7 +81,7 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
     VN_mrpipeFPRINTF("end light\n\n");
 }
 
-// Scenes without lights are lit from above the shoulder of a camera that stands where a new one does.
+// Scenes without lights get one above the right shoulder of a new camera.
 static void writeDefaultLight(const float toCamera[4][4])
 {
     const VN_Vector origin = vn_point({100, 100, 100}, toCamera);

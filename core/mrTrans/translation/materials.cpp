@@ -1,4 +1,4 @@
-// Materials: a surface's own terms, and the layers of textures and the lights that go with them.
+// Writes materials: the properties of a surface, the layers of textures on it, and its lights.
 
 #include <string.h>
 
@@ -28,7 +28,7 @@ namespace
 
 enum LayerKind : int { SURFACE, ENVIRONMENT, DISPLACEMENT };
 
-// A list of layers, which is opened by the first one and closed only if there was one.
+// Writes a list of texture layers. The first layer opens the list, and close() does nothing if there was none.
 class Layers
 {
   public:
@@ -58,7 +58,7 @@ class Layers
     static const char *tabs(const char *name)
     {
         return strlen(name) < 6 ? "\t\t" : "\t";
-    } // values in a column
+    } // aligns the values in a column
 
     const char *lead, *closing;
     bool isOpen = false;
@@ -76,7 +76,7 @@ static const __VN_Texture3D &solidOf(const vn_TracedTexture &traced)
     return *static_cast<const __VN_Texture3D *>(traced.elem->data);
 }
 
-// Where the amount of a layer comes from: the picture's alpha, its intensity, or neither
+// What controls the amount of a layer: the picture's alpha, its intensity, or neither
 static int maskOf(int masking)
 {
     return masking == 1 || masking == 2 ? masking : 0;
@@ -99,7 +99,7 @@ static void addEffects(Layers &layers, const Texture &texture, const int32_t *on
         layers.add("transp", texture.transparency);
 }
 
-// What part of the surface a texel covers, by which bumps are measured
+// The size of a texel on the surface, which is the unit for the height of bumps
 static float unitOf(float scale, int repeats, int texels)
 {
     return float(double(scale / float(std::max(repeats, 1))) / texels);
@@ -156,7 +156,7 @@ static void addSolid(Layers &layers, const vn_TracedTexture &traced, LayerKind k
         layers.add("mask", maskOf(texture.alphaMapping));
         layers.add("comp", comp);
         layers.add("blend", texture.blending);
-        layers.add("method", 666); // by the point itself
+        layers.add("method", 666); // coordinates of the point itself
         addEffects(layers, texture, texture.effectFlags);
         if (texture.effectFlags[VN_EFFECT_BUMP_SWITCH] && !texture.displacement) {
             layers.add("bump", texture.roughness * -2.0f);
@@ -167,7 +167,7 @@ static void addSolid(Layers &layers, const vn_TracedTexture &traced, LayerKind k
     layers.end();
 }
 
-// The colours of the corners take the place of the diffuse colour.
+// Vertex colours replace the diffuse colour.
 static void addColours(Layers &layers, const vn_TracedTexture &traced, int space)
 {
     layers.begin(traced);
@@ -222,7 +222,7 @@ static void writeDisplacement(const vn_TracedScene &scene, const vn_TracedMateri
 
 // ---- The other parts of a statement
 
-// Of several the last one counts, and one of the model before those of the material.
+// The last reflection map is used. Those of the model come after those of the material.
 static const vn_TracedTexture *reflectionMap(const vn_TracedScene &scene, const vn_TracedMaterial &traced)
 {
     const vn_TracedTexture *found = nullptr;
@@ -266,7 +266,7 @@ static void writeColour(const char *name, const VN_RGBA &colour)
     VN_mrpipeFPRINTF("\t\"%s\"\t%f %f %f,\n", name, colour.red, colour.green, colour.blue);
 }
 
-// The parameters of the tracer's own material shader
+// Writes the parameters of the tracer's own material shader
 static void writeParameters(const vn_TracedScene &scene, const vn_TracedMaterial &traced, const char *lights)
 {
     const __VN_Material &material = *traced.material();
@@ -346,7 +346,8 @@ static bool hasSelectiveLight(const vn_TracedScene &scene)
 
 // ---- Statements
 
-// For models without a material: as bright as the ambience leaves room for
+// The material of models without one. Its diffuse colour is the ambience, and its ambient colour is 1 minus the
+// ambience
 static void writeDefaultMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &traced)
 {
     const float red = VN_ren.ambiencr, green = VN_ren.ambiencg, blue = VN_ren.ambiencb;

@@ -1,4 +1,4 @@
-// Polygon meshes: each corner has a normal of its own, the coordinates of its textures, and perhaps a colour.
+// Polygon meshes. Each corner has its own normal and texture coordinates, and perhaps a colour.
 
 #include <algorithm>
 #include <map>
@@ -16,7 +16,7 @@
 namespace
 {
 
-// What all polygons of a material have in common
+// Data that all polygons with the same material share
 struct Look {
     const vn_TracedMaterial *material;
     vn_TracedProjection projection;
@@ -28,7 +28,7 @@ struct Polygon {
     const VN_Polygon *polygon;
     const Look *look;
     int64_t firstCorner, firstVector;
-    int64_t firstPosition; // of its corners, when each has one; else they have those of their vertices
+    int64_t firstPosition; // of the corners, if each has its own position; otherwise they use those of their vertices
 };
 
 class MeshGroup : public vn_TracedGeometry
@@ -64,7 +64,7 @@ class MeshGroup : public vn_TracedGeometry
 
 } // namespace
 
-// Calls apply(corner, its place in the polygon) for what isn't a separator before a hole
+// Calls apply(corner, its index in the polygon) for all corners, without the separators before holes
 template <class Apply>
 static void forCorners(const VN_Polygon &polygon, Apply apply)
 {
@@ -81,7 +81,7 @@ static int countCorners(const VN_Polygon &polygon)
     return count;
 }
 
-// A surface that static blur spreads has positions of its own for each corner.
+// If static blur widens the surface, each corner has its own position.
 void MeshGroup::writeCornerPositions(const std::vector<Polygon> &polygons, const float toCamera[4][4],
                                      float width) const
 {
@@ -127,7 +127,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
     });
 }
 
-// Holes follow their keyword. A loop with fewer than three corners is none
+// Writes a polygon and its holes, each after its keyword. Outlines with fewer than three corners are left out
 static void writePolygon(vn_GroupText &out, const Polygon &polygon, bool isMirrored)
 {
     const VN_Node *nodes = polygon.polygon->nodes;

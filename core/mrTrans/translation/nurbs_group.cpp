@@ -1,4 +1,4 @@
-// NURBS surfaces go to the tracer as they are: knots, control points and trims. It cuts them itself.
+// NURBS surfaces are written with their knots, control points and trims. The tracer divides them into triangles itself.
 
 #include <stdlib.h>
 
@@ -30,7 +30,7 @@ class NurbsGroup : public vn_TracedGeometry
           rest(static_cast<VN_NurbsSrf *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, 0))),
           nbPoints(size_t(surface->uDir.noPoints) * size_t(surface->vDir.noPoints))
     {
-        if (vn_isShownMirrored(model)) { // the tracer finds the outside by the way the parameters run
+        if (vn_isShownMirrored(model)) { // the tracer derives the outside from the direction of the parameters
             surface = turned(surface, &turnedSurface);
             rest = turned(rest, &turnedRest);
         }
@@ -65,7 +65,7 @@ VN_NurbsSrf *NurbsGroup::turned(const VN_NurbsSrf *surface, OwnSurface *copy)
     return copy->get();
 }
 
-// The vertices run against the storage, from the last point to the first.
+// The vertices are in reverse order, from the last point to the first.
 std::vector<VN_Vector> NurbsGroup::positions() const
 {
     std::vector<VN_Vector> found;
@@ -78,8 +78,8 @@ std::vector<VN_Vector> NurbsGroup::positions() const
     return found;
 }
 
-// The tracer wants all knots of a textbook: the outer ones, which we don't store, and for a closed direction those of the
-// neighbouring periods.
+// Writes all knots in the usual textbook form. Models don't store the outermost knots, and for a closed direction those
+// of the neighbouring periods are added.
 static void writeKnots(vn_GroupText &out, const VN_NurbsDir &dir)
 {
     const int beyond = dir.closed ? dir.order - 1 : 1, last = dir.noKnots - 1;
@@ -125,7 +125,7 @@ vn_TracedGrid NurbsGroup::sample(const vn_TracedProjection &projection) const
     return grid;
 }
 
-// A closed direction begins one point before the first and goes on into the next round.
+// A closed direction begins one point before the first and continues beyond the last one.
 static int firstReference(const VN_NurbsDir &dir)
 {
     return dir.closed ? -1 : 0;

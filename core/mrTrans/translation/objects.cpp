@@ -1,4 +1,4 @@
-// Objects: every model with a surface, in the space of the camera.
+// Writes objects: all models that have a surface, in the space of the camera.
 
 #include <algorithm>
 #include <utility>
@@ -16,12 +16,12 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-// What `renderFlags` of a model holds
+// Bits in `renderFlags` of a model
 enum : int { SEEN_BY_EYE = 1, SEEN_BY_TRACED_RAYS = 2, CASTS_SHADOWS = 4 };
 
 namespace
 {
-// The messages of a translation name the model that it is at.
+// Sets the model that messages name while it is being translated.
 struct ModelAtWork {
     explicit ModelAtWork(const __VN_Model *model) : before(std::exchange(vn_miText.model_name, model->name))
     {
@@ -32,7 +32,7 @@ struct ModelAtWork {
     const char *before;
 };
 
-// The triangles that textures were measured by go with the model's statement.
+// Frees the triangles that were created to measure textures, when the statement of the model is complete.
 struct MadeArrays {
     explicit MadeArrays(__VN_Model *made) : model(made) {}
     ~MadeArrays() { vn_freeRenderArrays(model); }
@@ -70,7 +70,8 @@ static vn_Motion::Way wayOf(const vn_TracedModel &traced, const vn_TracedGeometr
                         std::move(positions));
 }
 
-// Materials that nobody sees, but whose shadows fall, need an object of their own.
+// Whether the model has shadow-only materials, or others. Polygons with shadow-only materials need an object of their
+// own.
 static bool hasMaterialFor(const vn_TracedScene &scene, const vn_TracedModel &traced, bool shadowsOnly)
 {
     return std::any_of(traced.materials.begin(), traced.materials.end(), [&](int number) {
@@ -79,7 +80,7 @@ static bool hasMaterialFor(const vn_TracedScene &scene, const vn_TracedModel &tr
     });
 }
 
-// A lattice or wave above bends the points in the space of its own model, and they stay there.
+// Points that are deformed by a lattice or wave of an ancestor are in the space of this ancestor.
 static void placeOf(const __VN_Model *model, const float world[4][4], float toCamera[4][4])
 {
     VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, world, toCamera);

@@ -1,4 +1,4 @@
-// Patches: the tracer reads linear and cubic Bezier ones, so the other kinds of splines are converted.
+// Patches. The tracer reads linear and cubic Bezier patches, so other kinds of splines are converted.
 
 #include <stdlib.h>
 
@@ -25,7 +25,7 @@ struct Direction {
     int degree() const { return type == VN_SPLINETYPE_LINEAR ? 1 : 3; }
 };
 
-// Control points; (u, v) at u x nV + v
+// Control points; the point (u, v) has the index u * nV + v
 struct Points {
     size_t nU, nV;
     std::vector<VN_Vector> at;
@@ -46,7 +46,7 @@ class PatchGroup : public vn_TracedGeometry
     VN_Patch *patch;
     Direction u, v;
     Points points;
-    int nbU, nbV; // parameters: the borders between segments
+    int nbU, nbV; // number of parameters: the borders of the segments
 };
 
 } // namespace
@@ -61,7 +61,7 @@ static Points exchanged(const Points &points)
     return result;
 }
 
-// Rows of the same u, count of them; beyond the last one it begins again
+// Changes the number of rows of equal u. Additional rows repeat those from the start
 static void resizeU(Points *points, size_t count)
 {
     std::vector<VN_Vector> at;
@@ -73,7 +73,7 @@ static void resizeU(Points *points, size_t count)
     *points = {count, points->nV, std::move(at)};
 }
 
-// Four rows make a segment of four others, the last of which is the next segment's first.
+// Converts each four successive rows into a Bezier segment. The last row of a segment is the first one of the next.
 static void toBezierU(Points *points, const float (&basis)[4][4])
 {
     if (points->nU < 4) {
@@ -99,7 +99,7 @@ static void convertU(Points *points, const Direction &direction)
     switch (direction.type) {
     case VN_SPLINETYPE_LINEAR:
         return resizeU(points, n + direction.closed);
-    case VN_SPLINETYPE_BEZIER: // 3 k + 1 points make k segments; further ones belong to none
+    case VN_SPLINETYPE_BEZIER: // k segments need 3 k + 1 points; surplus points are dropped
         return resizeU(points, direction.closed ? n + (n % 3 == 0) : n - (n + 2) % 3);
     case VN_SPLINETYPE_BSPLINE:
         resizeU(points, n + (direction.closed ? 3 : 0));
@@ -130,8 +130,8 @@ PatchGroup::PatchGroup(__VN_Model *made)
     nbV = (int(points.nV) - 1) / v.degree() + 1;
 }
 
-// Row by row from the last v to the first. The surface then runs against u, as its normals want it, or with u where the model is
-// mirrored.
+// The points in rows from the last v to the first. This reverses the surface along u, which gives the right normals. If
+// the model is mirrored, the surface runs along u.
 std::vector<VN_Vector> PatchGroup::positions() const
 {
     std::vector<VN_Vector> found;
@@ -168,7 +168,7 @@ vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection, bool isM
     grid.endV = nbV - 1;
     grid.u = evenly(nbU - 1, grid.nU + u.closed);
     grid.v = evenly(nbV - 1, grid.nV + v.closed);
-    // A closed direction has its first sample at both ends.
+    // A closed direction contains its first sample at both ends.
     const auto againstU = [&](int a) { return u.closed ? (nU - a) % nU : nU - 1 - a; };
     for (int b = 0; samples && b < nV; ++b)
         for (int a = 0; a < nU; ++a)

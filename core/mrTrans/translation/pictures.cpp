@@ -78,7 +78,7 @@ void vn_TracedPictures::write(size_t first) const
     vn_mrpipeWrite("\n");
 }
 
-// The picture, when it takes part
+// The texture, if it has an effect in this render; else null
 static __VN_LclMap *shownBy(const vn_TracedTexture &traced)
 {
     if (!VN_ren.do2dtxt || !traced.elem || traced.isSolid)

@@ -1,5 +1,5 @@
-// A whole run as text: a header, then frame after frame. Several machines may share a sequence: each frame belongs to the
-// one that made its lock file.
+// Writes the text of a whole run: a header and then all frames. Several machines may share a sequence: each frame is
+// rendered by the machine that has created its lock file.
 
 #include <errno.h>
 #include <fcntl.h>
@@ -50,7 +50,7 @@ using OwnedText = std::unique_ptr<char, void (*)(void *)>;
 namespace
 {
 
-// A frame that is this machine's while this lives
+// Reserves a frame for this machine as long as the object exists
 class FrameLock
 {
   public:
@@ -60,7 +60,7 @@ class FrameLock
         if (descriptor < 0 && errno != EEXIST)
             sfatal("cannot lock a frame with %s: %s", name.c_str(), strerror(errno));
         if (descriptor >= 0 && access(frame.c_str(), F_OK) == 0)
-            release(); // another machine has made it
+            release(); // another machine has rendered it
     }
     ~FrameLock() { release(); }
     FrameLock(const FrameLock &) = delete;
@@ -91,7 +91,7 @@ class Sequence
 
   private:
     struct Place {
-        int frame, index, field; // of the run: its index from 0; fields too
+        int frame, index, field; // `index` is the number of the frame in the run; index and field count from 0
     };
 
     static float timeOf(const Place &place)
@@ -115,9 +115,9 @@ class Sequence
 
     VN_renderExecuteParms *parms;
     const int frameBefore = VN_frameCurrent;
-    bool hasMoved = false;           // the scene, to other frames
-    std::list<FrameLock> unfinished; // frames that the tracer has, and makes in its own time
-    const bool hasFileForEach;       // frame
+    bool hasMoved = false;           // whether the scene was evaluated for other frames
+    std::list<FrameLock> unfinished; // frames that the tracer completes later
+    const bool hasFileForEach;       // a scene file for each frame
     const bool blurs;
     vn_Motion motion;
     vn_TracedPictures pictures;
@@ -156,7 +156,7 @@ static std::string pictureOf(int frame, int field)
     return std::string(name ? name.get() : "") + "." + (suffix ? suffix.get() : "pic");
 }
 
-// One word for the shell, whatever the scene calls its pictures
+// Quotes a text so that the shell reads it as one word
 static std::string shellWord(const std::string &text)
 {
     const bool isPlain = !text.empty() && std::all_of(text.begin(), text.end(), [](char c) {
@@ -208,7 +208,8 @@ void Sequence::writeHeader() const
                          withoutQuotes(vn_sceneQuoted(parms->commandLine)).c_str());
 }
 
-// Pictures that don't change are named once, also those of models that will be shown later.
+// Defines the pictures that don't change once for the whole run, including those of models that only become visible
+// later.
 void Sequence::writeStillPictures()
 {
     const vn_RunLock locked(parms);
@@ -220,7 +221,7 @@ void Sequence::writeStillPictures()
 void Sequence::evaluate(const Place &place)
 {
     VN_frameCurrent = place.frame;
-    if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene stands as the user sees it
+    if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene is rendered as the user sees it
         return;
 
     hasMoved = true;
@@ -242,7 +243,7 @@ void Sequence::bringTo(float time) const
     VN_database.camera = **parms->cameras;
 }
 
-// Run by the tracer, before or after it has traced the frame
+// Makes the tracer run a script before or after the frame
 void Sequence::writeScript(const char *script, const Place &place) const
 {
     if (VN_emptyString(script))
@@ -275,7 +276,7 @@ void Sequence::writeFrame(const Place &place)
 
     writeScript(VN_ren.prescrpt, place);
     VN_mrpipeFPRINTF("frame %d %f\n\n", place.frame, vn_shownTime(place.frame));
-    const vn_FieldMoment moment(place.field); // values of shaders go on, too
+    const vn_FieldMoment moment(place.field); // shader values are also those of the field
     VN_udfGenerateTextureDefs(place.frame, nullptr);
     {
         const vn_RunLock locked(parms);
@@ -309,8 +310,8 @@ void Sequence::writeFrameFile(const Place &place, const std::string &file)
         sfatal("cannot write %s", file.c_str());
 }
 
-// True: the picture is there. In batch nobody can stop a tracer that waits itself: for the next word before it draws, or
-// because it couldn't write the picture. Then the run has to go on.
+// Waits for a picture; true: it exists. A tracer may be waiting itself, for more text before it renders, or after it
+// couldn't write the picture. In batch nobody could stop it, so if it is idle for long, the run goes on.
 bool Sequence::waitFor(const std::string &picture) const
 {
     constexpr int longestIdle = 30;
@@ -333,7 +334,7 @@ bool Sequence::waitFor(const std::string &picture) const
     return true;
 }
 
-// Other machines leave its frames alone until it has gone.
+// The frame locks must stay until the tracer has ended, so that other machines leave these frames alone.
 void Sequence::waitForTracer() const
 {
     while (!unfinished.empty() && parms->tracer && parms->tracer->isRunning())
@@ -370,14 +371,14 @@ void Sequence::translateFrame(const Place &place)
 
 // ---- All frames
 
-// Whoever looks at the scene next finds it as the present frame has it.
+// Evaluates the scene for the current frame again.
 Sequence::~Sequence()
 {
     VN_frameCurrent = frameBefore;
     try {
         if (hasMoved)
             bringTo(VN_frameToSec(frameBefore));
-    } catch (const vn_RenderStopped &) { // told where it happened
+    } catch (const vn_RenderStopped &) { // the user was told already
     }
 }
 
@@ -392,7 +393,7 @@ Sequence::Sequence(VN_renderExecuteParms *run)
 void Sequence::writeFrames()
 {
     const int first = VN_ren.rstrtfrm, last = VN_ren.rendfrm, step = std::max<int>(VN_ren.rfrminc, 1);
-    if (blurs) { // the first frame wants to know where things come from
+    if (blurs) { // motion blur in the first frame needs the positions before it
         evaluate({first - step, 0, nbFields() - 1});
         float toCamera[4][4];
         vn_tracedCameraMatrix(&VN_database.camera, toCamera);
@@ -430,7 +431,7 @@ void Sequence::translate()
     }
     if (file && !file->keep())
         sfatal("cannot write %s", VN_ren.tracer.mroutnam);
-    VN_pipeioDestroy(&parms->sceneOutput); // the tracer sees the end of its input
+    VN_pipeioDestroy(&parms->sceneOutput); // ends the tracer's input
     waitForTracer();
 }
 
@@ -447,7 +448,7 @@ void sequence_mental(VN_renderExecuteParms *parms)
     VN_database.camera = **parms->cameras;
     try {
         Sequence(parms).translate();
-    } catch (const vn_RenderStopped &) { // told where it happened
+    } catch (const vn_RenderStopped &) { // the user was told already
         throw vn_TranslationEnd{VN_TRACER_FAULT};
     }
 }
@@ -468,7 +469,7 @@ int VN_checkHighlightedWindow()
     }
     const struct {
         int type;
-        const char *refusal; // null: it can be rendered
+        const char *refusal; // null: the view can be rendered
     } views[] = {
         {VN_VIEW_FRONT, nullptr},
         {VN_VIEW_TOP, nullptr},

@@ -15,7 +15,7 @@ vn_TracedSurface::vn_TracedSurface(const vn_TracedGroup &written, __VN_Model *mo
 
 void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTextures, const vn_TracedGrid &grid)
 {
-    constexpr float last = 0.999999f; // of a picture: 1 would be its beginning again
+    constexpr float last = 0.999999f; // slightly less than 1, where the picture would start again
     const auto add = [&](VN_Vector v) {
         out << v;
         ++nbVertices;
@@ -67,7 +67,7 @@ static void writeParameters(vn_GroupText &out, const std::vector<double> &values
         out << (i % 4 == 0 ? "\n\t\t\t\t" : " ") << values[i];
 }
 
-// The range of the surface, and the vertices at its corners
+// Writes the parameter range of the surface, and the vertices at its corners
 static void writeCorners(vn_GroupText &out, const vn_TracedGrid &grid, const int64_t (&vertices)[4])
 {
     out << "\n\t\t\t_bezier1 " << grid.startU << ' ' << grid.endU;
@@ -81,7 +81,7 @@ static void writeSamples(vn_GroupText &out, const vn_TracedGrid &grid, int64_t f
     out << '\n';
     writeParameters(out, grid.v);
     out << "\n\n";
-    // A closed direction comes back to its first sample.
+    // A closed direction ends with its first sample.
     for (size_t j = 0; j < grid.v.size(); ++j)
         for (size_t i = 0; i < grid.u.size(); ++i)
             out << std::string_view(i % 10 == 0 ? "\n\t\t\t" : " ")

@@ -1,4 +1,5 @@
-// Textures: what of a picture is shown, how often and where, or a solid pattern with its colours.
+// Writes textures: which part of a picture is used, how often and where it is repeated, or a solid texture with its
+// colours.
 
 #include <math.h>
 
@@ -31,9 +32,9 @@ static void writeTransform(const float (&m)[4][4])
 
 namespace
 {
-// How a picture lies along one coordinate
+// The placement of a picture along one coordinate
 struct Axis {
-    bool isTorus; // the surface closes, and the picture runs on over the seam
+    bool isTorus; // the surface is closed, and the picture continues across the seam
     bool isFlipped;
     float offset, size;
 
@@ -47,7 +48,7 @@ struct Axis {
 };
 } // namespace
 
-// The part of the picture that is shown, as fractions: u from the left, v from below
+// Writes the part of the picture that is used, as fractions: u from the left, v from below
 static void writeWindow(const vn_TracedTexture &traced, const __VN_LclMap &texture, bool flipU, bool flipV)
 {
     float u[2] = {0, 1}, v[2] = {1, 0};
@@ -113,7 +114,7 @@ static void writeSolidParameters(const __VN_Texture3D &texture, int number)
     writeTransform(m);
 }
 
-// The shader's name and its parameters, with the tracer's own ones among them where it takes these over
+// Writes the shader's name and its parameters. These include the tracer's own ones if the shader accepts them
 template <class WriteParameters>
 static void writeStatement(const vn_TracedScene &scene, const vn_TracedTexture &traced, int shaders,
                            const char *ownShader, WriteParameters writeParameters)
@@ -141,7 +142,7 @@ void vn_writeTextures(const vn_TracedScene &scene)
                                [&] { writeSolidParameters(*texture, nbSolids++); });
         } else {
             const auto *texture = static_cast<const __VN_LclMap *>(traced.elem->data);
-            // The shader of a reflection map belongs to the environment, not to the picture.
+            // The shader of a reflection map applies to the environment, not to the picture.
             const int shaders = vn_isReflectionMap(texture) ? -1 : VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS];
             if (VN_ren.do2dtxt && vn_isTextureNeeded(texture))
                 writeStatement(scene, traced, shaders, "_color",

@@ -74,7 +74,7 @@ __VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::
 struct vn_TracedScene::Wearer {
     __VN_Elem *elem;
     __VN_Elem
-        *owner; // whose textures it wears: its own, or those of the ancestor from whom it has its materials
+        *owner; // provides the textures: the model itself, or the ancestor from which it inherits materials
     std::vector<__VN_Elem *> pictures;
     __VN_Elem *solid;
     bool isLitApart;
@@ -90,7 +90,7 @@ static __VN_Elem *firstOf(const std::vector<__VN_Elem *> &elems)
     return elems.empty() ? nullptr : elems[0];
 }
 
-// Other bits tell how mattes see it.
+// The other bits are for mattes.
 static bool isShown(const __VN_Elem *elem)
 {
     return elem->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE);
@@ -172,7 +172,7 @@ void vn_TracedScene::gatherLights()
     });
 }
 
-// Whether a selective light makes a difference between it and models that no light knows of
+// Whether selective lights light the model differently from models that are in none of their lists
 bool vn_TracedScene::isLitApart(const __VN_Model *model) const
 {
     for (const vn_TracedLight &traced : lights)
@@ -224,7 +224,7 @@ static void findClosed(const __VN_Model *model, vn_TracedTexture *texture)
     }
 }
 
-// material: whose texture it is, null for the model's own; texture null: the colours of the corners
+// material: the owner of the texture; null: the model itself. texture null: the vertex colours
 int vn_TracedScene::textureFor(__VN_Elem *texture, const Wearer &wearer, const __VN_Elem *material,
                                int number, bool solid)
 {
@@ -242,8 +242,8 @@ int vn_TracedScene::textureFor(__VN_Elem *texture, const Wearer &wearer, const _
     return entry->second;
 }
 
-// The coordinates of a corner stand in this order: solid texture, pictures of the material, pictures of the model,
-// colour.
+// Adds textures in the order of a corner's coordinates: solid texture, pictures of the material, pictures of the model,
+// vertex colour.
 void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const Wearer &wearer)
 {
     __VN_Elem *material = traced->elem, *solid = nullptr;

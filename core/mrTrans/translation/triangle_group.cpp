@@ -1,4 +1,5 @@
-// Geometry that the tracer doesn't know goes to it as triangles: faces, metaballs, and models that are shown as their box.
+// Geometry that the tracer doesn't support is written as triangles: faces, metaballs, and models that are displayed as
+// their bounding box.
 
 #include "core/matter/material.h"
 #include "core/matter/render/rendertri.h"
@@ -36,8 +37,8 @@ class TriangleGroup : public vn_TracedGeometry
     __VN_Model *model;
 };
 
-// The text of one group: its vectors, the vertices that name them, and the triangles of these. Faces are flat: most of their corners
-// share the first one's normal, which is vector 0.
+// The text of one group: vectors, vertices that refer to them, and triangles that refer to the vertices. Faces are
+// flat, so most of their corners share the normal of the first corner, which is vector 0.
 class TriangleText
 {
   public:
@@ -59,7 +60,7 @@ class TriangleText
     const vn_TracedProjection projection;
     const bool moves, isColoured;
     const VN_Vector shared;
-    std::vector<int64_t> firstVector = {1}; // of each triangle; the last one is behind them all
+    std::vector<int64_t> firstVector = {1}; // for each triangle, and after the last one the end
 };
 
 } // namespace

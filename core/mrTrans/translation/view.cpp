@@ -1,4 +1,5 @@
-// The view: the camera, the pictures to be made, and how rays are traced. Nearly every line is a setting of the render.
+// Writes the view: the camera, the output pictures, and how rays are traced. Nearly every line is a setting of the
+// render.
 
 #include <math.h>
 #include <stdlib.h>
@@ -23,7 +24,7 @@ enum : int {
     HAS_NORMALS = 4,
     HAS_16_BITS = 8,
     HAS_FLOATS = 16
-}; // of output shaders
+}; // flags of output shaders
 
 static const char *onOff(bool on)
 {
@@ -41,14 +42,14 @@ void vn_tracedCameraMatrix(const VN_Camera *camera, float toCamera[4][4])
                                {right.z, up.z, backward.z, 0},
                                {dot(place, right), dot(place, up), dot(place, backward), 1}};
 
-    const bool isTurned = camera->orientMode != 0; // by angles, not by what it is aimed at
+    const bool isTurned = camera->orientMode != 0; // oriented by angles, not by its interest
     const VN_Vector angles = {isTurned ? -camera->rotation.y : 0, isTurned ? -camera->rotation.x : 0,
                               -camera->rotation.z};
     float turn[4][4];
     VN_matrixXyzRotation(&angles, turn);
     VN_matrixMultiply(sight, turn, toCamera);
 
-    // A window beside the middle: what lies farther away moves farther aside.
+    // If the projection plane is off centre, points are shifted in proportion to their distance.
     if (camera->projPlaneActive) {
         float aside[4][4];
         VN_matrixCopy(VN_identite, aside);
@@ -60,14 +61,14 @@ void vn_tracedCameraMatrix(const VN_Camera *camera, float toCamera[4][4])
 
 // ---- The lens
 
-// Of the views only these four look along parallel lines.
+// All other views are parallel projections.
 static bool isPerspective(const VN_Camera &camera)
 {
     return camera.viewType != VN_VIEW_FRONT && camera.viewType != VN_VIEW_TOP &&
            camera.viewType != VN_VIEW_RIGHT && camera.viewType != VN_VIEW_ORTHOGRAPHIC;
 }
 
-// Of the film, in the units of the focal length
+// The width of the film, in the unit of the focal length
 static double apertureOf(const VN_Camera &camera, const VN_RenControl &control)
 {
     if (!isPerspective(camera))
@@ -79,7 +80,7 @@ static double apertureOf(const VN_Camera &camera, const VN_RenControl &control)
 
 namespace
 {
-// Depth of field: where the picture is sharp, and how wide the lens is open
+// Depth of field: the distance of the focal plane, and the radius of the lens opening
 struct Lens {
     bool isUsed;
     float plane, radius;
@@ -92,13 +93,13 @@ struct Lens {
             radius = float(camera.maxCoc / control.xres * apertureOf(camera, control));
         } else if (camera.dofType == VN_DOF_LENS) {
             plane = -camera.focusDistance;
-            radius = float(camera.focalLength / 2 / camera.fStop * 0.0032834); // half of it in feet
+            radius = float(camera.focalLength / 2 / camera.fStop * 0.0032834); // half of the opening, in feet
         }
     }
 };
 } // namespace
 
-// Shaders of the output and of the lens that take part: apply(shader, its function)
+// Calls apply(shader, its function) for all active shaders of the output or of the lens
 template <class Apply>
 static void forShaders(__VN_UDF *const *shaders, int count, Apply apply)
 {
@@ -138,7 +139,7 @@ static void writeBlurInOutput(const VN_Camera &camera, const Lens &lens)
     VN_mrpipeFPRINTF("\t\t\"radius\" %f,\n\t\t\"max\"\t %d\n\t)\n", lens.radius, int(camera.maxCoc / 2));
 }
 
-// What all output shaders together want to know of each pixel
+// Writes the output shaders. Returns all flags of data that they need for each pixel
 static int writeOutputShaders(VN_ElemDict *dict, const VN_MentalRay &tracer, int frame)
 {
     int all = 0;
@@ -203,7 +204,7 @@ static void writeSampling(const VN_MentalRay &tracer, int wanted)
         return;
     }
 
-    // Tags can't be mixed: each pixel needs a sample of its own.
+    // Tags can't be averaged, so each pixel needs a sample of its own.
     const bool hasTags = wanted & HAS_TAGS;
     const int most = hasTags ? std::max(tracer.mrmaxsmp, 0) : tracer.mrmaxsmp;
     int least = std::max(hasTags ? 0 : tracer.mrminsmp, most - 3);
