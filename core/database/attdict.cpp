@@ -312,8 +312,7 @@ int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *ind
     }
 }
 
-// Clamps a value to the hard bounds; for integers only the whole part of a bound counts. Advisory bounds have no
-// effect.
+// Clamps a value to the hard bounds; for integers only their whole part counts. Advisory bounds have no effect.
 template <class Number>
 static void clampTo(const VN_Attribute *attrib, Number &value)
 {

@@ -124,7 +124,7 @@ void vn_attdictInitAttribute(VN_Attribute *attrib);
 void vn_attdictAllocateFcurveArray(VN_Attribute *attrib, int count); // ids -1, no names
 void vn_attdictAddAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, const VN_Attribute *attrib);
 void VN_attdictUpdateIndexes(VN_AttributeDict *atd);           // stores in each attribute its own path
-void VN_attdictSortAttribFromFcurveIds(VN_AttributeDict *atd); // builds the table of f-curve types; clears its flags
+void VN_attdictSortAttribFromFcurveIds(VN_AttributeDict *atd); // builds the f-curve type table, with flags 0
 int VN_attdictCountAnimatedParams(VN_AttributeDict *atd);      // number of f-curve types of all attributes
 void VN_attdictDump(VN_AttributeDict *atd);                    // on standard error
 
@@ -135,14 +135,14 @@ __VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group,
 
 // `path` is names joined by "/", such as module/effect
 __VN_AttribGroup *VN_attdictGetAttGrpByPath(VN_AttributeDict *atd, const char *path);
-__VN_AttribGroup *VN_attdictGetAttSubGrpByPath(__VN_AttribGroup *group, const char *path); // from its sub-groups on
+__VN_AttribGroup *VN_attdictGetAttSubGrpByPath(__VN_AttribGroup *group, const char *path); // below the group
 
 // The innermost group on the path
 __VN_AttribGroup *VN_attdictAttribGroupGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
 
 // null: no such attribute
 VN_Attribute *VN_attdictAttributeGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
-VN_Attribute *VN_attdictAttributeGetByName(VN_AttributeDict *atd, const char *name); // null: no such attribute
+VN_Attribute *VN_attdictAttributeGetByName(VN_AttributeDict *atd, const char *name); // or null
 
 // The attributes of the group itself, without those of its sub-groups
 int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group);

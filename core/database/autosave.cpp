@@ -53,8 +53,7 @@ static std::optional<uid_t> ownerOfFile(const fs::path &path)
     return stat(path.c_str(), &status) == 0 ? std::optional(status.st_uid) : std::nullopt;
 }
 
-// The owner of the scene in a database, if there is one. A scene counts only with its description, the last file of a
-// save
+// The owner of the scene in a database, if there is a complete one. Its description is the last file of a save
 static std::optional<uid_t> ownerOf(const fs::path &database)
 {
     const fs::path scenes = database / "SCENES";

@@ -32,7 +32,7 @@ struct VN_DbInfo {
     VN_DbChap *chaps; // in order of their names
     char *name;
     char *path;
-    char *curChap;     // the chapter that file operations work on: call VN_dbSetChapter, then VN_dbfilepathBuild
+    char *curChap;     // chapter for file operations: call VN_dbSetChapter, then VN_dbfilepathBuild
     char *curChapPath; // its directory, ends in "/"
     int32_t valid;     // = 1; 0: no chapter was found in the directory
     int32_t system;    // belongs to the installation, or is marked MASTER
@@ -70,7 +70,7 @@ bool vn_dbCanBeListed(const char *name, const char *path); // names and paths in
 // Removes one entry from DatabaseDir.rsrc; the file's other entries stay, whether or not this process knows them.
 // name null: removes all entries with this path. 91: removed, or there was no such entry; 92: not written
 int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *path);
-int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db); // adds the entry if the file lacks it
+int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db); // adds the entry if it is missing
 
 int VN_dbInfoInit(VN_DbInfo *db); // an entry outside of any list; always returns 1
 
@@ -89,9 +89,9 @@ int VN_dbDirSearchDatabaseFromName(VN_DbDir *dir, const char *name, VN_DbInfo **
 int VN_dbDirSearchDatabaseFromPath(VN_DbDir *dir, const char *path, VN_DbtSearch mode, VN_DbInfo **db,
                                    int *count);
 
-int VN_dbDirDbExistInList(VN_DbDir *dir, const char *name, const char *path, int *index); // 1: an entry has both
+int VN_dbDirDbExistInList(VN_DbDir *dir, const char *name, const char *path, int *index); // 1: listed
 VN_DbInfo *VN_dbDirGetDatabaseFromName(VN_DbDir *dir, const char *name); // exact name; null: no such database
-VN_DbInfo *VN_dbDirGetBackupDatabase(VN_DbDir *dir);                     // the database named "BACKUP", or null
+VN_DbInfo *VN_dbDirGetBackupDatabase(VN_DbDir *dir);                     // named "BACKUP", or null
 int VN_dbDirGetDatabaseIndex(VN_DbDir *dir, VN_DbInfo *db);              // -1: not in the list
 void VN_dbSetDatabase(VN_DbDir *dir, VN_DbInfo **db, int index);         // *db becomes null for a bad index
 VN_DbInfo *VN_dbSetCurrentDatabase(VN_DbDir *dir); // first valid one for scenes, or null; stores nothing
@@ -145,8 +145,7 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
                         const char *listDir);
 int VN_dbDatabaseIsEmpty(VN_DbInfo *db); // 1: contains no files; changes the current chapter
 
-// 1: the chapter exists now, or is of a kind without files; 0: failed. Completes a chapter that was created only in
-// part
+// 1: the chapter exists now, or is of a kind without files; 0: failed. Also completes a chapter that lacks its file
 int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, int noRecord);
 
 // Creates all chapters; returns 0 at the first failure
@@ -160,5 +159,5 @@ int VN_dbCheckCreateShareSubdir(VN_DbInfo *db, VN_ElemList *list);
 
 // Directories that don't have to be in the list, as the automatic save needs them
 int VN_dbCreateExtDatabase(VN_DbInfo *db);                   // with all chapters; 0: failed
-int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name); // 0: DONE, -1: failed; the new path is in VN_dBWorkFname
+int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name); // 0: DONE, -1: failed; new path: VN_dBWorkFname
 int VN_dbDeleteExtDatabase(const char *path);                // with all files; 1: nothing is left of it

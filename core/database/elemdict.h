@@ -63,7 +63,7 @@ struct VN_ElemDict {
     VN_ElemList *chapters;   // records; grows only while a dictionary is set up
     int32_t *chapterOrder;   // indexes in order of the names, or null
     VN_UpdList updList;      // scene update list; its `dirty` is "the rebuild flag"
-    VN_UpdList localUpdList; // for interactive updates of constraints; every change of relations sets both lists dirty
+    VN_UpdList localUpdList; // for interactive updates of constraints; changed relations set both lists dirty
     VN_ListSettings list;    // display settings of the database lists
     VN_ListSettings listPictures; // the same for the picture chapters
     int32_t isSceneDictionary;    // = 1; 0 for a database on disk
@@ -73,7 +73,7 @@ struct VN_ElemDict {
     int32_t modified;
     int32_t live; // 0 after VN_elemdictRemove
     int32_t
-        changes; // counts the changes of elements and relations; owners of other update lists compare it
+        changes; // counts the changes of elements and relations; owners of other update lists compare this
     vn_SavedState *savedState; // owned; null until vn_savedState() is called
 };
 
@@ -164,7 +164,7 @@ struct __VN_Elem {
     int32_t hierLevel;     // 0 root; 1 for f-curves and expressions; kept by VN_elemdictUpdateHierInfo
     int32_t workFlag;      // scratch value of loops over many elements
     int32_t visitMark;     // scratch value of the schematic view's traversals
-    int32_t mtrlSource;    // = -1; in render dictionaries: index in MODELS of the model whose materials this model uses
+    int32_t mtrlSource;    // = -1; in render dictionaries: index of the model whose materials this one uses
     int32_t substitution;  // minor version, "precision"; always equal to the number in listNode->prec
     VN_Relations forward;  // relations that start here
     VN_Relations backward; // relations that end here
@@ -252,7 +252,7 @@ extern int32_t VN_addInDictionary; // = 1; restore the former value on every way
 // 0: Relations.rsrc is missing. The host's process must go on then
 int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList);
 
-int VN_elemdictAdd();             // returns the new, empty dictionary's index in VN_elemDicts; each index is used once
+int VN_elemdictAdd();             // index of a new empty dictionary in VN_elemDicts; indexes are never reused
 int VN_elemdictRemove(int index); // 0: the current dictionary, or a bad index
 int VN_elemdictGetNb();           // number of live dictionaries
 int VN_elemdictExists(int index); // 1: live
@@ -271,8 +271,7 @@ void VN_elemlistInit(VN_ElemList *list);                  // an empty chapter, V
 
 // The dictionary of the calling thread, on which all VN_ed... functions work; null before the first one is added
 VN_ElemDict *vn_currentDict();
-// To be called after each change of elements or relations: update lists are sorted again, and the scene counts as
-// modified
+// Call it after each change of elements or relations: update lists are sorted again, and the scene counts as modified
 void vn_elemdictSetChanged(VN_ElemDict *dict);
 
 // Frees the elements, but not their objects. Name and kind of the chapter stay, the suffix becomes null
@@ -291,7 +290,7 @@ int VN_elemdictAddList(VN_ElemDict *dict, const char *name);
 int VN_elemdictFindListByName(VN_ElemDict *dict, const char *name); // index of the chapter, or -1
 const char *VN_elemdictGetChapName(VN_ElemDict *dict, int chapter); // null: bad chapter
 int VN_elemlistCountValidElems(VN_ElemList *list);                  // number of live elements
-void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter);      // despite its name it works on a dictionary
+void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter);      // in a chapter of a dictionary
 
 // Returns the new element's index. Takes over `node`
 int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
@@ -324,7 +323,7 @@ int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data); // in
 
 // The first live element with this object. *index is -1 if there is none, and stays as it is if `data` is null
 __VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data, int *index);
-int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode); // searches by graph node
+int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode); // by graph node
 
 // These two search by object and by graph node, and find deleted elements, too
 int VN_elemdictFindElemByDelData(VN_ElemDict *dict, int chapter, void *data);
@@ -358,7 +357,7 @@ int VN_compareElemName(const char *a, const char *b);
 // A name that is free. base null: "obj". Returns a static buffer
 const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *base, int *number,
                                     int usePrefixes);
-const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base); // returns the same buffer
+const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base); // in the same buffer
 
 // A prefix that is free, in the same buffer
 const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base);
@@ -383,7 +382,7 @@ void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to); // from below 0
 
 // Stores the database's PATH, not its name. The text isn't copied: it must live as long as the database's entry
 void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path);
-void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path); // call it before that database's entry is removed
+void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path); // call it before the entry is removed
 
 // Adds the elements selected in the browser to a scene, and empties `source`
 void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int unused);
@@ -411,7 +410,7 @@ void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int re
 void vn_elemdictUpdateHierarchies(VN_ElemDict *dict);      // of models, cameras and lights
 void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // also sorts the models by hierarchy
 void VN_elemdictSortAnimElements(VN_ElemList *list);       // sorts a chapter by hierarchy
-void vn_elemlistHierChanged(VN_ElemList *list);            // the chapter is sorted again when its order is needed
+void vn_elemlistHierChanged(VN_ElemList *list);            // it is sorted again when its order is needed
 void vn_elemlistSortStale(VN_ElemList *list, int chapter); // sorts now, if the hierarchy has changed
 
 // Updates elements that have lost their parent and all elements below them. The chapter is sorted later
@@ -492,7 +491,7 @@ __VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_E
 // Makes elements of materials, textures and their shaders. hierarchy 1: also for the models below this one and its
 // later siblings. force 1: also relates those that have an element already
 void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy);
-void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // everything in models, always in the whole hierarchy
+void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // all parts, always of the whole hierarchy
 void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict);            // for the models that a load has added
 
 // If several elements have the same name, all but the first get a new one, such as "car_1". Shared elements keep theirs

@@ -33,8 +33,8 @@ __VN_Model *VN_fdmodelBinaryRead(FILE *file, __VN_Model *model, int mode); // ne
 
 // markSaved: names the model after the file and clears the marks "not saved yet".
 int VN_omodelBinaryWrite(const char *name, __VN_Model *model, int markSaved);
-int modelBinaryWriteCurrent(const char *name, __VN_Model *model, int markSaved); // saves the deformed geometry
-int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved);         // markSaved: only clears the marks
+int modelBinaryWriteCurrent(const char *name, __VN_Model *model, int markSaved); // the deformed geometry
+int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved);         // only clears the marks
 
 // Writes only the records, without header and table.
 int VN_modelBinaryWriteNode(FILE *file, __VN_Model *model, int children, int siblings, int markSaved,
@@ -43,7 +43,7 @@ void vn_metaballBinaryWrite(FILE *file, VN_Metaball *ball);
 void vn_metaSystemBinaryWrite(FILE *file, VN_MetaSystem *system); // checks the groups first
 void VN_invKinWriteBinaryChunk(FILE *file, VN_InvKin *invKin);    // null: writes nothing
 
-char *vn_filenameCleanup(const char *name, const char *objectPath); // a new text, without the object path before it
+char *vn_filenameCleanup(const char *name, const char *objectPath); // new; without the object path
 
 // --- keys for existing models
 
@@ -55,7 +55,7 @@ int VN_clusterAnimBinaryWrite(const char *name, __VN_Model *model, kluster *clus
 
 // Reads the lattices of a model's node (branch 0) or branch (branch 1). Always returns 1. Read the header before.
 int VN_latticeBinaryRead(FILE *file, __VN_Model *model, int branch, fcurve **unused1, void *unused2);
-int VN_latticeBinaryWrite(FILE *file, int count, VN_Lattice **lattices); // 0: there are none, and nothing is written
+int VN_latticeBinaryWrite(FILE *file, int count, VN_Lattice **lattices); // 0: there are none
 
 // Lattices in files outside of scenes, ".lat", which scenes can't read. The caller owns the array and its lattices.
 bool VN_latticeWriteBinaryFile(const char *name, int count, float version, VN_Lattice **lattices);
@@ -89,7 +89,7 @@ int VN_texture3DWriteBinaryFile(const char *name, float version, __VN_Texture3D 
 // record is skipped.
 int VN_fcurveBinaryRead(FILE *file, fcurve **curve, void *owner);
 int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version = VN_versionOutput); // 0: no curve
-int VN_staticvalBinaryRead(FILE *file, VN_HaStaticVal **value);                        // always 1; *value is new
+int VN_staticvalBinaryRead(FILE *file, VN_HaStaticVal **value);                        // always 1; new value
 int VN_staticvalBinaryWrite(FILE *file, VN_HaStaticVal *value);                        // always 1
 
 // --- settings of model files

@@ -53,7 +53,7 @@ struct name_list {
     name_list *next;
 };
 
-VN_HierAnim *VN_hieranimAllocate(int chapter);        // an empty record; release it by VN_hieranimDispose, then free()
+VN_HierAnim *VN_hieranimAllocate(int chapter);        // empty; release it by VN_hieranimDispose, then free()
 void VN_hieranimInit(VN_HierAnim *anim, int chapter); // frees nothing
 void VN_hieranimDispose(VN_HierAnim *anim);           // contents only: neither the record nor the curves
 int VN_hieranimAddElem(VN_HierAnim *anim, const char *name, int father); // returns the index; father -1: none
@@ -72,7 +72,7 @@ void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *
 __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter);
 
 std::vector<__VN_Elem *>
-vn_looseAnimFiles(VN_ElemDict *dict); // animation files that no hierarchy has, also if one had them before
+vn_looseAnimFiles(VN_ElemDict *dict); // animation files that currently belong to no hierarchy
 
 // Writes an element's animation file: the curves of its owner, or its own data if `owner` is null. path has no suffix.
 // 0: the file couldn't be written completely, and an older one stays

@@ -66,7 +66,7 @@ struct Place {
             visit(0, &camera->position.x, 3, largest(&camera->interest.x, 3));
             visit(3, &camera->interest.x, 3, largest(&camera->position.x, 3));
             visit(6, &camera->rotation.x, 3, ANGLE);
-            visit(9, &camera->fov, 1, ANGLE); // a curve of the field of view or of the projection plane changes both
+            visit(9, &camera->fov, 1, ANGLE); // a curve of one of these two changes both
             return visit(10, &camera->projPlaneDistance, 1, 0);
         }
         if (kind == VN_CHAP_LIGHTS) {
@@ -226,8 +226,7 @@ void vn_KnownValues::keepUp(const VN_ElemDict &dict)
 
 // ---- The values in files
 
-// Differences from rounding don't count as changes, since constraints and chains don't give exactly the same values
-// again.
+// Differences from rounding don't count, since constraints and chains don't give exactly the same values again.
 template <class Number>
 static bool isSame(std::type_identity_t<Number> a, Number b, Number size)
 {
@@ -413,7 +412,7 @@ vn_PassingTime::~vn_PassingTime()
     vn_KnownValues::each(*values, *dict, [this](auto &known, const auto &numbers, int, const __VN_Elem *) {
         if (known.record != numbers.record)
             return;
-        if (uint32_t *marks = numbers.marks()) // evaluations also mark models, for example because of their skins
+        if (uint32_t *marks = numbers.marks()) // evaluations also mark models, for example by their skins
             *marks = known.marks;
         if (!isOther && !known.moved)
             return;

@@ -79,8 +79,8 @@ class vn_KnownValues
 
     std::array<std::vector<vn_KnownPlace>, 4> places; // by kind of object and index
     std::vector<vn_KnownSetting> settings;            // sorted by chapter, element and target
-    int32_t changes = -1;                             // the dictionary's count of changes when the values were listed
-    int32_t command = 0, lastMoving = -1; // numbers of the current command, and of the last one with a change by time
+    int32_t changes = -1;                             // the dictionary's count when they were listed
+    int32_t command = 0, lastMoving = -1; // numbers of this command and of the last one with changes by time
     float time = -1;                      // time of the last evaluation
 };
 

@@ -27,7 +27,7 @@ struct VN_DbListNode {
     char *fullName;    // prefix-name.vers-prec; call VN_dbFormatFullName after each change of a part
     int32_t shown;     // used by the browser
     int32_t collapsed; // used by the browser
-    int32_t mode;      // mode bits of the file: 0x80 owner may write, 0x100 may read; 0xF000 = 0x4000: directory
+    int32_t mode;      // the file's mode: 0x80 owner may write, 0x100 may read; 0xF000 = 0x4000: directory
     int64_t size;
     int32_t slot; // = -1; private: slot of the element that owns the node
 };
@@ -37,17 +37,17 @@ constexpr size_t vn_dbNameLimit = 99; // longest name, and longest prefix, in ch
 // The path that was last built or chosen, without and with suffix. Nearly every database operation and dialog
 // overwrites them, so copy them at once. When writing them, mind their size
 extern char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
-extern int32_t VN_dbtStandalone;                       // 1: database tools, which ask the user nothing
-extern char vn_dbMLine[1024], vn_dbMText[512];         // line and message buffer of the database manager
+extern int32_t VN_dbtStandalone;               // 1: database tools, which ask the user nothing
+extern char vn_dbMLine[1024], vn_dbMText[512]; // line and message buffer of the database manager
 
 VN_DbListNode *VN_dbListNodeAllocate(); // has the current time and version 1-0
 
 // Like VN_dbListNodeAllocate, but with names, which are copied. prefix null or "": none. Characters that file names
 // can't have are replaced
 VN_DbListNode *vn_dbListNodeNamed(const char *prefix, const char *name);
-void vn_dbListNodeSetName(VN_DbListNode *node, const char *name); // also updates the full name; null: does nothing
+void vn_dbListNodeSetName(VN_DbListNode *node, const char *name); // and the full name; null: does nothing
 void VN_dbListNodeFree(VN_DbListNode *node);                      // `node` may be null
-void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node); // source comes first; also updates fullName
+void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node); // source first; updates fullName
 
 // A new node from the name of a file; extra may be null
 VN_DbListNode *VN_dbScnGetListNode(const char *file, const char *extra, int cutSuffix);
@@ -58,22 +58,24 @@ char *VN_dbFormatFullName(VN_DbListNode *node); // also frees node->fullName, so
 
 // prefix null or "": only the name
 void VN_dbFormatPrefixName(char *out, const char *prefix, const char *name);
-void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node); // first replaces characters that names can't have
+void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node); // replaces characters that are not allowed
 
 // Changes the name in place and returns it. It must be on the heap: an empty name is freed, and null is returned
 char *VN_dbnameCheckValidity(char *name, int isPrefix);
 int VN_dbCheckVersionString(const char *text, int *major, int *minor); // 1: exactly two numbers, as in "3-0"
 int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down);  // `down` is a direction; 0: already the lowest
 void VN_dbfilenameSetPrjName(char *out, VN_DbListNode *node); // leaves the node's names unchanged
-const char *VN_dbfilenameRemovePath(const char *path);        // the last component, usually a pointer into `path`
+const char *VN_dbfilenameRemovePath(const char *path);        // last component, usually within `path`
 
 // Returns a pointer into path, or `fallback` if path contains no "/"
 const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback);
-char *VN_dbfilenameAddSuffix(const char *name, const char *suffix); // one of four letters or more isn't added twice
-void VN_dbPathExpandShortCuts(const char *path, char *out);         // expands $NAME, ~ and ..
-int VN_dbPathExpandEnvVars(const char *path, char *out);            // 1: the path had a variable
-int VN_dbPathExpandUserString(const char *path, char *out);         // 0: the path has no "~", and `out` isn't written
-void VN_dbPathSimplify(char *path);                                 // resolves ".."
+
+// Joins both with a "."; a suffix of four or more letters isn't added twice
+char *VN_dbfilenameAddSuffix(const char *name, const char *suffix);
+void VN_dbPathExpandShortCuts(const char *path, char *out); // expands $NAME, ~ and ..
+int VN_dbPathExpandEnvVars(const char *path, char *out);    // 1: the path had a variable
+int VN_dbPathExpandUserString(const char *path, char *out); // 0: no "~", and `out` isn't written
+void VN_dbPathSimplify(char *path);                         // resolves ".."
 
 int VN_dbCheckFileExistence(const char *path);    // 1: readable
 int VN_dbGetFileAccess(const char *path);         // mode bits, 0 to 0xFFFF; 0: the file can't be examined
@@ -92,8 +94,7 @@ int VN_dbFileMoveIcon(const char *source, const char *dest, int copy, int remote
 // picture sequence that the row stands for
 int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSuffix, int allFrames);
 
-// 1: the file contains the text, which is replaced if `replacement` isn't null. whole: the text must end there in the
-// file
+// 1: the file contains the text, which is replaced if `replacement` isn't null. whole: the stored text must end there
 int VN_dbfileSeekEditString(const char *path, const char *text, const char *replacement, int whole);
 
 // The first absolute path in a file, or null. Valid until the next call
@@ -109,23 +110,24 @@ char *VN_dbfileFindLatestVersion(VN_DbInfo *db, const char *name);
 // The highest version of an element's files, or -1. update: also sets it in the node
 int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int update, int *lowest, int *count);
 
-char *VN_dbGetLatestScene(VN_DbInfo *db); // full name of the scene modified last, to be freed by the caller; or null
+char *VN_dbGetLatestScene(VN_DbInfo *db); // full name of the one modified last, or null; free it
 
 // The highest version that has a file of the element's precision; below 0: none
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem);
 
 // Builds the path of an element's file in VN_dBWorkFname and VN_dBWorkFnameExt. *subdir becomes the folder in which the
-// file was found, or null. retry must be 0
+// file was found, or null. retry 1: searches only the element's own folder and the top of the chapter
 int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
                            const char **subdir, int retry);
 
-// Lists the directory of the current chapter into a chapter of the dictionary. parse: also cuts the suffix from full
-// names
+// Lists the current chapter's directory into a chapter of the dictionary. parse: cuts the suffix from full names
 void VN_dbChapterListElements(VN_DbInfo *db, VN_ElemDict *dict, const char *suffix, int chapter, int parse,
                               int recurse);
 void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix); // all scene files of the database
-int VN_dbChapterGetNbFiles(VN_DbInfo *db, VN_DbChap *chapter); // also counts directories; changes the current chapter
-int VN_dbChapterGetSubDirs(VN_DbInfo *db, VN_ElemList *list, int recurse); // fills list->subDirs, returns their number
+int VN_dbChapterGetNbFiles(VN_DbInfo *db, VN_DbChap *chapter); // and directories; changes the current chapter
+
+// Fills list->subDirs and returns their number
+int VN_dbChapterGetSubDirs(VN_DbInfo *db, VN_ElemList *list, int recurse);
 
 // directory ends in "/". mode 3: files with the suffix, 4: executable files, 5: programs
 void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const char *suffix, int mode);

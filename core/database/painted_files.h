@@ -7,4 +7,4 @@
 
 void vn_notePainted(const std::string &file); // call it before reading the file, and again after writing it
 std::string vn_savedMeanwhile(
-    const std::string &file); // "was saved by anna at 14:20, after you loaded it."; empty: not saved by others
+    const std::string &file); // "was saved by anna at 14:20, after you loaded it."; empty: not by others

@@ -20,7 +20,7 @@ extern int32_t VN_playBoxMode;  // 1: scene viewer, -1: off
 // Lines of a scene description. Readers start behind the keyword PLAYCTRL, WIRECOL or DISPLAY. Writers for elements
 // write nothing if the element has the default value.
 void VN_dbWritePlayControlInfo(FILE *file);
-void VN_dbReadPlayControlInfo(FILE *file); // while a model is merged into the scene, the range of frames only grows
+void VN_dbReadPlayControlInfo(FILE *file); // while a model is merged, the range of frames only grows
 void VN_dbWriteElementWireColor(__VN_Elem *elem, FILE *file);
 int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file); // returns the colour
 void VN_dbWriteElementDisplay(__VN_Elem *elem, FILE *file);

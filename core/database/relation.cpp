@@ -637,8 +637,7 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
         auto fromDest = [&](int most) {
             return removeCopies(dict, backward, id, link.srcChapter, source, link.srcGroup, serial, most);
         };
-        // Both groups have the same number of them. The shorter group is searched first, and tells how many to find in
-        // the other.
+        // Both groups have the same number of these relations. The shorter group is searched first to find this number.
         if (forward->nbRels <= backward->nbRels)
             fromDest(fromSource(INT_MAX));
         else

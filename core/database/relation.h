@@ -33,10 +33,10 @@ struct VN_RelList {
 
 // A relation. Both of its elements have a copy
 struct VN_ARelation {
-    void *data;      // the source's copy only; record by id, see below; owned, freed by VN_elemdictDisposeRelationData
+    void *data;      // only in the source's copy, by id as listed below; see VN_elemdictDisposeRelationData
     int32_t id;      // VN_RelationType
     int32_t elem;    // index of the other end
-    int32_t fcvElem; // = -1; element of ANIMATION with the curve that switches the relation (VN_FCV_ACTIVATION_CURVE)
+    int32_t fcvElem; // = -1; element of ANIMATION with the on/off curve (VN_FCV_ACTIVATION_CURVE)
     int32_t serial;  // = -1; shared by all relations of one constraint, expression or effect
     int16_t chapter; // chapter of the other end
     int16_t group;   // group of the copy at the other end
@@ -111,7 +111,7 @@ inline vn_RelationRange vn_relations(const VN_RelList &group)
 // translation of the surface fittings; the settings of VN_REL_MODEL_DYNAMICS and VN_REL_DYNAMIC_OBSTACLE.
 
 void vn_relAllocate(VN_Relations *side); // creates six empty groups
-void vn_relDispose(VN_Relations *side);  // frees the groups and their relations, but not the copies at the other ends
+void vn_relDispose(VN_Relations *side);  // with their relations, but not the copies at the other ends
 
 // Functions that add relations return 1 if both elements are live, even if the relation isn't added because there is an
 // equal one or the fan-out is exhausted. In both cases they take over `data`. Rules count from 1.
@@ -225,7 +225,7 @@ int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1: another e
 // The data of a VN_REL_CUSTOM_EFFECT, which may be given by either of its copies; uses the current dictionary
 void *VN_elemdictCusGetRelData(VN_ARelation *rel);
 void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel); // the same in a given dictionary
-int vn_relCheck(const VN_Relations *side, int group, int id); // index of the first relation with the id, or -1
+int vn_relCheck(const VN_Relations *side, int group, int id); // index of the first relation, or -1
 int vn_relCount(const VN_Relations *side);                    // number of relations in all groups
 void vn_relGroupDump(const VN_Relations *side, int group);    // on standard error
 

@@ -794,7 +794,7 @@ void VN_elemdictDisposeRelationData(VN_ARelation *rel)
         return;
 
     switch (rel->id) {
-    case VN_REL_TANGENT_CONSTRAINT: // never saved, so there is no function to free it
+    case VN_REL_TANGENT_CONSTRAINT: // never saved, so the functions above don't know it
         free(data);
         break;
     case VN_REL_EXPRESSION_LINK:

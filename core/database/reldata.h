@@ -145,4 +145,4 @@ std::vector<int32_t *> vn_relChainSettings(__VN_Model *model);
 // and 0 for any other id
 float *vn_elemdictGenericRelDataAllocate(int id, int *size);
 
-void VN_elemdictDisposeRelationData(VN_ARelation *rel); // frees the data by the relation's id; it becomes null
+void VN_elemdictDisposeRelationData(VN_ARelation *rel); // frees it by the relation's id

@@ -55,10 +55,10 @@ struct VN_RelRule {
     int32_t rank;         // order of evaluation; 50 for operators
     int32_t fanout;       // 32767 = no limit
     int32_t dopeDisp;     // shown in the dope sheet, and counted for deactivation
-    int32_t noNode;       // first attribute for the update list
-    int32_t transfoFirst; // second attribute for the update list
-    int32_t active;       // = 1; acts in one direction; set by VN_reldictActiveSet
-    int32_t depActive;    // = 1; acts in the other direction, the `dependent` one
+    int32_t noNode;       // 1: never a step of the update list
+    int32_t transfoFirst; // 1: the models' matrices are updated before it
+    int32_t active;       // = 1; key commands save and change its keys
+    int32_t depActive;    // = 1; updates follow and evaluate it
     VN_cusRelInfo cus;
     int32_t render; // copied into render dictionaries
 };
@@ -75,8 +75,7 @@ enum VN_RelGroup : int32_t {
 
 void VN_reldictInit(VN_RelDict *rd); // makes it empty
 
-// Reads the resource file and sets the accessors of its attributes. 0: the file can't be opened; report: with a
-// message
+// Reads the resource file and sets the accessors of its attributes. 0: can't be opened; report: with a message
 int VN_dbLoadRelationDictionary(VN_ElemDict *dict, VN_RelDict *rd, const char *path, int report);
 
 // Adds the rules in a file, and replaces VN_ATD and VN_EVD. 0: the file can't be opened
@@ -124,9 +123,11 @@ int vn_reldictGetRelUpdlattr(VN_RelDict *rd, int id, int *noNode, int *transfoFi
 int VN_reldictCheckRelAnim(VN_RelDict *rd, int id, int *fanout, const VN_ChapIds *ids);
 int VN_reldictCheckUnCompleteRelation(VN_RelDict *rd, int id); // 1: the rule leaves a chapter open
 int VN_reldictNbRelForDeactCount(VN_RelDict *rd, int id);
-int VN_reldictIsRelActive(VN_RelDict *rd, int id, int dependent); // whether it acts in this direction
 
-// Changes VN_RD; id below 0: all types
+// dependent 0: whether key commands save and change its keys, 1: whether updates follow and evaluate it
+int VN_reldictIsRelActive(VN_RelDict *rd, int id, int dependent);
+
+// The same switches, in VN_RD; id below 0: all types
 void VN_reldictActiveSet(int id, int on, int dependent);
 
 // The first rule of an operator, or -1. The functions below take it as `i`

@@ -18,7 +18,7 @@ struct __VN_Model;
 struct vn_Rest {
     VN_Vector own, left; // before each evaluation, and after the last one
     bool isLaid;         // the last evaluation put it onto its plane; else its plane doesn't hold it
-    bool settles;        // the user has just moved it: its translation becomes the one that it has on the plane
+    bool settles;        // the user has just moved it: where it comes to lie is its own place then
     bool isMoved;        // the user has moved it since the last evaluation, according to the undo history
 };
 using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some of the models may be deleted
@@ -40,7 +40,7 @@ struct vn_SavedState {
     vn_KnownFiles files;
     vn_UnreadParts unread;
 
-    std::optional<float> evaluatedAt; // in seconds: when the whole scene was last evaluated
+    std::optional<float> evaluatedAt;      // in seconds: when the whole scene was last evaluated
     std::optional<float> wholeEvaluatedAt; // likewise, including what is outside of the dope sheet's zone
     vn_Rests rests;
     vn_ChangedValues changedValues; // values to which expressions add

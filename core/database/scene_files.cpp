@@ -39,8 +39,7 @@ static bool isAtTop(const std::string &file)
     return file.find('/') == std::string::npos;
 }
 
-// shot.10-0.dsc comes after shot.9-0.dsc. If two folders have the same version, the one with the shorter path comes
-// last.
+// shot.10-0.dsc comes after shot.9-0.dsc. Of the same version in two folders, the shorter path comes last.
 static bool isEarlier(const std::string &a, const std::string &b)
 {
     const std::string x = withoutFolder(a), y = withoutFolder(b);

@@ -42,8 +42,8 @@ struct wave_list_struct;
 
 __VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index);  // may be deleted; cached in model->elem
 int vn_edModelIndex(__VN_Model *model);                           // index of the model's element, or -1
-__VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index); // the element of its interest, if it has one
-__VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // of a spot's interest, which has the f-curves
+__VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index); // of its interest, if it has one
+__VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // of a spot's interest: it has the curves
 __VN_Elem *VN_edGetElemFromMaterial(__VN_Material *material, int *index);
 __VN_Elem *VN_edGetElemFromTexture2D(__VN_LclMap *texture, int *index);
 __VN_Elem *VN_edGetElemFromTexture3D(__VN_Texture3D *texture, int *index);
@@ -65,8 +65,8 @@ __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter
 
 // --- From the index of an element to that of another
 
-int VN_edGetCamFromCamInt(int index); // from a camera's interest to the camera; other indexes are returned unchanged
-int VN_edGetLigFromLigInt(int index); // from a spot's interest to the light; other indexes are returned unchanged
+int VN_edGetCamFromCamInt(int index); // from an interest to its camera; other indexes stay the same
+int VN_edGetLigFromLigInt(int index); // from a spot's interest to its light; other indexes stay the same
 int VN_edGetMdlFromLat(int index);    // from a lattice to its model, or -1
 
 // The object of an element of CLUSTERS; null if the cluster belongs to another model
@@ -79,7 +79,7 @@ __VN_Elem *VN_edFindNextSon(__VN_Elem *elem); // `elem` is again the parent
 // Nothing is added while VN_addInDictionary is 0, since loads and the undo history have their elements already. rename
 // 1: the object gets a name that is free in its chapter.
 
-int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *node, int rename); // returns its index
+int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *node, int rename); // its index
 void VN_edAddModel(__VN_Model *model, __VN_GrafNode *node, int rename);
 
 // Puts another model into an element, which takes its name and keeps its relations. The caller owns the old model
@@ -111,12 +111,11 @@ int VN_edDisposeLight(light *lig); // marks its elements as deleted; undo keeps 
 // model. freeIt 1: also frees it, unless it stays; without an element only what the material owns is freed
 int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 
-// Removes the texture from all its users and FREES it, so read its node and `next` before. 0: it has no element, and
-// isn't freed
+// Removes the texture from all its users and FREES it, so read its node and `next` before. 0: no element, not freed
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
 int VN_edDisposeTexture3D(__VN_Texture3D *texture);
 void vn_edTexture2DLeave(
-    __VN_LclMap *texture); // only deletes the elements; nothing may use the texture, and the caller still owns it
+    __VN_LclMap *texture); // only deletes the elements; it must have no users, and the caller owns it
 void vn_edTexture3DLeave(__VN_Texture3D *texture);
 
 // The caller still owns the wave
@@ -169,7 +168,7 @@ void VN_deleteImageMapElems(VN_ElemDict *dict); // those that have a map
 void VN_edAddUDF(void *owner, int ownerChapter,
                  __VN_UDF *shader); // adds the relation, and the element if it is missing
 void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int shaderChapter);
-void VN_edDisposeUDF(__VN_UDF *shader, int chapter); // `chapter` is the SHADER's; call VN_udfDispose afterwards
+void VN_edDisposeUDF(__VN_UDF *shader, int chapter); // chapter of the SHADER; call VN_udfDispose next
 
 // Puts another instance into the element, which takes its name. The caller still owns the old instance
 void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter);
@@ -231,8 +230,7 @@ void VN_edModelSetExtract(__VN_Model *curve, __VN_Model *surface, __VN_ExtractDa
 void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *data);
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data);
 
-// Constrains the model to points: VN_REL_TWO_POINT_CONSTRAINT to two, with c null; VN_REL_THREE_POINT_CONSTRAINT to
-// three
+// Constrains the model to two points by VN_REL_TWO_POINT_CONSTRAINT, c null, or three by VN_REL_THREE_POINT_CONSTRAINT
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id);
 
 // Deformation along a curve, or over a surface if `curve` is 0; branch 1: of the whole branch
@@ -257,7 +255,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id);
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType, int id,
                               void *data);
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all constraints with this id
-__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index); // the element that has the relations
+__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index); // the one with the relations
 
 // kind: VN_DynaConsType
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
@@ -292,7 +290,7 @@ void VN_edModelSetLigSelection(light *lig, __VN_Model *model);
 void VN_edModelRemoveLigSelection(light *lig, __VN_Model *model);
 
 void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave);   // a wave can only have one model
-void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // call it before its branch flag changes
+void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before its branch flag changes
 
 // ---- Before a save, and repairs ----
 

@@ -35,7 +35,7 @@ int VN_dbLoadScenePIPE(VN_ElemDict *dict); // reads from VN_pipe
 
 // Reads the objects of elements that are VN_ELEM_ENTERED. Throws std::bad_alloc if memory runs out; what was read stays
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions);
-bool vn_isLoading(); // a load is under way until its scene is ready to be evaluated; no other load may start meanwhile
+bool vn_isLoading(); // until the scene is ready to be evaluated; no other load may start meanwhile
 
 // Writes the elements that have changed, then the description. 1: everything is on disk. 0: cancelled or failed, and
 // the former scene still exists with all its files. backup: writes every element, and the scene still counts as

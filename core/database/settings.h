@@ -109,7 +109,7 @@ extern int32_t VN_hrchCpst; // = 1; models keep their place when they are cut or
 extern int32_t VN_zoomONCursor;
 // What views draw, in the order of VN_ShownPart
 extern int32_t VN_shwPnt, VN_shwLin, VN_shwCnt;
-extern int32_t VN_shwNul; // = 1; copied into the current graph list's nullDisplay, which is the value that drawing uses
+extern int32_t VN_shwNul; // = 1; drawing uses the copy in the current graph list, nullDisplay
 extern int32_t VN_shwNrm, VN_shwTag, VN_shwLnk, VN_shwCon;
 extern int32_t VN_shwLat; // = 1
 extern int32_t VN_shwPol, VN_shwEdg;

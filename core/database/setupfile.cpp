@@ -93,8 +93,7 @@ bool vn_isSetupSection(const char *word)
     return findSection(word) || !strcmp(word, "EOF");
 }
 
-// Returns the text of some sections. A section begins where its name is the first word of a line; elsewhere it is a
-// value
+// Returns the text of some sections. Section names only count at the start of a line; elsewhere they are values
 template <class Wanted>
 static std::string selectSections(const std::string &setup, Wanted isWanted)
 {

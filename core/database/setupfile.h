@@ -9,13 +9,12 @@
 int VN_setupFileLoadPath(const char *path);
 int VN_setupFileSavePath(const char *path); // 1: the file is complete
 
-// The setup file of the open scene. The editor keeps its text unchanged until a setting in it has changed since the
-// load
+// The setup file of the open scene. The editor keeps its text until a setting in it has changed since the load
 int vn_sceneSetupLoad(const char *path);
 void vn_sceneSetupLoaded(); // call it when the whole scene is loaded, which may change settings, too
 int vn_sceneSetupSave(const char *path);
 
-bool vn_setupScalesOtherwise(const char *path); // compared with the open scene; changes no settings
+bool vn_setupScalesOtherwise(const char *path);     // compared with the open scene; changes no settings
 void VN_asceneLoadSetup(FILE *file, float version); // reads the sections after the header
 
 // Settings of the process that are saved with a scene: the handedness of its surfaces, and how it is saved, edited and

@@ -30,7 +30,7 @@ struct VN_SprdClause {
 struct VN_SprdQuery {
     std::string text;
     bool valid = false;                          // the text could be parsed
-    bool hasClauses = false;                     // 0: no row of comparisons, so it can only be edited as text
+    bool hasClauses = false;                     // false: no row of comparisons; edited as text
     std::vector<VN_SprdClause> clauses;          // in the order of the text
     std::shared_ptr<vn_SprdCondition> condition; // private: the parsed condition; null: all elements fit
 };

@@ -174,8 +174,7 @@ static bool deleteChapters(const std::string &path)
     return isDone;
 }
 
-// Takes an entry out of the list without freeing it, since elements use its path and dialogs may still have pointers to
-// it.
+// Takes an entry out of the list without freeing it, since elements use its path and dialogs may point to it.
 static void retire(VN_DbDir *dir, int index)
 {
     static auto &retired = *new std::vector<VN_DbInfo *>;
@@ -214,8 +213,7 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
         dir->modified = !writeList;
     }
 
-    // A deleted database is removed from the user's list under all its names, even if this process hasn't read that
-    // list.
+    // A deleted database is removed from the user's list under all its names, even if this process hasn't read it.
     if (writeList &&
         VN_dbDatabaseDirRemove(listDir, deleteFiles ? nullptr : db->name, db->path) != VN_DBM_LIST_SAVED) {
         dir->modified = 1;

@@ -24,7 +24,7 @@ struct FileScan {
     std::string argument = "";
     std::string precision = "";                    // for versions: only this minor number; "": any
     std::unordered_set<std::string> elements = {}; // prefixes and names
-    bool recurse = false;                          // also searches the directories; each is found before its contents
+    bool recurse = false;                          // also searches directories, each after it was found
     bool directories = false;                      // also finds directories, without searching them
 };
 

@@ -114,8 +114,7 @@ void keepThoseIn(const std::string &folder, std::vector<File> *versions)
     std::erase_if(*versions, [&](const File &version) { return version.folder != folder; });
 }
 
-// The number of old versions to be removed, so that the chapter keeps its number including the one that will be
-// written.
+// How many old versions must be removed, so that the chapter keeps its number including the next one.
 size_t countSuperfluous(VN_DbInfo *db, size_t files)
 {
     const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, 0);

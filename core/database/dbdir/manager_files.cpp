@@ -259,7 +259,7 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
                               transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
             return VN_DBM_MOVE_CANCELLED;
         targets.push_back(parcel->targetsIn(transfer.to.directory));
-        while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this path
+        while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this one
             VN_DbListNode *node = parcel->elem.listNode;
             VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
             setFullName(node, true);

@@ -247,7 +247,7 @@ VN_Textlist *VN_dbMBuildTextlistFromName(const char *name)
 
     list->count = 1;
     list->entries =
-        static_cast<__VN_Textnode *>(VN_calloc(2, sizeof(__VN_Textnode))); // the second one stays zero to end the list
+        static_cast<__VN_Textnode *>(VN_calloc(2, sizeof(__VN_Textnode))); // the second one ends the list
     list->entries[0].selected = 1;
     list->entries[0].text = strdup(name);
 

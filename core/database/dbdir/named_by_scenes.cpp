@@ -63,7 +63,7 @@ class KnownScenes
             return tried == unreadable.end() || !(tried->second == file.second);
         };
         if (constexpr int soonRead = 10; std::ranges::count_if(others, isNews) > soonRead) {
-            LockWhenWriting::lend([&] { read(others); }); // reading takes long, so other users may write meanwhile
+            LockWhenWriting::lend([&] { read(others); }); // takes long, so other users may write meanwhile
             others = findOthers(besides);
         }
         read(others);
@@ -167,8 +167,7 @@ const KnownScenes &NamedByScenes::scenes()
     return *known;
 }
 
-// Another user's scene may stay unreadable. During saves the user is told once for each scene, not for each of its
-// versions.
+// Another user's scene may stay unreadable. Saves tell the user once for each scene, not for each of its versions.
 bool NamedByScenes::areWhole()
 {
     static auto &told = *new std::set<std::string>;

@@ -7,4 +7,4 @@
 // the group from reading keeps the folder private. False: failed, see errno
 bool vn_makeFolder(const std::string &path);
 bool vn_makeFolderFor(const std::string &above, const std::string &path); // moved to `above` later
-bool vn_makeFolders(const std::string &path); // also creates missing folders above; true if the folder exists already
+bool vn_makeFolders(const std::string &path); // and missing folders above; true if it exists already

@@ -73,10 +73,10 @@ class PictureCopies
 
     std::string folder;
     std::map<std::string, Copy>
-        copies; // by the name of the original; sequences end in a dot
+        copies; // by the names of the originals; those of whole sequences have a dot at the end
     std::map<std::string, std::string>
         shown; // files in the folder that the scene will use, and the originals of their contents
     std::map<std::string, std::set<std::string>>
-        sources; // sequences in the folder that the scene will use, and the sequences that their frames come from
+        sources; // sequences in the folder that the scene will use, and where their frames come from
     mutable std::optional<std::set<std::string>> before; // numbered files that were in the folder at first
 };

@@ -88,8 +88,7 @@ SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene)
     return readSceneUses(pathOf(db, scene));
 }
 
-// Whether both names lead to the same file, perhaps by a link. Scenes with the same name in different folders are
-// different.
+// Whether both names lead to the same file, perhaps by a link. Equal names in different folders are different scenes.
 static bool isSameFile(const VN_DbInfo *db, const __VN_Elem *a, const __VN_Elem *b)
 {
     const std::filesystem::path x = pathOf(db, a), y = pathOf(db, b);
@@ -156,8 +155,7 @@ class MarkedElements
                 marked.emplace(VN_latinFromUtf8(elem->listNode->fullName), elem);
     }
 
-    // Returns how many of them the scene uses, including those that have lost their mark, since each scene is shown to
-    // the user.
+    // Returns how many of them the scene uses, even if they have lost their mark, since the user sees each scene.
     int clearUsed(const SceneUses &uses, const char *chapter)
     {
         const auto entries = uses.chapters.find(chapter);

@@ -14,7 +14,7 @@ struct __VN_Elem;
 struct SceneUses {
     // 0: the file couldn't be opened, or ends within the list. Before deleting, treat every element as used then
     bool whole = false;
-    std::map<std::string, std::vector<std::string>> chapters; // full names of elements by the name of their chapter
+    std::map<std::string, std::vector<std::string>> chapters; // full names of elements by chapter
 };
 
 SceneUses readSceneUses(const std::string &path);

@@ -145,8 +145,7 @@ bool LockWhenWriting::takeAll()
     return isHeld = true;
 }
 
-// Returns true if the command has no lock for this database, for example for a backup that starts while a save asks the
-// user.
+// Also true if the command has no lock for this database, as for a backup that starts while a save asks the user.
 bool LockWhenWriting::take(const VN_DbInfo *db)
 {
     if (!current || current->isHeld ||

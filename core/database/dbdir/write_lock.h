@@ -32,8 +32,7 @@ struct VN_DbInfo;
 bool vn_planUnderLock(const VN_DbInfo *db, const std::function<bool()> &plan);
 
 // The databases that a command writes to, for as long as the object exists. Null: a folder, which has no lock. Programs
-// without an editor can't ask the user: they wait for a moment if another process has the lock, and then write without
-// it
+// without an editor wait for a moment if another process has the lock, and then write without it
 class LockWhenWriting
 {
   public:
@@ -64,11 +63,11 @@ class LockWhenWriting
 
     static thread_local LockWhenWriting *current;
 
-    std::vector<VN_DbInfo *> databases; // always in the same order, so that two commands can't wait for each other
+    std::vector<VN_DbInfo *> databases; // always in the same order, so commands can't wait for each other
     std::vector<VN_DbInfo *> taken;     // those of `databases` whose lock is held
     LockWhenWriting *const outer;
     bool isHeld = false, hasSettled = false;
     std::optional<vn_FreshFolders> folders; // other users' changes until the lock was taken
-    float waited = 0; // in seconds; kept when a program releases the lock, so that it doesn't wait the full time again
+    float waited = 0; // in seconds; kept when a program releases the lock, which then waits less
     std::vector<std::function<void()>> notices;
 };

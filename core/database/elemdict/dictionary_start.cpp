@@ -268,7 +268,7 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
             copy->hierRoot = elem->hierRoot;
             copy->isNew = VN_ELEM_ENTERED;
             VN_elemCopyPlacement(elem, copy);
-            copy->data = elem->data; // last, since the assignment also tells the searches that the slot has changed
+            copy->data = elem->data; // last, since it also tells the searches that the slot has changed
         }
     }
 }

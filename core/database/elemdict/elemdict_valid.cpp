@@ -145,7 +145,7 @@ static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
         return static_cast<const __VN_Material *>(elem->data)->glId;
     case VN_CHAP_TEXTURES2D: {
         const int kept = static_cast<const __VN_LclMap *>(elem->data)->glTexId;
-        return kept < elem->index ? -1 : kept; // textures with the same picture may share the index of the first
+        return kept < elem->index ? -1 : kept; // textures with the same picture may share the first index
     }
     default:
         return vn_isShaderChapter(kind) ? static_cast<const __VN_UDF *>(elem->data)->elemIndex : -1;

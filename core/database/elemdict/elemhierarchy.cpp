@@ -21,8 +21,7 @@
 
 namespace
 {
-// The live elements of a chapter by the root of their hierarchy; those of one hierarchy are in the order of their
-// indexes.
+// The live elements of a chapter by the root of their hierarchy. Those with the same root are sorted by index.
 struct Trees {
     std::vector<int> starts; // start of each root's members, and the end of the last ones
     std::vector<int> members;
@@ -233,8 +232,7 @@ static bool select(__VN_Elem *elem)
     return !std::exchange(elem->selected, 1);
 }
 
-// Selects the elements in the given chapters that one element has relations to. Returns how many are new in the
-// selection.
+// Selects the elements in the given chapters to which an element has relations. Returns how many are newly selected.
 static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapters, const int *chapters)
 {
     auto isListed = [=](int chapter) {

@@ -52,8 +52,7 @@ static void cutDigits(std::string &stem)
 const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *base, int *number,
                                     int usePrefixes)
 {
-    // Elements only have characters that are allowed in file names, so the base name must be converted before it is
-    // compared.
+    // Elements only have characters that file names allow, so the base name is converted before it is compared.
     char *safe = VN_dbnameCheckValidity(strdup(base ? base : "obj"), usePrefixes);
     std::string stem = safe ? safe : "";
     free(safe);
@@ -114,8 +113,7 @@ static void takeFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     VN_edVantElemChangeName(elem, chapter, name);
 }
 
-// Gives the scene's name as a prefix to elements without one. If this name is taken by another element, they are
-// renamed.
+// Gives the scene's name as a prefix to elements without one, and renames them if another element has this name.
 static void fillPrefixes(VN_ElemDict *dict, const char *scene)
 {
     std::vector<std::pair<int, __VN_Elem *>> changing;

@@ -108,9 +108,9 @@ struct VN_ElemSearch {
     int64_t notesSeen = noteCount;
     int nbKnown = 0; // number of slots examined
     SlotTable byObject, byName, byPrefixedName, byFullName;
-    std::priority_queue<int, std::vector<int>, std::greater<int>> freeSlots; // may contain slots that are in use again
-    std::vector<bool> queued;                                                // by slot: whether it is in freeSlots
-    Numbers inNames, inPrefixes;                                             // by the hash of the text before it
+    std::priority_queue<int, std::vector<int>, std::greater<int>> freeSlots; // also some that are used
+    std::vector<bool> queued;                                                // by slot: in freeSlots
+    Numbers inNames, inPrefixes;                                             // by hash of the stem
 };
 
 static uint32_t hashOf(const void *object)

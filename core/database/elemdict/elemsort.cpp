@@ -1,5 +1,4 @@
-// Sorts chapters and their elements, and prints dictionaries. Elements never move: a sorted order is a separate list of
-// indexes.
+// Sorts chapters and their elements, and prints dictionaries. A sorted order is a list of indexes: elements never move.
 
 #include "core/database/elemdict.h"
 

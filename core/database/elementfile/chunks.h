@@ -120,8 +120,7 @@ struct GeometryChunk {
 
 const GeometryChunk *vn_geometryChunk(VN_ModelType type);
 
-// Reads the geometry on which weighted shapes and cluster keys are based, into a new `orgdef` of the model. 0: there
-// was none.
+// Reads the geometry on which weighted shapes and cluster keys are based, into a new `orgdef` of the model. 0: none.
 int vn_restGeometryRead(RecordReader &in, __VN_Model *model);
 
 // --- other parts of a model
@@ -153,7 +152,7 @@ void vn_envelopBinaryWrite(RecordWriter &out, __VN_EnvSkelJnt *joint);
 int vn_userDataOfEffect(
     const char *tag); // 1: "CUSA" to "CUSD": written by custom effects, which create them again for each save
 __VN_UserNode *vn_userNode(const char *tag,
-                           int kind); // a new node with a copy of the tag and without data; null: out of memory
+                           int kind); // new, with a copy of the tag and without data; null: out of memory
 
 // Appends the entries in the order of the file
 void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain);

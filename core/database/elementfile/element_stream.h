@@ -62,7 +62,7 @@ class ElementOutput
     // Call it last. 1: the file is complete, and has replaced an older one. 0: failed, and the older file stays.
     // refused: the writer has failed.
     int keep(bool refused);
-    int keepOnDisk(); // for the description, which names all other files: also waits until the data is on the disk
+    int keepOnDisk(); // for the description, which names the other files: waits for the disk
 
   private:
     std::optional<NewFile> own;

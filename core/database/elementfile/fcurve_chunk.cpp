@@ -184,7 +184,7 @@ int VN_fcurveBinaryRead(FILE *file, fcurve **slot, void *owner)
             in.read(&curve->interp);
             break;
         case 7:
-            vn_fcurveAddDisplaced(curve, curve->keys, curve->nbKeys); // if there are two lists, this is the first one
+            vn_fcurveAddDisplaced(curve, curve->keys, curve->nbKeys); // the first one of two lists
             readKeys(in, curve, count);
             break;
         case 8:

@@ -12,7 +12,7 @@ class FileRows
 {
   public:
     FileRows() = default;                                         // no records
-    FileRows(const BinaryReader &in, int64_t count, size_t size); // size: the least size of a record, if sizes differ
+    FileRows(const BinaryReader &in, int64_t count, size_t size); // size: the least one, if sizes differ
 
     bool areThere() const { return file >= 0; }
     bool readAt(int64_t place, unsigned char *bytes, size_t size) const;

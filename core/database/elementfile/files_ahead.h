@@ -11,8 +11,7 @@
 #include <string>
 #include <vector>
 
-// Reads many small files into memory on all cores, before they are needed one after the other. ElementInput reads them
-// from there.
+// Reads many small files into memory on all cores, before ElementInput reads them one after the other.
 class FilesAhead
 {
   public:

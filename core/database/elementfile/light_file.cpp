@@ -76,8 +76,7 @@ static bool sunTime(RecordReader &in, int64_t &time)
     return stored<int32_t>(in, time);
 }
 
-// The calendar repeats itself after 28 years, so later dates are stored as an earlier one with the same position of the
-// sun.
+// The calendar repeats itself after 28 years, so later dates are stored as an earlier one with the same sun.
 static bool sunTime(RecordWriter &out, int64_t time)
 {
     constexpr int64_t cycle = (28 * 365 + 7) * 86400ll;

@@ -157,8 +157,7 @@ static void readCorners(MeshReader &reader, VN_Polygon &polygon)
     }
 }
 
-// The positions of polygons in the file. Polygons have any number of corners, so positions are stored for every 2048th
-// one
+// The positions of polygons in the file. These have any number of corners, so every 2048th position is stored
 class PolygonPlaces
 {
   public:

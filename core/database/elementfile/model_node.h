@@ -29,8 +29,7 @@ struct HierarchyWriting {
 // 0: writing the geometry of a node failed.
 int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting options);
 
-// Reads or writes one field of a node by its code, except children and siblings. A model that is read must not have the
-// field yet.
+// Reads or writes one field of a node by its code, except children and siblings. Only read fields that a model lacks.
 void vn_modelFieldRead(RecordReader &in, int code, __VN_Model *model);
 void vn_modelFieldWrite(RecordWriter &out, int code, __VN_Model *model);
 int vn_roleWithoutSimulation(int role); // the role as files store it

@@ -251,8 +251,7 @@ static void readRest(RecordReader &in, __VN_Model *model)
 
 // --- user data
 
-// Reads user data with tags of four letters. Since 3.5 such tags begin with an underscore, except those of custom
-// effects.
+// Reads user data with tags of four letters. Since 3.5 they begin with an underscore, except for custom effects.
 static void readShortUserData(RecordReader &in, __VN_Model *model)
 {
     __VN_UserNode **end = &model->userData;

@@ -100,8 +100,7 @@ static void writeEnvelope(RecordWriter &out, __VN_Model *model)
         writeObject(out, held->model);
 }
 
-// The settings of a chain that the user can change: all fields from `friction` on, and whether simulations leave it
-// out.
+// The settings of a chain that the user can change: all fields from `friction` on, and whether it is simulated.
 constexpr size_t firstSetting = offsetof(__VN_DynaChnVars, friction),
                  endOfSettings = offsetof(__VN_DynaChnVars, geomUpdate) + sizeof(int32_t);
 
@@ -489,8 +488,7 @@ uint64_t vn_modelRecordDigest(const __VN_Model *model)
         model->envRest)
         return 0;
 
-    // Includes the whole model except values derived from its place, working data of renders, and data that isn't in
-    // records
+    // The whole model, except values derived from its place, working data of renders, and data that isn't in records
     const char *const bytes = reinterpret_cast<const char *>(model);
     constexpr size_t derived = offsetof(__VN_Model, hscl), next = offsetof(__VN_Model, cComp);
     Sum sum;

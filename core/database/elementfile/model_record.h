@@ -24,8 +24,7 @@ struct __VN_Model;
 // - keys of clusters, and the materials of polygons: in the geometry The record contains the settings of a simulated
 // chain; VN_REL_MODEL_DYNAMICS copies them from there when it is written.
 
-// Fields have the numbers that they have in files, the low bytes of their codes. A set has the bit 1 << number for
-// each.
+// Fields have the numbers that they have in files, the low bytes of their codes. A set has the bit 1 << number.
 using vn_FieldSet = uint64_t;
 constexpr vn_FieldSet vn_allFields = ~vn_FieldSet(0);
 constexpr vn_FieldSet vn_field(int code)

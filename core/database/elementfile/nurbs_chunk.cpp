@@ -347,7 +347,7 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
         srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;
     }
 
-    const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // in the order of the sides
+    const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // by side
     for (int side = 0; side < 4 && srf->noPoints > 0; ++side)
         if (capped[side] && !(side < 2 ? srf->vDir : srf->uDir).closed)
             VN_nurbsSrfForceCapping(srf, side, 1);

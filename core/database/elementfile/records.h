@@ -64,7 +64,7 @@ struct vn_Prototypes {
 
 vn_Prototypes *vn_prototypeAllocate(); // empty
 int vn_prototypeBinaryRead(FILE *file,
-                           vn_Prototypes *table); // call it after reading the tag; 0: the file ends within the table
+                           vn_Prototypes *table); // call it after reading the tag; 0: the file ends within it
 void vn_prototypeDispose(vn_Prototypes **table);  // also sets the pointer to null
 
 void VN_prototypeBinaryWrite(FILE *file, float version = VN_versionOutput); // including the tag
@@ -140,8 +140,7 @@ bool eachField(RecordWriter &out, int kind, Field field)
     return true;
 }
 
-// For codes that patches and composite curves don't know: if the code contains no size, the field begins with its
-// length.
+// For codes that patches and composite curves don't know: if they contain no size, the field begins with its length.
 inline bool passWithLength(RecordReader &in, int code)
 {
     return code < 0x100 && vn_fileSkipField(in.file, 0xFFFF);
@@ -234,7 +233,7 @@ struct GrowingRow {
   private:
     bool grow()
     {
-        constexpr int64_t first = std::max<int64_t>(65536 / int64_t(sizeof(T)), 1); // allocated at once for any count
+        constexpr int64_t first = std::max<int64_t>(65536 / int64_t(sizeof(T)), 1); // allocated for any count
         const int64_t some = std::min(wanted, std::max(2 * room, first));
         const int64_t larger = (some + multiple - 1) / multiple * multiple;
         T *moved = larger > room ? static_cast<T *>(VN_realloc(items, larger * sizeof(T))) : nullptr;

@@ -9,7 +9,7 @@
 
 std::string vn_withoutModelSuffix(const std::string &path, VN_ModelFile kind);
 std::string vn_withModelSuffix(const std::string &path,
-                               VN_ModelFile kind); // adds the suffix in small letters, unless the path has one
+                               VN_ModelFile kind); // adds the suffix in small letters, unless it has one
 
 // Reads the file with this name, which may lack the suffix. False: failed, see errno
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text);

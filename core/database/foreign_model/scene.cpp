@@ -53,8 +53,7 @@ std::string vn_foreignElementName(const char *name, const char *otherwise)
     return result;
 }
 
-// Removes the brackets from a name such as "<rt>", which stands for a whole file without a name. Elements can't have
-// brackets.
+// Removes the brackets from a name such as "<rt>", which stands for a whole file. Elements can't have brackets.
 static void takeBrackets(__VN_Model *root)
 {
     const std::string name = root->name;
@@ -82,7 +81,7 @@ static void disposeMaterial(__VN_Material *material)
 }
 
 // A reader creates one material for each model that uses it. In a scene, models share the material, and the relations
-// of its element tell who uses it.
+// of its element tell which models use it.
 static void shareMaterials(__VN_Model *root)
 {
     std::unordered_map<std::string, __VN_Material *> known;

@@ -124,7 +124,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
     WavefrontMaterial nameless; // gets settings that come before the first material
     bool isNameless = true;
     std::string_view rest = withoutByteOrderMark(text);
-    const bool hasLight = rest.starts_with("# Blender"); // this program writes linear colours, others write sRGB
+    const bool hasLight = rest.starts_with("# Blender"); // its colours are linear, others use sRGB
     for (int number = 1; !rest.empty(); ++number) {
         const size_t end = std::min(rest.size(), rest.find('\n'));
         const std::string_view line = trimmed(rest.substr(0, end)), keyword = firstWord(line),
@@ -147,7 +147,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
     }
 
     for (WavefrontMaterial &material : found) {
-        // An exponent of 0 would spread the highlight everywhere. Dull materials are written like this, so they get no
+        // An exponent of 0 would spread the highlight everywhere. It stands for a dull material, which gets no
         // highlight.
         if (material.exponent <= 0) {
             material.specular = {};
@@ -474,8 +474,7 @@ void Reader::points(std::string_view text)
     }
 }
 
-// Searches for the whole name and then for its first word, since one of the two files may have a comment after the
-// name.
+// Searches for the whole name and then for its first word, since one of the files may have a comment after it.
 const WavefrontMaterial *Reader::findMaterial(std::string_view name) const
 {
     const auto find = [this](auto isMeant) {

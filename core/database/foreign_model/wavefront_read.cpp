@@ -75,7 +75,7 @@ static void hardenByNormals(VN_Mesh *mesh)
 {
     constexpr uint16_t hard = 0x8 | 0x10;
     constexpr float same = 0.9999f; // cosine of the largest difference, since files contain rounded normals
-    std::vector<std::array<const VN_Vector *, 2>> known(mesh->nbEdges + 1); // the normals at both ends of each edge
+    std::vector<std::array<const VN_Vector *, 2>> known(mesh->nbEdges + 1); // at both ends of each edge
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         for (int k = 0; k < polygon.nbNodes; ++k) {

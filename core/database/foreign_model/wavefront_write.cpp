@@ -517,7 +517,7 @@ static bool write(const NewFile &file, const std::string &text)
 // Some network disks only report now that they are full.
 static bool isOnDisk(const NewFile &file)
 {
-    return fsync(fileno(file.file())) == 0 || errno == EINVAL || errno == EROFS; // the target is no file, but a device
+    return fsync(fileno(file.file())) == 0 || errno == EINVAL || errno == EROFS; // a device
 }
 
 bool WavefrontWriter::open(const std::string &to)

@@ -33,7 +33,7 @@ class WavefrontWriter
     ~WavefrontWriter();
 
     bool
-    open(const std::string &path); // path without suffix. False: the file can't be created, and the user was told
+    open(const std::string &path); // path without suffix. False: it can't be created, and the user was told
 
     // Adds one model without its children. False: its geometry can't be written, and the user was told.
     bool add(__VN_Model *model, const WavefrontOptions &options);

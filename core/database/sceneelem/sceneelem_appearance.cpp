@@ -1,5 +1,4 @@
-// Relations between models and their materials and textures, selective lights and their models, and waves and their
-// models.
+// Relations of models with materials, textures and waves, and of selective lights with models.
 
 #include "core/database/sceneelem.h"
 

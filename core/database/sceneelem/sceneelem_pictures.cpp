@@ -79,8 +79,7 @@ int VN_edPictureElemRename(const char *oldFile, const char *newFile)
     if (!dict || !oldFile || !newFile)
         return 0;
 
-    // Searches by path first, since pictures in different directories may have the same name. Otherwise the name is
-    // enough.
+    // Searches by path first, since pictures in different directories may have the same name, and then by name.
     __VN_Elem *elem =
         findPicture(dict, [=](auto *picture) { return vn_textsEqual(picture->listNode->subdir, oldFile); });
     VN_DbListNode *old = elem ? nullptr : newPictureNode(oldFile);

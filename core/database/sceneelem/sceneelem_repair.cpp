@@ -35,8 +35,7 @@ static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
 
 static char mark[] = " ";
 
-// Gives an element the scene's name. Since it has no object, it gets a dummy one: writers skip elements without an
-// object.
+// Gives an element the scene's name, and a dummy object, since writers skip elements without an object.
 static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
 {
     VN_strSet(&elem->listNode->prefix, scene->prefix); // copies empty prefixes, too

@@ -258,8 +258,7 @@ int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
     return model ? VN_elemdictWriteClusters(path, model, static_cast<kluster *>(elem->data)) : 1;
 }
 
-// These elements have no object. VN_elemdictCheckSetupElem sets `data` to mark those to be written, and this clears the
-// mark.
+// These elements have no object: VN_elemdictCheckSetupElem sets `data` only to mark them, and this clears it.
 int dropMark(__VN_Elem *elem, int written)
 {
     elem->data = nullptr;

@@ -51,7 +51,7 @@ class ElementNumbers
 };
 
 void tellCutDescription(const char *path);
-std::vector<std::string> includedScenes(const char *path); // names with version; empty if the file can't be read
+std::vector<std::string> includedScenes(const char *path); // with version; empty if it can't be read
 
 // Reads the other scenes that a description lists. The first element of a sub-scene reads its description. Others with
 // the same name copy its contents: the elements at once, the relations when the including scene is complete. False: a

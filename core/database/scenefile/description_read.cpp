@@ -329,8 +329,7 @@ bool ruleFits(const Reading &in, const Relation &rel, int rule)
     int source = -1, dest = -1;
     VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr, nullptr);
 
-    // Function curves are connected later by their animation files. Descriptions only contain relations with these
-    // files.
+    // Descriptions only relate objects with animation files, which connect the function curves later.
     const int files = VN_cid.id[VN_CHAP_ANIMATION];
     if (rel.srcChapter == files ||
         (rel.dstChapter == files && rel.id != VN_REL_SELECTION_MEMBER && !vn_isAnimFileRelation(rel.id)))

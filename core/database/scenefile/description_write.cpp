@@ -44,7 +44,7 @@ namespace
 // ---- Pairs of related chapters, in the order of the file
 
 struct Pairs {
-    std::initializer_list<VN_ChapKind> sources, destinations; // relations from every source to every destination
+    std::initializer_list<VN_ChapKind> sources, destinations; // from every source to every destination
     bool dumped = true;                                       // included when a description is printed
 };
 
@@ -615,7 +615,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
         }
     }
 
-    if (errno != EEXIST) // EEXIST: another process has just created this version, and the caller uses the next one
+    if (errno != EEXIST) // another process has just created it, so the next version is used
         vn_printMessage(VN_SEVERITY_ERROR, "The scene description %s.dsc could not be written.",
                         path.c_str());
     return 0;

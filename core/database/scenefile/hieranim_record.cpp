@@ -71,7 +71,7 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
     BinaryReader in{file};
     bool found = false;
     uint16_t code;
-    while ((code = in.next<uint16_t>()) != codeEnd && code != codeEndOfStream) // also 0 at the end of the file
+    while ((code = in.next<uint16_t>()) != codeEnd && code != codeEndOfStream) // 0 also if the file ends
         if (code == codeOldName)
             free(VN_stringBinaryRead(file));
         else if (code == codeOldNumber)

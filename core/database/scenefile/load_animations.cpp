@@ -1,5 +1,4 @@
-// An animation file contains the curves and static values of a whole hierarchy. In the scene each curve has its own
-// element.
+// An animation file contains the curves and static values of a whole hierarchy. In the scene each curve is an element.
 
 #include <stdlib.h>
 

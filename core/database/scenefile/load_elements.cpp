@@ -442,8 +442,7 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
     int count = 0;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         count += countToRead(dict->chapters[chapter]);
-    // Resets the views before a setup is read. This comes after the models, since the open scene stays if their load is
-    // given up.
+    // Resets the views before a setup is read. The models come first, since the open scene stays if the user gives up.
     const auto takePlace = [=] {
         if (!takesPlace)
             return;

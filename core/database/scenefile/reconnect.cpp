@@ -251,7 +251,7 @@ static void placeAsDescribed(__VN_Elem *elem, __VN_Model *model)
     const float *v = elem->srt;
     const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
                     translation = {v[6], v[7], v[8]};
-    const uint32_t changed = model->changed; // the description contains the placement, so the model needn't be saved
+    const uint32_t changed = model->changed; // it is in the description, so it needn't be saved
     VN_modelSetState(model, &scaling, &rotation, &translation);
     model->changed = changed;
     elem->hasSrt = 0;
@@ -278,7 +278,7 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
         placeAsDescribed(elem, model);
     }
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) // includes models below them that rest on a plane
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) // below them, too: some rest on a plane
         if (elem->data)
             placeAsDescribed(elem, static_cast<__VN_Model *>(elem->data));
 }

@@ -9,7 +9,7 @@ struct __VN_Model;
 // functions connect them by the relations and names in the scene's description. They only process elements with isNew
 // VN_ELEM_ENTERED. Call them after VN_graflistBuildFromElemDict (graflist.h), in the order of the load.
 
-void vn_edUpdateClusterPointers(VN_ElemDict *dict); // finds the cluster of each CLUSTERS element in its model, by name
+void vn_edUpdateClusterPointers(VN_ElemDict *dict); // finds clusters in their models, by name
 void vn_edUpdateWeightFcvNames(
     VN_ElemDict *dict); // names the curves of shape and cluster weights after their shapes and clusters
 
@@ -20,11 +20,10 @@ void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *unused, int chap
 // Does this for one element of an open scene. Afterwards the object uses exactly what these relations lead to
 void vn_useRelated(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int id);
 
-void VN_modelUpdateDep(); // updates the deformers of all models in the current graph list
+void VN_modelUpdateDep();                // updates the deformers of all models in the current graph list
 void vn_treeUpdateDep(__VN_Model *root); // updates one hierarchy
 
-// Replaces placeholders by shader instances: in materials, textures, lights and, for a whole scene, in the render
-// settings
+// Replaces placeholders by shader instances in materials, textures, lights and, for a whole scene, render settings
 void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene);
 int connectUdfToChapterElems(VN_ElemDict *dict,
                              int chapter); // LIGHTS, TEXTURES2D or TEXTURES3D; 0: all others

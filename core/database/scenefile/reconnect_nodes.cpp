@@ -27,7 +27,7 @@ struct Load {
     VN_RelDict *rd;
     const VN_ChapIds *ids;
     VN_GrafList *list;
-    bool described; // a whole scene is loaded, whose description contains the display of nodes and lists all elements
+    bool described; // by a whole scene, which contains the display of nodes and all elements
 };
 } // namespace
 

@@ -373,8 +373,7 @@ static void useEffectInputs(Owner &owner)
 
 namespace
 {
-// How relations of a type are applied to their owner. Both chapters are checked, since damaged files may contain
-// others.
+// How relations of a type are applied to their owner. Both chapters are checked, since files may be damaged.
 struct Use {
     int first, last;
     VN_ChapKind owner, used;

@@ -95,7 +95,7 @@ static bool store(__VN_Model *model, const VN_ARelation *rel, float *out)
 
 int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel)
 {
-    if (rel->id == VN_REL_EXPRESSION_LINK || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) // these always have data
+    if (rel->id == VN_REL_EXPRESSION_LINK || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) // always has data
         return 1;
     if (chapter != VN_cid.id[VN_CHAP_MODELS] || !elem->data)
         return 0;

@@ -28,7 +28,7 @@ void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions)
 namespace
 {
 
-enum Direction { users, used }; // elements that have a relation to this one, or those to which it has relations
+enum Direction { users, used }; // elements with a relation to this one, or those that it relates to
 
 // Whether the test is true for a related element. It doesn't change which relation is current, so calls can be nested.
 template <class Test>

@@ -248,7 +248,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
         setVersion(node, next.major);
     else if (!keepVersion && node->vers)
         setVersion(node, 1);
-    node->fullName = VN_dbFormatFullName(node); // checks the characters, since the name becomes part of a path
+    node->fullName = VN_dbFormatFullName(node); // checks the characters, since it becomes part of a path
     if (superfluous)
         superfluous->insert(superfluous->end(), next.superfluous.begin(), next.superfluous.end());
 

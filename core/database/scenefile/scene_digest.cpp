@@ -436,7 +436,7 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
     digest.add(curve.rangeEnd);
     for (int i = 0; i < curve.nbKeys; ++i) {
         const VN_Fcvkey &key = curve.keys[i];
-        digest.add(&key, offsetof(VN_Fcvkey, interp) + sizeof key.interp); // only up to here, since unused bytes follow
+        digest.add(&key, offsetof(VN_Fcvkey, interp) + sizeof key.interp); // unused bytes follow
         digest.add(&key.keyType, 3 * sizeof(int16_t));
     }
     return digest.value();
@@ -471,7 +471,7 @@ static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &re
         return formula ? textOf([=](FILE *file) { VN_expressionWrite(file, formula); }) : "";
     }
     const bool isOwn =
-        relation.data && relation.id != VN_REL_CUSTOM_EFFECT; // data of effects contains indexes in the dictionary
+        relation.data && relation.id != VN_REL_CUSTOM_EFFECT; // which contains indexes of the dictionary
     return isOwn ? textOf([&](FILE *file) { VN_elemdictWriteRelationData(file, chapter, &relation); }) : "";
 }
 
@@ -669,8 +669,7 @@ std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_
     return digests;
 }
 
-// Sorts the digests of a chapter, since undo may restore elements with another index. Only models always keep their
-// index.
+// Sorts the digests of a chapter, since undo may restore elements with another index, except models.
 static std::vector<uint64_t> inAnyOrder(const vn_SceneDigest &scene, int chapter)
 {
     if (chapter >= int(scene.elements.size()))

@@ -20,7 +20,7 @@ struct vn_SceneDigest {
 
     uint64_t of(int chapter, int index) const { return at(elements, chapter, index); }
     uint64_t causesOf(int chapter, const __VN_Elem *elem) const;
-    void take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem); // copies the digests of one element
+    void take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem); // the digests of one element
 
   private:
     static uint64_t at(const std::vector<std::vector<uint64_t>> &all, int chapter, int index)
@@ -30,8 +30,8 @@ struct vn_SceneDigest {
     }
 };
 
-vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict); // in its current state
-uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem); // of the curves that animate it; 0: none
+vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict);                         // in its current state
+uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem); // of its curves; 0: none
 bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b);
 
 // Digests of what a save would write for each element now; 0: a model. For setups the editor's views don't count, since

@@ -1,5 +1,4 @@
-// Saves the elements of a dictionary: decides which of them must be written and under which names, and writes their
-// files.
+// Saves the elements of a dictionary: decides which must be written and under which names, and writes their files.
 
 #include "core/database/scenefile.h"
 
@@ -173,7 +172,7 @@ static bool followFile(const Save &save, int chapter, __VN_Elem *elem)
 }
 
 // Whether an unchanged element must still be written, because the database doesn't have its file, or has a different
-// one with the same name. Moved files are followed. Shared files are the same for all scenes, whoever has saved them.
+// one with the same name. Moved files are followed. Shared files are the same for all scenes, whichever user has saved them.
 static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
 {
     if (!save.uses || save.backup || elem->isNew == VN_ELEM_MADE)
@@ -238,8 +237,7 @@ static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
     const VN_ElemList &list = vn_chapterOfKind(save.dict, VN_CHAP_ANIMATION);
     std::vector<__VN_Elem *> chosen(list.elems, list.elems + list.nbElems);
     std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
-    // Animation files are always written, unless the load found incomplete files: then they are compared like all
-    // others.
+    // Animation files are always written, unless the load found incomplete files: then they are compared, too.
     const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
     std::erase_if(chosen, [&](__VN_Elem *anim) {
         return !isMissingOrFollows(save, chapter, anim) && !save.selectedOnly &&
@@ -424,7 +422,7 @@ static Outcome writeElement(Save &save, int chapter, const NextFile &file)
     const bool isCompared = save.uses && !save.backup && !elem->shared;
     const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
     std::optional<ReplaceColleagues> colleagues;
-    std::optional<UnlessRepeated> same; // keeps an unchanged file, so that other users aren't asked about a change
+    std::optional<UnlessRepeated> same; // an unchanged file stays, so other users aren't asked
     if (elem->shared && save.uses) {
         colleagues.emplace();
         same.emplace(ElementPath(save.db, chapter, elem->listNode).full);
@@ -567,8 +565,7 @@ static int saveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int 
     Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt};
     save.scene = scene;
     const Outcome outcome = saveAll(save);
-    // A selection may be saved as a separate scene or into another database. The open scene still needs its own files
-    // then.
+    // The open scene still needs its own files if a selection is saved separately or into another database.
     const bool isCopy = selectedOnly && (chapter == -1 || (dict->db && dict->db != db));
     if (outcome == Outcome::done && !backup && !isCopy) {
         clearMarks(save);

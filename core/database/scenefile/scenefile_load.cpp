@@ -92,7 +92,7 @@ class Loading
         VN_glbSchem.loading = 0;
         VN_addInDictionary = 1;
         VN_elemdictRemoveAllInvalidElems(dict);
-        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_MADE); // otherwise the next load would process them, too
+        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_MADE); // not part of the next load
     }
     Loading(const Loading &) = delete;
     Loading &operator=(const Loading &) = delete;
@@ -249,8 +249,7 @@ static void addMissingCamera()
     VN_addInDictionary = 0;
 }
 
-// Removes curves, expressions and shaders for the settings of the loaded scene, since they would act on those of the
-// open one.
+// Removes what drives the settings of the loaded scene, and their shaders, since they would act on the open scene.
 static void dropWhatActsOnSettings(VN_ElemDict *dict)
 {
     const int chapter = VN_cid.id[VN_CHAP_SCENES], formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
@@ -497,7 +496,7 @@ static void evaluate(VN_ElemDict *dict)
 
     // Models rest on their plane from where their files place them, and not as if the user had just moved them.
     vn_savedState(dict).evaluatedAt.reset();
-    const vn_AlwaysEvaluated evaluated; // files don't contain points that constraints and effects have changed
+    const vn_AlwaysEvaluated evaluated; // files lack points that constraints and effects have changed
     VN_sceneRefresh();
     VN_glbAnim.customLock = 0;
 }
@@ -525,7 +524,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     const int64_t refusals = vn_memoryRefusals();
     std::optional<Loading> loading(std::in_place, dict);
     const bool joinsOthers = !wholeScene || isOpen(dict);
-    const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects return whole scenes by the pipe
+    const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects return whole scenes
     vn_KnownFiles descriptions;
     if (wholeScene && !canReadDescriptions(dict, db, &descriptions)) {
         VN_glbSchem.loading = 0;

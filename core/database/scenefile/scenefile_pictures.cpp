@@ -154,7 +154,7 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
             continue;
         VN_strSet(&texture->picName, copy.c_str());
         VN_strSet(&texture->fileName, (copy + ".pic").c_str());
-        user->dirty |= VN_CHANGED_TEXTURES; // doesn't mark the texture as new, so the user isn't asked for its name
+        user->dirty |= VN_CHANGED_TEXTURES; // not as new, so the user isn't asked for its name
     }
     const std::string copy = copies.nameOf(picture.name, picture.isSequence);
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", copy.c_str());

@@ -111,7 +111,7 @@ std::string vn_latestFile(const VN_DbInfo *db, const __VN_Elem *elem)
     const VN_DbListNode *node = elem->listNode;
     const std::string scene = VN_utf8FromLatin(VN_sceneOfFile(vn_folderInChapter(node) + node->fullName));
     const std::string latest = VN_findSceneFile(db->path, scene);
-    return VN_sceneOfFile(VN_utf8FromLatin(latest)) == scene ? latest : ""; // otherwise this scene is in another folder
+    return VN_sceneOfFile(VN_utf8FromLatin(latest)) == scene ? latest : ""; // it is in another folder
 }
 
 // The scene's version if it was loaded from the latest file, else 0. An older version becomes the latest one by saving
@@ -244,7 +244,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     FollowedVersion followed(dict, db, scene);
     NextScene next;
     std::string prefix = oldName ? oldName : ""; // of elements that are named after the scene
-    int fillsEmpty = 1;                          // only in the first plan: the user may rename elements after it
+    int fillsEmpty = 1;                          // only once: the user may rename elements later
     steps->plan = [&](FormerVersions &versions) {
         if (isAsked && !followed.ask(oldName))
             return false;

@@ -68,7 +68,7 @@ void vn_noteStandIns(VN_ElemDict *dict)
     if (made.empty())
         return;
 
-    if (vn_KnownValues &values = vn_savedState(dict).values; !values.isInUse()) { // as in programs without an editor
+    if (vn_KnownValues &values = vn_savedState(dict).values; !values.isInUse()) { // without an editor
         const vn_UsersValues users(dict);
         values.noteSaved(*dict);
     }

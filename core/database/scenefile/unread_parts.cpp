@@ -105,7 +105,7 @@ void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
     for (const Part &part : std::vector(parts)) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
         if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
-            VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // this also calls forget()
+            VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // also calls forget()
     }
 }
 

@@ -31,7 +31,7 @@ class vn_UnreadParts
     // For a model that got a default object: removes relations that don't fit this object
     void takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem *elem, std::initializer_list<int> ids);
 
-    void forget(int chapter, int index); // call it when the slot becomes free, since another element may get it
+    void forget(int chapter, int index); // when the slot becomes free for another element
     void remove(VN_ElemDict *dict,
                 bool onlyNew); // deletes the elements; onlyNew: only those of a load that has failed
 

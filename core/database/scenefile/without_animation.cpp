@@ -156,8 +156,7 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
             shaped.insert(part);
     }
 
-    // The shape of an area light is computed from place, size and rotation, and the filter factor of renders from its
-    // penumbra.
+    // The shape of an area light is computed from place, size and rotation, and the filter factor from its penumbra.
     const VN_ElemList &lights = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
     for (__VN_Elem *elem : vn_liveElements(lights))
         if (auto *lamp = static_cast<light *>(elem->data)) {

@@ -95,7 +95,7 @@ void vn_showFlagsWrite(FILE *file)
 
 // ---- Preferences ----
 
-static int32_t saveTogether, keepVersions; // the two save options, only used while a section is read or written
+static int32_t saveTogether, keepVersions; // the two save options, while a section is read or written
 
 static const NumberKey preferences[] = {
     {"PREF_BUSY_CURSOR", &VN_busyCursor},
@@ -323,8 +323,7 @@ void vn_schematicWrite(FILE *file)
 
 // ---- Shading of the views ----
 
-// Files say whether models are simplified while they are edited. This isn't supported here, but the value is kept for
-// the file.
+// Whether models are simplified while they are edited. This isn't supported, but the value is kept for the file.
 static int32_t optimiseEditing;
 
 static const NumberKey shadeKeys[] = {

@@ -22,8 +22,7 @@ static const char *const formats[NB_FORMATS] = {"35MM_137",  "35MM_166",      "3
                                                 "HDTV",      "SLIDE_35MM",    "6CM_X_6CM",  "6CM_X_9CM",
                                                 "4IN_X_5IN", "CUSTOM_ASPECT", "CUSTOM_SIZE"};
 
-// The camera to which a block in a file applies. If the scene has no camera, the block is still read, without any
-// effect.
+// The camera to which a block in a file applies. Without a camera in the scene, the block is read without effect.
 struct FormatTarget {
     VN_Camera unused = {};
     VN_Camera *camera = VN_procData->camera;

@@ -19,14 +19,14 @@ int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file
 
 // ---- Render settings: setup_render.cpp ----
 
-int vn_renderAsciiRead(FILE *file, VN_RenControl *control); // 1: read up to its last key; the next word wasn't read
-int vn_renderAsciiWrite(FILE *file, const VN_RenControl *control); // also writes GLOBAL_SWITCHES; 0: control is null
+int vn_renderAsciiRead(FILE *file, VN_RenControl *control);        // 1: up to its last key, not the next word
+int vn_renderAsciiWrite(FILE *file, const VN_RenControl *control); // and GLOBAL_SWITCHES; 0: control null
 void vn_mentalRayAsciiWrite(FILE *file, const VN_MentalRay *tracer);
 bool vn_isRenderKey(const char *word);
 
 // ---- Picture formats and shaders: setup_render_blocks.cpp ----
 
-int vn_pictureAsciiRead(FILE *file, VN_RenControl *control); // the picture format of the scene's camera; 0: end of file
+int vn_pictureAsciiRead(FILE *file, VN_RenControl *control); // of the scene's camera; 0: end of file
 int vn_pictureAsciiWrite(FILE *file);                        // 0: there is no camera, and nothing is written
 int vn_udfAsciiRead(FILE *file, __VN_UDF **instance);        // creates an instance if there is none; always 0
 void vn_udfAsciiWrite(FILE *file, const __VN_UDF *instance);
@@ -37,7 +37,7 @@ void vn_pictureFormatWrite(FILE *file);
 // ---- Preferences: setup_preferences.cpp ----
 
 void vn_outNumber(FILE *file, const char *word, int value); // writes one line
-void vn_showFlagsRead(FILE *file); // SHOW_FLAG
+void vn_showFlagsRead(FILE *file);                          // SHOW_FLAG
 void vn_showFlagsWrite(FILE *file);
 void vn_preferencesRead(FILE *file); // PREFERENCE
 void vn_preferencesWrite(FILE *file);

@@ -71,8 +71,8 @@ class Run
     std::future<void> relay;
     std::shared_future<VN_TracerStatus> display;
     std::atomic<int32_t> stopReading = 0;
-    std::atomic<Clock::time_point> heard = Clock::now(); // last message; far in the future once the user was told
-    bool isStopped = false; // ended early, by the user or because of an error
+    std::atomic<Clock::time_point> heard = Clock::now(); // last message; in the future once the user was told
+    bool isStopped = false;                              // ended early, by the user or because of an error
 };
 
 } // namespace
@@ -179,8 +179,7 @@ VN_TracerStatus Run::translate()
     return status;
 }
 
-// Whether the user wants to stop, or the window can't show the rectangles any more, so that nothing would read their
-// pipe
+// Whether the user wants to stop, or the window can't show the rectangles any more, so that their pipe isn't read
 bool Run::mustStop()
 {
     if (parms->batch)
@@ -206,8 +205,7 @@ VN_TracerStatus Run::translateWatched()
     return translation.get();
 }
 
-// Tells the user to wait if the tracer works for long without a message. Its last message stays visible for two
-// seconds.
+// Tells the user to wait if the tracer works without a message. Its last message stays visible for two seconds.
 void Run::tellWait()
 {
     if (parms->batch || Clock::now() - heard.load() < 2s)
@@ -235,8 +233,7 @@ int Run::waitForTracer()
     return isStopped || !parms->runTracer ? 0 : tracer.wait();
 }
 
-// Reads the pipes to their end. A process that the tracer has started may keep them open, so this takes at most two
-// seconds.
+// Reads the pipes to their end, for at most two seconds: a program started by the tracer may keep them open.
 void Run::readToEnd()
 {
     const auto enough = Clock::now() + 2s;

@@ -1,5 +1,4 @@
-// Runs a tracer that reads a scene file, for programs without a screen. The tracer's messages go to the program's own
-// output.
+// Runs a tracer that reads a scene file, for programs without a screen. Its messages go to the program's own output.
 
 #include <unistd.h>
 

@@ -22,8 +22,8 @@ VN_Vector vn_unit(VN_Vector v)
 
 int vn_inverseTransform(const float m[4][4], float inverse[4][4])
 {
-    // The rows of a flattening matrix lie in a plane, however long they are. So the determinant is compared with their
-    // lengths.
+    // The rows of a flattening matrix lie in a plane, whatever their lengths, so the determinant is compared with
+    // these.
     const VN_Dvector rows[3] = {
         {m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {m[2][0], m[2][1], m[2][2]}};
     const VN_Dvector columns[3] = {cross(rows[1], rows[2]), cross(rows[2], rows[0]), cross(rows[0], rows[1])};

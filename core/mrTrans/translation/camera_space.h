@@ -8,8 +8,7 @@
 
 VN_Vector vn_point(VN_Vector point, const float m[4][4]); // transforms a point by m, without its last column
 
-// Scales a vector to unit length, however short it is. A vector without direction gives the Z axis, since the tracer
-// needs one
+// Scales a vector to unit length, however short it is. Without direction it becomes the Z axis, for the tracer
 VN_Vector vn_unit(VN_Vector v);
 
 // The inverse of a transformation of any scale. 0: the transformation flattens everything; `inverse` becomes the

@@ -55,7 +55,7 @@ struct vn_TracedGroup {
     const float (&toCamera)[4][4]; // from the model's space
     const vn_Motion::Way &way;
     bool
-        castsShadowsOnly; // the object has only polygons with shadow-only materials; else all others
+        castsShadowsOnly; // the object only contains polygons with shadow-only materials; else all the others
     bool isMirrored;      // seen from outside, the corners of its polygons and its surfaces run clockwise
 };
 

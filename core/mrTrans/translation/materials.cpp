@@ -346,8 +346,7 @@ static bool hasSelectiveLight(const vn_TracedScene &scene)
 
 // ---- Statements
 
-// The material of models without one. Its diffuse colour is the ambience, and its ambient colour is 1 minus the
-// ambience
+// The material of models without one. The ambience is its diffuse colour, and the rest up to 1 its ambient colour
 static void writeDefaultMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &traced)
 {
     const float red = VN_ren.ambiencr, green = VN_ren.ambiencg, blue = VN_ren.ambiencb;

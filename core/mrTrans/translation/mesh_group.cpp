@@ -28,7 +28,7 @@ struct Polygon {
     const VN_Polygon *polygon;
     const Look *look;
     int64_t firstCorner, firstVector;
-    int64_t firstPosition; // of the corners, if each has its own position; otherwise they use those of their vertices
+    int64_t firstPosition; // of the corners, if each has one; otherwise their vertices have it
 };
 
 class MeshGroup : public vn_TracedGeometry

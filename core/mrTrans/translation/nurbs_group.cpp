@@ -30,7 +30,7 @@ class NurbsGroup : public vn_TracedGeometry
           rest(static_cast<VN_NurbsSrf *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, 0))),
           nbPoints(size_t(surface->uDir.noPoints) * size_t(surface->vDir.noPoints))
     {
-        if (vn_isShownMirrored(model)) { // the tracer derives the outside from the direction of the parameters
+        if (vn_isShownMirrored(model)) { // the tracer derives the outside from the parameters
             surface = turned(surface, &turnedSurface);
             rest = turned(rest, &turnedRest);
         }

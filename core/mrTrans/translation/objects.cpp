@@ -70,8 +70,7 @@ static vn_Motion::Way wayOf(const vn_TracedModel &traced, const vn_TracedGeometr
                         std::move(positions));
 }
 
-// Whether the model has shadow-only materials, or others. Polygons with shadow-only materials need an object of their
-// own.
+// Whether the model has shadow-only materials, or others. Shadow-only materials need an object of their own.
 static bool hasMaterialFor(const vn_TracedScene &scene, const vn_TracedModel &traced, bool shadowsOnly)
 {
     return std::any_of(traced.materials.begin(), traced.materials.end(), [&](int number) {

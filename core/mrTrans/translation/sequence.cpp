@@ -91,7 +91,7 @@ class Sequence
 
   private:
     struct Place {
-        int frame, index, field; // `index` is the number of the frame in the run; index and field count from 0
+        int frame, index, field; // `index` is that of the frame in the run; index and field count from 0
     };
 
     static float timeOf(const Place &place)
@@ -208,8 +208,7 @@ void Sequence::writeHeader() const
                          withoutQuotes(vn_sceneQuoted(parms->commandLine)).c_str());
 }
 
-// Defines the pictures that don't change once for the whole run, including those of models that only become visible
-// later.
+// Defines all pictures that don't change once for the whole run, also for models that only become visible later.
 void Sequence::writeStillPictures()
 {
     const vn_RunLock locked(parms);

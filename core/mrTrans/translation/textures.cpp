@@ -1,5 +1,4 @@
-// Writes textures: which part of a picture is used, how often and where it is repeated, or a solid texture with its
-// colours.
+// Writes textures: the used part of a picture and its repetitions, or a solid texture with its colours.
 
 #include <math.h>
 

@@ -81,7 +81,7 @@ class vn_TracedScene
 
     VN_ElemDict *dict;
     std::vector<vn_TracedLight> lights;
-    bool hasDefaultLight; // the scene has no lights, not even invisible ones; the default light's name is "default"
+    bool hasDefaultLight; // there are no lights, not even invisible ones: uses one named "default"
     std::vector<vn_TracedTexture> textures;
     std::vector<vn_TracedMaterial> materials;
     std::vector<vn_TracedModel> models;

@@ -1,5 +1,4 @@
-// Writes the view: the camera, the output pictures, and how rays are traced. Nearly every line is a setting of the
-// render.
+// Writes the view: the camera, the output pictures, and how rays are traced. Most lines are settings of the render.
 
 #include <math.h>
 #include <stdlib.h>
