@@ -21,8 +21,8 @@ struct __VN_Model;
 // - the curve that the model follows, its constraints and obstacles: in relations
 // - the appearance of materials and textures: in their elements. The record only lists which ones the model uses
 // - values of effects: in the effects, which write them into the model's user data when a scene is saved
-// - keys of clusters, and the materials of polygons: in the geometry The record contains the settings of a simulated
-// chain; VN_REL_MODEL_DYNAMICS copies them from there when it is written.
+// - keys of clusters, and the materials of polygons: in the geometry
+// The record contains the settings of a simulated chain; VN_REL_MODEL_DYNAMICS copies them from there when it is written.
 
 // Fields have the numbers that they have in files, the low bytes of their codes. A set has the bit 1 << number.
 using vn_FieldSet = uint64_t;
