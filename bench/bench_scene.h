@@ -15,7 +15,7 @@
 #include "core/model/model.h"
 #include "core/system/thread.h"
 
-// The scene that a benchmark's thread works on. Who fills it frees the models after it.
+// The current scene of a benchmark's thread. Code that adds models frees them after the scene is gone.
 class BenchScene
 {
   public:
@@ -38,7 +38,7 @@ class BenchScene
     }
     BenchScene(const BenchScene &) = delete;
 
-    // keys: frames and values
+    // Adds a curve with these keys, each a frame and a value
     void animate(__VN_Model *model, VN_FcurveType type, std::initializer_list<std::pair<int, float>> keys)
     {
         fcurve *fcv = VN_fcurveAllocate(type, model);
@@ -49,7 +49,7 @@ class BenchScene
         curves.push_back(fcv);
     }
 
-    // One after the other, each of so many items
+    // Measures updates of successive frames, each of which counts as `items` items
     void timeFrames(benchmark::State &state, int64_t items) const
     {
         if (!ready) {
@@ -57,7 +57,7 @@ class BenchScene
             return;
         }
 
-        VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts
+        VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts the update list, so that the first frame doesn't pay for it
         int frame = 0;
         for (auto _ : state)
             VN_sceneUpdateItems(VN_frameToSec(frame++ % 50), 1, nullptr, 0);

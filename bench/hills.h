@@ -6,14 +6,14 @@
 
 #include "samples/skins.h"
 
-// Large scenes of one material: smooth hills over 30 x 30 units, and a skin that bends
+// Large scenes with a single material: smooth hills over 30 x 30 units, and a skin that bends
 
 inline __VN_Material *sand()
 {
     return newMaterial("sand", vector(0.7, 0.6, 0.5), 0);
 }
 
-// In tiles, each a model of so many triangles or a few less
+// Adds hills in tiles. Each tile is a model of about `triangles` triangles, never more
 inline std::vector<__VN_Model *> addHills(int models, int triangles, __VN_Material *material)
 {
     const int side = int(std::ceil(std::sqrt(models))), columns = int(std::sqrt(triangles / 2)),
@@ -31,7 +31,7 @@ inline std::vector<__VN_Model *> addHills(int models, int triangles, __VN_Materi
     return tiles;
 }
 
-// A tube of a million triangles, which bends until the last frame
+// Adds a tube of a million triangles that bends from frame 1 to the last frame
 inline void addBendingSkin(int lastFrame)
 {
     __VN_Model *chain = addChain(vector(-8, -2, 0), {}, 8, 2);

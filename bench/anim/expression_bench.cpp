@@ -107,7 +107,7 @@ static void BM_Evaluate(benchmark::State &state)
 }
 BENCHMARK(BM_Evaluate)->DenseRange(0, 2);
 
-// A frame of models that each follow one before them, beside the same number that have a curve
+// Updates a frame in which each model follows an earlier one by an expression, or has a curve instead
 static void BM_Frame(benchmark::State &state)
 {
     Scene scene(int(state.range(0)), int(state.range(1)));
@@ -120,7 +120,7 @@ static void BM_Frame(benchmark::State &state)
         else
             scene.animate(scene.models[i], VN_FCV_MODEL_ROTATION_Z);
 
-    VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts
+    VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts the update list
     for (auto _ : state) {
         VN_frameCurrent = VN_frameCurrent % 50 + 1;
         VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 1, nullptr, 0);
@@ -133,7 +133,7 @@ BENCHMARK(BM_Frame)
     ->ArgsProduct({{10000}, {1, 1000}, {0, 1}})
     ->Unit(benchmark::kMicrosecond);
 
-// From text to a driven parameter, then what each later sort costs
+// Parses and installs expressions, and sorts the update list with them
 static void BM_Install(benchmark::State &state)
 {
     Scene scene(int(state.range(0)));

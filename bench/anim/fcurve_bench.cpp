@@ -17,7 +17,7 @@
 #include "core/model/model.h"
 #include "core/system/thread.h"
 
-// Keys two frames apart, entered in order or in any
+// A curve with keys two frames apart, entered in the order of their times or shuffled
 static fcurve *curveOf(int count, bool inOrder)
 {
     VN_animationInfoInit();

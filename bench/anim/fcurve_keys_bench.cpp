@@ -1,4 +1,4 @@
-// Keys of long curves are thinned out
+// Long curves are thinned out: superfluous keys are removed
 
 #include <benchmark/benchmark.h>
 
@@ -24,7 +24,8 @@ static fcurve *newWave(int keys, float height)
     return fcv;
 }
 
-// A level curve keeps no key but its ends: each of the others is tested against ever longer stretches.
+// With height 0 the curve is level and keeps only its first and last key: the slowest case, since each key is tested
+// against an ever longer stretch.
 static void cleanCurve(benchmark::State &state)
 {
     for (auto _ : state) {

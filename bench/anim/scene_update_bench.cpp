@@ -54,7 +54,7 @@ BENCHMARK(BM_Frame)
     ->Args({100000, 10})
     ->Unit(benchmark::kMillisecond);
 
-// The order after a relation has changed
+// Sorts the update list anew, as after a change of a relation
 static void BM_Sort(benchmark::State &state)
 {
     const AnimatedScene models(int(state.range(0)), int(state.range(1)));
@@ -67,12 +67,13 @@ static void BM_Sort(benchmark::State &state)
 }
 BENCHMARK(BM_Sort)->Args({20000, 1})->Args({20000, 1000})->Unit(benchmark::kMillisecond);
 
-// One model after the other, as motion blur asks for them: each must cost what it depends on, not what the scene holds.
+// Updates single models, as motion blur does. The time must depend on the inputs of the model, not on the size of the
+// scene.
 static void BM_OneModel(benchmark::State &state)
 {
     const AnimatedScene models(int(state.range(0)), int(state.range(1)));
     VN_ElemDict *dict = models.scene->dict;
-    VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts
+    VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts the update list
     const VN_ElemList &elems = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
     int next = 0;
     for (auto _ : state)

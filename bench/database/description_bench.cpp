@@ -82,8 +82,8 @@ static void SaveDescription(benchmark::State &state)
 
 static void LoadDescription(benchmark::State &state)
 {
-    // Into memory that the process has used before. What fresh memory costs is the machine's affair, and on a virtual
-    // one it can be more than the load.
+    // Loads into memory that the process has used before. Fresh memory has costs that depend on the machine; on a
+    // virtual machine they can exceed those of the load.
     Scene scene(int(state.range(0)));
     scene.save();
     VN_elemdictDispose(&scene.dict, 0);

@@ -16,7 +16,7 @@ static const int noLimit = 32767;
 
 namespace
 {
-// Models under one root, each with nine relations more.
+// Models under one root, each with nine further relations.
 struct Scene {
     VN_ElemDict dict;
     VN_RelDict rules;

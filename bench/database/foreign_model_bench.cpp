@@ -1,4 +1,4 @@
-// Wavefront files of a million faces: they should be read at 100 MB a second, and written as fast.
+// Wavefront files of a million faces: they should be read and written at 100 MB a second.
 
 #include <benchmark/benchmark.h>
 

@@ -1,4 +1,4 @@
-// The elements of a scene read their files. The time for one element must not grow with the scene.
+// Reading the files of a scene's elements. The time for one element must not grow with the scene.
 
 #include <benchmark/benchmark.h>
 
@@ -26,7 +26,7 @@
 namespace
 {
 
-// A strip; null for none
+// A strip of triangles; null for 0
 VN_Mesh *strip(int triangles)
 {
     if (triangles == 0)
@@ -44,7 +44,8 @@ VN_Mesh *strip(int triangles)
     return mesh;
 }
 
-// Models that a description has just entered, and their files: one for each, or one for a hierarchy of all.
+// Models that have been entered by a description but not yet read, and their files: one for each model, or one for a
+// hierarchy that holds them all.
 struct Scene {
     VN_ElemDict dict;
     VN_DbInfo db = {};
@@ -101,7 +102,7 @@ struct Scene {
         VN_modelDispose(&model, 0);
     }
 
-    // As the description left them.
+    // Deletes the models that were read, so that the elements are again as the description left them.
     void forgetObjects()
     {
         VN_ElemList &list = dict.chapters[VN_cid.id[VN_CHAP_MODELS]];
@@ -136,13 +137,13 @@ static void readScene(benchmark::State &state, bool hierarchy, int triangles = 0
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// The second number: triangles of each
+// Arguments: the number of models, and the triangles of each
 static void ReadModelFiles(benchmark::State &state)
 {
     readScene(state, false, int(state.range(1)));
 }
 
-// What any reader must do with them, in fresh memory
+// The least work of any reader: reads each file into fresh memory and swaps its bytes
 static void ReadAndTurnFiles(benchmark::State &state)
 {
     Scene scene(int(state.range(0)), false, int(state.range(1)));

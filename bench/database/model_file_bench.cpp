@@ -10,13 +10,13 @@
 #include "core/system/byteorder.h"
 #include "core/system/process.h"
 
-// A model file against the least that any reader must do with it: have its bytes and turn them round, in fresh memory of
-// the kind that polygons lie in. 10 million polygon corners, and 5 million triangles. On 8 cores a model should be there
-// in no more time.
+// Reading a model file, beside the least work of any reader: reading the bytes and swapping them, in fresh memory of
+// the kind that holds polygons. The file has 10 million polygon corners, or 5 million triangles. With 8 cores, reading
+// the model should take no longer than that least work.
 
 static constexpr char name[] = "/tmp/lumacast_model_bench", path[] = "/tmp/lumacast_model_bench.hrc";
 
-// A net of side x side squares, cut in halves or not
+// A flat net of side x side squares, each cut into two triangles if isCut
 static VN_Mesh *net(int side, bool isCut)
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -41,7 +41,7 @@ static VN_Mesh *net(int side, bool isCut)
     return mesh;
 }
 
-// One at a time, with its file
+// The model to measure and its file. Only one is kept at a time
 static __VN_Model *model(const benchmark::State &state)
 {
     static __VN_Model *made = nullptr;
@@ -106,7 +106,7 @@ static void readModel(benchmark::State &state, bool toRender)
     state.SetBytesProcessed(state.iterations() * fileSize());
 }
 
-// As a renderer has it: without edges and fans, until something needs them
+// Reads as a renderer does: edges and fans are made only when they are needed
 static void ReadModel(benchmark::State &state)
 {
     readModel(state, true);

@@ -1,4 +1,4 @@
-// A scene whose texture plays a list of pictures brings them all along, and each save goes through the list again.
+// A texture plays a list of pictures. Saving the scene copies all of them, and each save goes through the list again.
 
 #include <benchmark/benchmark.h>
 

@@ -61,7 +61,8 @@ class LongSkin
 };
 } // namespace
 
-// softness: percent of each bone that bends with its neighbour; moves 0: the skeleton stands still. With the normals
+// Bends the skin and computes its normals. softness: percent of each bone that bends with its neighbour; moves 0: the
+// skeleton stands still
 static void Envelope(benchmark::State &state)
 {
     LongSkin limb;

@@ -1,5 +1,5 @@
-// The surface of a thousand balls at three finenesses: time grows with the surface, four times for cells of half the
-// width. One core: taskset -c 0.
+// The surface of a thousand balls, with cells of three sizes. The time should grow with the surface: fourfold for cells
+// of half the width. For one core, run it under `taskset -c 0`.
 
 #include <benchmark/benchmark.h>
 
@@ -7,7 +7,7 @@
 
 #include "core/deform/metaball_engine.h"
 
-// Along a spiral, each ball touching the next ones
+// Adds balls along a spiral, each touching its neighbours
 static void fillEngine(int count)
 {
     VCReInit();

@@ -1,4 +1,4 @@
-// A mesh of a million points in one frame: what each deformer takes, beside a plain pass over the same points.
+// Deformers on a mesh of a million points: the time of each for one frame, beside a plain pass over the same points.
 
 #include <benchmark/benchmark.h>
 #include <string.h>
@@ -28,7 +28,7 @@ namespace
 {
 constexpr int SIDE = 1000;
 
-// It keeps its threads, as a render does.
+// A scene with the mesh. Threads are kept between frames, as in a render.
 class Deformed
 {
   public:
@@ -118,7 +118,7 @@ static void Clusters(benchmark::State &state)
 }
 BENCHMARK(Clusters)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// Each takes the points of one mesh into another.
+// These benchmarks read the points of one mesh and write those of another.
 
 static void Lattice(benchmark::State &state)
 {
@@ -233,7 +233,7 @@ static void QuickStretch(benchmark::State &state)
 }
 BENCHMARK(QuickStretch)->Arg(1)->Arg(12)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// What comes after each deformer of a mesh
+// The normals, which are computed after each deformer of a mesh
 static void Normals(benchmark::State &state)
 {
     static Deformed scene;

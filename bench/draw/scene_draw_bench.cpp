@@ -1,4 +1,5 @@
-// A whole scene in a view of 1280 x 1024 that turns. Aimed at: 25 pictures a second of a million shaded triangles.
+// Drawing a whole scene in a view of 1280 x 1024 that turns. The aim: 25 pictures a second of a million shaded
+// triangles.
 
 #include <benchmark/benchmark.h>
 
@@ -17,7 +18,8 @@
 #include "draw/scene_draw.h"
 #include "platform/gl/gl.h"
 
-// Balls on a plane: their number, and the segments round each
+// Arguments: balls along each side of a square, segments round each ball, the kind of shading, and whether the camera
+// looks away
 static void TurnScene(benchmark::State &state)
 {
     VN_procData->dictIndex = VN_elemdictAdd();
@@ -26,7 +28,7 @@ static void TurnScene(benchmark::State &state)
     VN_elemdictLoadChapters(dict, &VN_cid, 1);
     VN_GrafList *list = &VN_grafLists[VN_procData->grafIndex];
     const int across = int(state.range(0)), segments = int(state.range(1));
-    const float ahead = state.range(3) ? 2 : 0; // the camera turns its back on the scene
+    const float ahead = state.range(3) ? 2 : 0; // the camera looks away from the scene
     for (int i = 0; i < across * across; ++i) {
         __VN_Model *model = VN_modelAllocate("ball");
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
@@ -62,7 +64,7 @@ static void TurnScene(benchmark::State &state)
         VN_sceneDrawAntialias(dict, &camera, &props);
         gl::swapbuffers();
     };
-    turn(); // makes what all others keep
+    turn(); // makes the data that later frames reuse
     for (auto _ : state)
         turn();
     VN_graflistClear(list);

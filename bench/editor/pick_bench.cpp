@@ -1,4 +1,4 @@
-// A click in a scene of many models: what isn't near the pointer may cost next to nothing.
+// A click in a scene of many models: models that aren't near the pointer should cost next to nothing.
 
 #include <benchmark/benchmark.h>
 

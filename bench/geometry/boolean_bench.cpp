@@ -1,5 +1,5 @@
-// Two balls that overlap by half: what a boolean costs should grow with the polygons near the cut, beyond reading and
-// copying the rest. A fourfold number of polygons has twice as many there.
+// A boolean of two balls that overlap by half. Besides reading and copying the meshes, the time should grow only with
+// the polygons near the cut, which double when all polygons are four times as many.
 
 #include <benchmark/benchmark.h>
 
@@ -52,7 +52,8 @@ BENCHMARK(Boolean)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
-// Flat, and leaning by a hair: vertices closer together than cuts are exact must not part each other's edges again and again.
+// One solid is flattened and leans by a hair: some vertices lie closer together than cuts are exact. They must not
+// split each other's edges again and again.
 static void BooleanOfNeighbours(benchmark::State &state)
 {
     VN_Mesh *cube = VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f}), *ball = VN_meshSphere(1, 8, 8);

@@ -5,8 +5,8 @@
 #include "core/geometry/fitting.h"
 #include "core/geometry/nurbs.h"
 
-// A long drawn line becomes a cubic curve. The time grows with the number of points and no faster, for a calm hand as for
-// one that trembles by ten times the tolerance.
+// A long freehand line becomes a cubic curve. The time should be proportional to the number of points, for a calm line
+// and for one that trembles by ten times the tolerance.
 
 static void fitLine(benchmark::State &state, double tremor)
 {

@@ -1,5 +1,6 @@
-// What a mesh of a million quadrilaterals costs when it is loaded (link), deformed (normals) and rendered
-// (triangles), and that nothing grows faster than the polygons: the sizes differ by 16. One core: taskset -c 0.
+// What a mesh of a million quadrilaterals costs when it is loaded (link), deformed (normals) and rendered (triangles).
+// The sizes differ by a factor of 16, to show that no time grows faster than the number of polygons. For one core, run
+// it under `taskset -c 0`.
 
 #include <benchmark/benchmark.h>
 
@@ -73,7 +74,7 @@ static void LinkMesh(benchmark::State &state)
 BENCHMARK(LinkMesh<makeWaves>)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(LinkMesh<makeCone>)->Arg(4000)->Arg(60000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Vertices that might coincide, polygons that might lie in one plane: none do.
+// No vertices coincide and no polygons are coplanar, but all must be compared.
 static void CleanMesh(benchmark::State &state)
 {
     VN_Mesh *mesh = makeWaves(int(state.range(0)));
@@ -84,7 +85,7 @@ static void CleanMesh(benchmark::State &state)
 }
 BENCHMARK(CleanMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Every third row rises: two walls for each of its polygons
+// Extrudes every third row of polygons, which gives each of them two walls
 static void ExtrudeMesh(benchmark::State &state)
 {
     const int size = int(state.range(0)), formerLimit = VN_nbPolMax;
@@ -107,7 +108,7 @@ static void ExtrudeMesh(benchmark::State &state)
 }
 BENCHMARK(ExtrudeMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// What a user waits for after a click: a polygon is cut in two, and made whole again
+// Cuts a polygon in two and makes it whole again, as a user does by single clicks
 static void CutPolygon(benchmark::State &state)
 {
     const int size = int(state.range(0));
@@ -168,7 +169,7 @@ static void MeshRenderTriangles(benchmark::State &state)
 BENCHMARK(MeshRenderTriangles<makeWaves>)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(MeshRenderTriangles<makeCone>)->Arg(60000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// One polygon of that many corners, half of them bending inwards: a cap, or lettering
+// Triangulates a single polygon with many corners, half of them concave, as in caps and lettering
 static void CutContour(benchmark::State &state)
 {
     const int count = int(state.range(0));

@@ -11,7 +11,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/system/parallel.h"
 
-// Deformed surfaces become triangles anew for every frame: 1000 bicubic ones of 12 x 12 control points, 200 of them
+// Deformed surfaces are triangulated anew for every frame: 1000 bicubic surfaces of 12 x 12 control points, 200 of them
 // with a wavy outline and two round holes, on one core and on all.
 
 struct Disposer {
@@ -58,7 +58,8 @@ static void tessellate(benchmark::State &state, bool allCores)
     for (int i = 0; i < 1000; ++i)
         surfaces.push_back(makeSurface(i));
 
-    // The allocator gives memory back at once until something large was freed, as pictures are in any render.
+    // The allocator returns freed memory to the system at once until a large block has been freed. In a render that is
+    // soon a picture.
     void *picture = malloc(16 << 20);
     benchmark::DoNotOptimize(picture);
     free(picture);
@@ -84,8 +85,8 @@ static void tessellate(benchmark::State &state, bool allCores)
 BENCHMARK_CAPTURE(tessellate, oneCore, false)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(tessellate, allCores, true)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The display lines of these surfaces: all, as after a new shape, or what follows one moved control point. A trimmed one
-// has all lines made anew each time.
+// The display lines of these surfaces: all, as after a change of shape, or only those that a moved control point
+// affects. Trimmed surfaces always compute all their lines.
 static void displayLines(benchmark::State &state, bool trimmed, bool all)
 {
     std::vector<SurfacePtr> surfaces;

@@ -7,7 +7,7 @@
 #include "core/geometry/revolution/revolve.h"
 #include "samples/shapes.h"
 
-// Solids of a million polygons; beside each what linking such a mesh takes by itself
+// Making solids of a million polygons, and for comparison only linking such a mesh
 
 static vn_Profile wavyProfile(int points)
 {

@@ -25,7 +25,7 @@ static __VN_Model *lineOf(int keys, VN_Vector from, VN_Vector to, bool closed = 
     return VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "line");
 }
 
-// In each frame in which one of the curves moves
+// Makes the patch anew, as in each frame in which one of its curves moves
 static void fourSidedPatch(benchmark::State &state)
 {
     const int keys = int(state.range(0));
@@ -45,7 +45,7 @@ static void fourSidedPatch(benchmark::State &state)
 }
 BENCHMARK(fourSidedPatch)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond);
 
-// A million polygons; beside them what linking such a mesh takes by itself
+// Makes a skin of a million polygons, or for comparison only links its mesh
 static void skinnedMesh(benchmark::State &state, bool linkOnly)
 {
     constexpr int side = 1000;

@@ -61,12 +61,12 @@ static void manyCurves(benchmark::State &state, surfaceOpType operation)
 BENCHMARK_CAPTURE(manyCurves, project_100, surfaceOpProject)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(manyCurves, cut_100, surfaceOpTrim)->Unit(benchmark::kMillisecond);
 
-// Twice the samples should take twice the time.
+// The time should be proportional to the number of samples.
 static void finerCurve(benchmark::State &state)
 {
     const vn_NurbsSrfPtr shape = makeSurface();
     const vn_NurbsCrvPtr curve = makeCurve(48, 48, 40, int(state.range(0)));
-    setenv("VN_NO_HIGH_DEGREE_TRIM", "1", 1); // the fitting has its own
+    setenv("VN_NO_HIGH_DEGREE_TRIM", "1", 1); // leaves out curve fitting, which has a time of its own
     for (auto _ : state) {
         const vn_NurbsSrfPtr srf(VN_nurbsSrfCopy(shape.get()));
         trimBy(srf.get(), shape.get(), curve.get(), surfaceOpTrim);

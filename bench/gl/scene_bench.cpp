@@ -10,8 +10,9 @@
 
 using namespace gl;
 
-// A view as a modeller sees it: 200,000 triangles, lit, textured and tested for depth, on a screen of 1280 x 1024, and on a large
-// one of 3840 x 2160. As arrays, which views draw, or as lines it must be redrawn 30 times a second; from single calls 10 times.
+// A view in the editor: 200,000 triangles, lit, textured and tested for depth, on a screen of 1280 x 1024 and on a
+// large one of 3840 x 2160. The aim: 30 pictures a second for vertex arrays, which views use, and for lines; 10 for
+// single calls.
 
 namespace
 {
@@ -112,7 +113,7 @@ BENCHMARK(drawScene)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// The same as arrays; a million triangles, too
+// The scene of drawScene as vertex arrays, also with a million triangles
 void drawArrays(benchmark::State &state)
 {
     openView(state.range(2));
@@ -165,7 +166,7 @@ void drawWire(benchmark::State &state)
         loadmatrix((const float[4][4]){{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, -3, 1}});
         perspective(400, 1.25f, 1, 10);
         {
-            const PointBatch together; // as in views
+            const PointBatch together; // views draw lines in such a batch, too
             for (const auto &strip : strips)
                 drawline({strip[0].place, strip.size(), sizeof strip[0]});
         }
@@ -181,7 +182,7 @@ BENCHMARK(drawWire)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// A window over the whole display, all of whose pixels change each time: what it costs to show them
+// What it costs to show a window over the whole display when all of its pixels change
 void showOnDisplay(benchmark::State &state)
 {
     gexit();

@@ -1,5 +1,4 @@
-// What a frame costs its user beyond the render itself, with the sample scene at 1920 x 1080: the tool may add 5 %
-// at most.
+// What a frame costs besides the render itself, with the sample scene at 1920 x 1080: the tool may add 5 % at most.
 
 #include <benchmark/benchmark.h>
 #include <dlfcn.h>
@@ -19,7 +18,7 @@
 using Clock = std::chrono::steady_clock;
 static Clock::duration rendering;
 
-// The tool calls this one, which measures the library's own.
+// The tool calls this function in place of the library's. It measures the library's function.
 int QLN_sceneRender(const QLN_Scene *scene)
 {
     static const auto render =
@@ -33,7 +32,7 @@ int QLN_sceneRender(const QLN_Scene *scene)
 namespace
 {
 
-// A host with the sample scene in a folder of its own. It stays for the whole run.
+// A host with the sample scene in a temporary folder. It lives for the whole run.
 struct Host {
     Host()
     {

@@ -18,7 +18,7 @@ static std::unique_ptr<Chain> bentChain(int nbJoints, bool spatial)
     return chain;
 }
 
-// One solve after the other, for a goal that goes round; sheared: by the first joint, under classic scaling
+// Solves a chain again and again for a goal that circles. sheared: the first joint shears the rest, by classic scaling
 static void BM_Solve(benchmark::State &state)
 {
     const auto nbJoints = int(state.range(0));
@@ -40,7 +40,7 @@ BENCHMARK(BM_Solve)
     ->ArgsProduct({{1, 2, 3, 10, 30, 100}, {0, 1}, {0}})
     ->ArgsProduct({{3, 10, 100}, {0, 1}, {1}});
 
-// Every other joint bends between 0.1 and 0.4.
+// Limits the rotation of every other joint to 0.1 to 0.4 radians.
 static void limitJoints(const Chain &chain)
 {
     for (size_t i = 1; i < chain.count(); i += 2) {
@@ -53,7 +53,7 @@ static void limitJoints(const Chain &chain)
     }
 }
 
-// The time must grow with the number of joints in all.
+// The time must be proportional to the total number of joints.
 static void BM_Frame(benchmark::State &state)
 {
     const auto nbJoints = int(state.range(1));

@@ -71,7 +71,7 @@ class Boxes
 };
 } // namespace
 
-// A frame of all of them. Its time must grow with the contacts, not with the pairs.
+// Simulates a frame with all boxes. The time must grow with the contacts, not with the pairs of boxes.
 static void BM_Boxes(benchmark::State &state)
 {
     const BenchScene scene;
@@ -88,7 +88,7 @@ BENCHMARK(BM_Boxes)
     ->ArgsProduct({{10, 100, 1000}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
 
-// Each body to all others, as the user does it
+// Makes each body an obstacle of all others, as the user's command does
 static void BM_LinkBodies(benchmark::State &state)
 {
     const BenchScene scene;

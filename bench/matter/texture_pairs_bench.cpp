@@ -1,5 +1,5 @@
-// Texture coordinates are made anew for every model and frame. A sheet of 500,000 triangles is bent round the Y axis,
-// so that a strip of them lies across the picture's seam.
+// Texture coordinates are computed anew for every model and frame. A sheet of 500,000 triangles is bent round the Y
+// axis, so that a strip of triangles lies across the picture's seam.
 
 #include <benchmark/benchmark.h>
 

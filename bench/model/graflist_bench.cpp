@@ -1,5 +1,5 @@
-// A scene that is built link by link, shown as instances and emptied again: the time for one model must not
-// depend on how many there are.
+// A scene is built link by link, shown as instances and emptied again: the time for one model must not depend on the
+// number of models.
 
 #include <benchmark/benchmark.h>
 
@@ -20,7 +20,7 @@
 namespace
 {
 
-// The current scene of the benchmark, with all relations.
+// The current scene of the benchmark, with the relation dictionary loaded.
 struct Scene {
     VN_GrafList *list;
 
@@ -72,7 +72,7 @@ static void ParentOneByOne(benchmark::State &state)
 }
 BENCHMARK(ParentOneByOne)->ArgsProduct({{1000, 20000}, {1, 10}})->Unit(benchmark::kMillisecond);
 
-// All models wear one material: each that goes has to be taken off a long list.
+// All models share one material: each deleted model must be removed from a long list of users.
 static void DeleteAScene(benchmark::State &state)
 {
     const int count = int(state.range(0)), inEach = int(state.range(1));
@@ -102,7 +102,7 @@ BENCHMARK(DeleteAScene)
     ->Args({20000, 20000})
     ->Unit(benchmark::kMillisecond);
 
-// A master of 100 models, shown by many instances.
+// Expands many instances of a master that consists of 100 models.
 static void ExpandInstances(benchmark::State &state)
 {
     const int instances = int(state.range(0));

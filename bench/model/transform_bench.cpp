@@ -1,5 +1,5 @@
-// 20,000 models in hierarchies 1, 10 and 1,000 deep: what a change costs for each model that it reaches, and
-// that nothing grows with the square of the scene.
+// 20,000 models in hierarchies 1, 10 and 1,000 deep: what a change costs for each model that it affects. No time may
+// grow with the square of the scene.
 
 #include <benchmark/benchmark.h>
 
@@ -49,7 +49,7 @@ static void PropagateWholeScene(benchmark::State &state)
 }
 BENCHMARK(PropagateWholeScene)->Arg(1)->Arg(10)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// A frame in which every model moves: each is placed by itself, fathers first.
+// A frame in which every model moves: each gets its own transformation, fathers first.
 static void PlaceEveryModelByItself(benchmark::State &state)
 {
     Scene scene(int(state.range(0)));

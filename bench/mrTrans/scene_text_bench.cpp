@@ -1,5 +1,5 @@
-// A scene as text for the external ray tracer, and beside it what it costs only to write the same bytes. The number is the
-// triangles in thousands.
+// Writing a scene as text for the external ray tracer, and for comparison only writing the same bytes. The argument is
+// the number of triangles in thousands.
 
 #include "bench/bench_scene.h"
 

@@ -1,5 +1,5 @@
-// Pictures of 4096 x 4096 in the formats of other programs, as a renderer makes them: they should be read and written at
-// half the speed at which their files are read, or at that of the format's library.
+// Rendered pictures of 4096 x 4096 in the formats of other programs. The aim for reading and writing is half the speed
+// at which the bytes of the file are read, or the speed of the format's library.
 
 #include <benchmark/benchmark.h>
 
@@ -18,7 +18,7 @@ namespace
 {
 constexpr int side = 4096;
 
-// An even ground, smooth shades and a grained surface, a third each
+// A picture like a rendered one: a third each of even ground, smooth shades and a grained surface
 const VN_Picture &frame()
 {
     static std::vector<uint8_t> planes[3];

@@ -8,13 +8,14 @@
 
 #include "core/picture/picture.h"
 
-// Reading and writing a picture of 4096 x 4096 in one thread must move 300 MB of pixels a second, whatever it shows.
+// Reading and writing a picture of 4096 x 4096 in one thread must process 300 MB of pixels a second, whatever the
+// picture shows.
 
 static constexpr int side = 4096;
 
 enum Content { FLAT, RENDERED, NOISE };
 
-// A rendered frame: an even ground, smooth shades and a grained surface, a third each.
+// A sample of a picture like a rendered one: a third each of even ground, smooth shades and a grained surface.
 static uint8_t sample(Content content, int x, int y, int channel, uint32_t random)
 {
     if (content == FLAT)

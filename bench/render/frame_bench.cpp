@@ -1,6 +1,6 @@
-// What a frame of 1920 x 1080 costs, whole and by its steps: a hilly ground of many triangles with a ball above it. The
-// first number is the triangles in thousands, the second 0 without rays, 1 with traced shadows, 2 with reflections too.
-// The picture is the same for any number of cores: see `taskset -c 0` for one.
+// What a frame of 1920 x 1080 costs, whole and step by step: a hilly ground of many triangles with a ball above it. The
+// first argument is the number of triangles in thousands. The second is 0 without rays, 1 with traced shadows, 2 with
+// reflections too. For one core, run it under `taskset -c 0`.
 
 #include <benchmark/benchmark.h>
 
@@ -62,8 +62,8 @@ enum Rays { NONE, SHADOWS, REFLECTIONS };
 class HillyScene
 {
   public:
-    // From a file it consists of triangles as they are loaded, else of quadrilaterals that were just made. The ground is a
-    // square of side x side models, or a skin
+    // isFromFile: models are loaded from files and consist of triangles, else they are made here of quadrilaterals. The
+    // ground is a square of side x side models, or a skin if isSkin
     HillyScene(int64_t triangles, int rays, bool isFromFile = false, int side = 1, bool isSkin = false)
         : rays(rays), isFromFile(isFromFile), isSkin(isSkin)
     {
@@ -119,7 +119,7 @@ class HillyScene
         std::filesystem::remove_all(folder);
     }
 
-    // Hills of so many patches or NURBS surfaces of 12 x 9 points, all of one shape
+    // Adds hills, each a patch or a NURBS surface of 12 x 9 points. All have the same shape
     void addSurfaces(VN_ModelType type, int count)
     {
         const int side = int(ceilf(sqrtf(float(count))));
@@ -154,7 +154,7 @@ class HillyScene
         }
     }
 
-    // The limb of a ground that is a skin
+    // Bends the skeleton under a ground that is a skin
     void bend(float angle)
     {
         for (__VN_Model *joint : joints)
@@ -172,9 +172,9 @@ class HillyScene
             VN_modelSetTranslation(models[i], &place, VN_SELECT_BRANCH, 0);
         }
     }
-    std::chrono::duration<double> loading = {}; // from files
+    std::chrono::duration<double> loading = {}; // time spent on loading models from files
 
-    // As far as a prepared frame; what has been rendered before is gone
+    // Prepares a frame up to the first sample, without data of earlier renders
     void prepare()
     {
         scene = std::make_unique<vn_RenderScene>([](const __VN_GrafNode *) { return 1; });
@@ -196,7 +196,7 @@ class HillyScene
     }
 
   private:
-    // Answers the limb that bends it
+    // Makes the ground a skin, and returns the root of the skeleton that bends it
     __VN_Model *bound(__VN_Model *ground)
     {
         skin = ground;
@@ -269,7 +269,7 @@ class HillyScene
         strcpy(material->name, name);
         material->diffuse = colour;
         material->reflect = rays == REFLECTIONS ? 0.3f : 0;
-        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0); // else no render prepares it
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0); // a render prepares only materials that have a node
         VN_materialAssociate(model, material, 1, 0, 0);
     }
 
@@ -284,7 +284,7 @@ class HillyScene
     std::unique_ptr<vn_RenderScene> scene;
 };
 
-// One scene at a time, since the large ones take gigabytes.
+// The scene for these arguments. Only one is kept, since large scenes take gigabytes.
 HillyScene &sceneFor(const benchmark::State &state)
 {
     static std::unique_ptr<HillyScene> scene;
@@ -308,7 +308,7 @@ void Frame(benchmark::State &state)
     state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
 }
 
-// Frames that follow one another: only the camera flies
+// Successive frames in which only the camera moves
 void Flight(benchmark::State &state)
 {
     HillyScene &scene = sceneFor(state);
@@ -328,7 +328,7 @@ void Flight(benchmark::State &state)
     state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
 }
 
-// The ground in many models, of which every tenth may move from frame to frame
+// The ground consists of many models. With the third argument, every tenth of them moves from frame to frame
 void ManyModels(benchmark::State &state)
 {
     HillyScene scene(1000 * state.range(0), SHADOWS, false, int(state.range(1)));
@@ -338,13 +338,13 @@ void ManyModels(benchmark::State &state)
             scene.lift(10, 0.01f * float(++frame % 16));
         VN_sequenceRender();
     };
-    for (int i = 0; i < 3; ++i) // only then it is known what stands still
+    for (int i = 0; i < 3; ++i) // only after some frames does the renderer know which models stand still
         renderNext();
     for (auto _ : state)
         renderNext();
 }
 
-// With the shutter open: to find out that nothing moves
+// Many models that stand still, with or without motion blur, for which the renderer has to find out that nothing moves
 void ManyStillModels(benchmark::State &state)
 {
     HillyScene scene(100, SHADOWS, false, int(state.range(0)));
@@ -356,7 +356,7 @@ void ManyStillModels(benchmark::State &state)
     VN_defaultControl.motnblur = 0;
 }
 
-// A limb bends, and its skin with it
+// A skeleton bends the ground
 void BendingSkin(benchmark::State &state)
 {
     HillyScene scene(1000 * state.range(0), SHADOWS, false, 1, true);
@@ -368,7 +368,7 @@ void BendingSkin(benchmark::State &state)
     }
 }
 
-// What the user waits for: the models are loaded, and a frame is rendered
+// What the user waits for: loading the models, and rendering a frame
 void FirstPicture(benchmark::State &state)
 {
     double loading = 0;
@@ -403,8 +403,8 @@ void measurePeakFromHere()
     }
 }
 
-// What each patch or NURBS surface takes: as it stands in the scene, and at most while a frame is rendered. From nearby a
-// fifth of them is seen
+// The memory of each patch or NURBS surface: in the scene, and at most during a render. With the last argument the
+// camera is near, and sees a fifth of the surfaces
 void SurfaceMemory(benchmark::State &state)
 {
     HillyScene scene(2, int(state.range(2)));
@@ -423,7 +423,8 @@ void SurfaceMemory(benchmark::State &state)
     state.counters["KB rendered"] = double(kilobytesOf("VmHWM:") - before) / count;
 }
 
-// What the process takes at most for each triangle of a loaded model, the model included, in as many frames
+// The peak memory of the process for each triangle of a loaded model, over the given number of frames. The memory of
+// the model counts, too
 void Memory(benchmark::State &state)
 {
     HillyScene scene(1000 * state.range(0), int(state.range(1)), true);
@@ -466,7 +467,7 @@ void Sample(benchmark::State &state)
     scene.finish();
 }
 
-// The same scene as lines: an edge and a half a triangle
+// The scene drawn as lines. There are one and a half edges for each triangle
 void HiddenLines(benchmark::State &state)
 {
     sceneFor(state);
@@ -475,7 +476,7 @@ void HiddenLines(benchmark::State &state)
         VN_hiddenRefresh(file.c_str(), 0, 0, 1);
 }
 
-// On one core
+// Single rays, on one core
 void Rays(benchmark::State &state)
 {
     HillyScene &scene = sceneFor(state);
@@ -495,7 +496,7 @@ void Rays(benchmark::State &state)
     scene.finish();
 }
 
-// Neighbours on the picture together, as samples send them; on one core
+// Bundles of rays through neighbouring pixels, as the sampler sends them; on one core
 void BundledRays(benchmark::State &state)
 {
     HillyScene &scene = sceneFor(state);
@@ -521,7 +522,7 @@ void BundledRays(benchmark::State &state)
     scene.finish();
 }
 
-// From neighbours on the ground to the light, as their shadows ask; on one core
+// Bundles of shadow rays from neighbouring points of the ground to the light; on one core
 void ShadowRays(benchmark::State &state)
 {
     HillyScene &scene = sceneFor(state);

@@ -1,4 +1,5 @@
-// Clients call these by the million: with their scene current they neither allocate nor look for it.
+// Clients call accessors by the million. While the client's scene is current, accessors neither allocate memory nor
+// search for the scene.
 
 #include <benchmark/benchmark.h>
 #include <stdio.h>
@@ -42,7 +43,7 @@ static void readSetting(benchmark::State &state)
 }
 BENCHMARK(readSetting);
 
-// To another scene and back: the price of each call when the client hasn't made its scene current
+// Makes another scene current and goes back: this is added to each call when the client's scene isn't current
 static void visitScene(benchmark::State &state)
 {
     startScene();

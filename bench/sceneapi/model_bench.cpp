@@ -1,4 +1,4 @@
-// Models by handles: what a single property costs, and large meshes in one call
+// Models by handles: what access to a single property costs, and large meshes in one call
 
 #include <benchmark/benchmark.h>
 #include <stdio.h>
@@ -71,7 +71,7 @@ static void readProperty(benchmark::State &state)
 }
 BENCHMARK(readProperty);
 
-// A million polygons
+// Makes a mesh of a million polygons
 static void createLargeMesh(benchmark::State &state)
 {
     const QLN_Scene scene = startScene();
@@ -85,7 +85,7 @@ static void createLargeMesh(benchmark::State &state)
 }
 BENCHMARK(createLargeMesh)->Unit(benchmark::kMillisecond);
 
-// The core's share of it
+// Only links the mesh, which is the core's share of createLargeMesh
 static void linkLargeMesh(benchmark::State &state)
 {
     const QLN_Scene scene = startScene();
@@ -132,7 +132,7 @@ static void readLargeMesh(benchmark::State &state)
 }
 BENCHMARK(readLargeMesh)->Unit(benchmark::kMillisecond);
 
-// One after the other into one scene: the time of each must not grow with their number.
+// Adds curves to one scene: the time of each must not grow with the number of curves.
 static void createCurves(benchmark::State &state)
 {
     const QLN_DVector points[] = {{0, 0, 0, 1}, {1, 2, 0, 1}, {3, 1, 0, 1}, {4, 0, 1, 1}};
@@ -150,7 +150,7 @@ static void createCurves(benchmark::State &state)
 }
 BENCHMARK(createCurves)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
-// Formulas, too: no new one is a reason to look at the whole scene.
+// Adds formulas: a new formula must not cause a search through the whole scene.
 static void createFormulas(benchmark::State &state)
 {
     const Square square(1);

@@ -1,4 +1,4 @@
-// The save of a small scene, alone and beside the many files of others: it must not take longer there.
+// Saving a small scene, in an empty database and in one with many files of other scenes: both must take the same time.
 
 #include <benchmark/benchmark.h>
 #include <stdlib.h>
@@ -34,7 +34,7 @@ static void saveTenLights(benchmark::State &state)
                               path + "/SCENES/s" + std::to_string(i) + ".1-0.dsc");
     float height = 0;
     for (auto _ : state) {
-        ++height; // what stays as it was isn't written
+        ++height; // since an unchanged model isn't written
         for (const QLN_Elem &light : lights)
             status |= QLN_lightSetPosition(&scene, &light, 0, height, 0);
         status |= QLN_sceneSave(&database, &scene);

@@ -1,6 +1,6 @@
-// What each frame of an animation costs whoever renders it, picture file included: 1920 x 1080 pixels and one light with a
-// traced shadow, by `lumahost`. Aimed at: 25 frames a second, for which the start of the program and the first frame don't count;
-// these two together have times of their own, and aims.
+// What each frame of an animation costs, its picture file included: 1920 x 1080 pixels and one light with a traced
+// shadow, by `lumahost`. The aim is 25 frames a second. The start of the program and the first frame don't count for
+// it: they are measured by themselves, with aims of their own.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -29,7 +29,7 @@ static void liftModels(bool isMoving)
         animate(models[i], VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_SPLINE, {{1, 0}, {FRAMES, 1}});
 }
 
-// ---- Their frames
+// ---- Rendering their frames
 
 namespace
 {
@@ -44,7 +44,7 @@ struct Folder {
     fs::path path;
 };
 
-// Their names must differ.
+// The path of the database in a folder. It is named like the folder, since databases need different names.
 fs::path databaseIn(const fs::path &folder)
 {
     return folder / folder.filename();
@@ -108,7 +108,7 @@ try {
     state.SkipWithError(failure.what());
 }
 
-// From the start of the program to its end
+// From the start of the program to its end, with a single frame
 static void firstFrame(benchmark::State &state)
 try {
     const Folder folder;
@@ -125,9 +125,9 @@ try {
 }
 BENCHMARK(firstFrame)
     ->ArgNames({"models", "triangles"})
-    ->Args({100, 10000}) // aimed at: 300 ms
-    ->Args({5000, 240})  // 430 ms
-    ->Args({1, 1000000}) // 240 ms
+    ->Args({100, 10000}) // the aim: 300 ms
+    ->Args({5000, 240})  // the aim: 430 ms
+    ->Args({1, 1000000}) // the aim: 240 ms
     ->Args({1, 4000000})
     ->Unit(benchmark::kMillisecond)
     ->UseManualTime()

@@ -3,7 +3,7 @@
 
 #include "core/system/tokens.h"
 
-// A setup-like text of 8 MB: short keywords, numbers and indentation.
+// Text like that of a setup file, 8 MB: short keywords, numbers and indentation.
 static FILE *openText(size_t &size)
 {
     std::string text;
@@ -32,7 +32,7 @@ static void readWords(benchmark::State &state)
 }
 BENCHMARK(readWords)->Unit(benchmark::kMillisecond);
 
-// The plain way: the C library's word scanner.
+// For comparison: the C library's word scanner.
 static void readWordsByScanf(benchmark::State &state)
 {
     size_t size;

@@ -9,7 +9,7 @@
 #include "core/system/binary_file.h"
 #include "core/system/new_file.h"
 
-// Large arrays of numbers against the same bytes moved as they are: at most 1.5 times the time.
+// Swapping the bytes of large arrays of numbers may take at most 1.5 times as long as copying them unchanged.
 static constexpr size_t bytes = 64 << 20;
 
 static FILE *filledFile()
@@ -20,7 +20,7 @@ static FILE *filledFile()
     return file;
 }
 
-// Width 1 is the plain way.
+// Width 1 copies without swapping.
 static void readArray(benchmark::State &state)
 {
     const size_t width = state.range(0);

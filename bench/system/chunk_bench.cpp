@@ -7,7 +7,8 @@
 
 #include "core/system/chunk.h"
 
-// A scanline's records: had one by one, dropped together. The arena is meant to take a fifth of the time.
+// The records of a scanline are allocated one by one and freed together. The arena should take a fifth of the
+// allocator's time.
 static constexpr int records = 20000;
 static constexpr size_t recordSize = 48;
 

@@ -4,7 +4,7 @@
 
 #include "core/system/tokens.h"
 
-// 100 MB/s and more, in one thread.
+// The aim: at least 100 MB a second in one thread.
 static void readWords(benchmark::State &state)
 {
     std::string text;

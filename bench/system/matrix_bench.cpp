@@ -3,7 +3,7 @@
 
 #include "core/system/vector.h"
 
-// Each function beside the loop that somebody would write by hand. The target: at most 1.2 times its time.
+// Each function beside a loop written by hand. The aim: at most 1.2 times the loop's time.
 
 static const VN_Vector scaling = {1, 2, 3}, angles = {0.3f, -0.2f, 1.0f}, translation = {4, 5, 6};
 

@@ -20,7 +20,7 @@ static std::vector<int> keysInOrder(Order order, int count)
     return keys;
 }
 
-// No order may cost quadratic time: ten times the keys, some ten times the time.
+// No order of the keys may cost quadratic time: ten times the keys should take about ten times as long.
 static void sortKeys(benchmark::State &state)
 {
     const std::vector<int> keys = keysInOrder(Order(state.range(0)), state.range(1));
@@ -36,7 +36,8 @@ BENCHMARK(sortKeys)
     ->ArgNames({"order", "keys", "data"})
     ->ArgsProduct({{ascending, descending, mixed}, {50000, 500000}, {0, 1}});
 
-// A cluster's vertex list, whose exchanges are replayed on its animation, mostly comes sorted.
+// The vertex list of a cluster is mostly sorted already. Its exchanges are recorded, to be repeated on the cluster's
+// animation.
 static void sortSortedAndRecord(benchmark::State &state)
 {
     std::vector<int> keys = keysInOrder(ascending, state.range(0));

@@ -1,5 +1,5 @@
-// Commands on many cubes with a material each, their undo and redo, in seconds of the processor: with four times the objects
-// they may take little more than four times as long.
+// Commands on many cubes with a material each, and their undo and redo, in seconds of processor time. Four times as
+// many objects should take little more than four times as long.
 
 #include <benchmark/benchmark.h>
 
@@ -47,7 +47,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
 
-// Who presses this item of each dialog
+// Simulates a user who presses this item in each dialog
 static void seatPerson(int item)
 {
     const auto press = [=]() -> std::vector<gl::Step> {
@@ -61,7 +61,7 @@ static void seatPerson(int item)
     gl::seat({[] { return true; }, press});
 }
 
-enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC, BESIDE_SPREADSHEET }; // which a view shows
+enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC, BESIDE_SPREADSHEET }; // what one of the views shows
 
 static void fillWithCubes(int count, Scene scene)
 {
@@ -106,7 +106,7 @@ static void fillWithCubes(int count, Scene scene)
     vn_refreshChanged();
 }
 
-// A press on a cube near the middle of the front view
+// The event of a mouse press on a cube near the middle of the front view
 static VN_Event pressOnCube()
 {
     VN_Event event = {};
@@ -126,7 +126,7 @@ static VN_Event pressOnCube()
 struct Command {
     const char *name;
     std::function<void()> run;
-    int answer = 1; // the item that is pressed in its dialog
+    int answer = 1; // the item that the simulated user presses in the command's dialog
 };
 
 static const std::vector<Command> &commands()
@@ -176,9 +176,9 @@ static void Run(benchmark::State &state)
     VN_glbDuplic.nbCopies = 1;
     for (auto _ : state) {
         fillWithCubes(int(state.range(1)), Scene(state.range(2)));
-        secondsOf([] {}); // the first command finds the whole scene new
+        secondsOf([] {}); // else the first command would pay for the refresh of a new scene
         double done = 1e9, undone = 1e9, doneAgain = 1e9;
-        for (int round = 0; round < 3; ++round) { // the fastest, for the machine has other work, too
+        for (int round = 0; round < 3; ++round) { // the fastest counts: other programs disturb the others
             seatPerson(command.answer);
             done = std::min(done, secondsOf(command.run));
             const int steps = vn_historySteps();

@@ -1,8 +1,8 @@
-// What people wait for in the editor: four views of a large scene, one of them shaded, after a click, an undo, and for each step
-// of a drag. Aimed at: 33 ms a step, 50 ms for all else.
+// What users of the editor wait for: redrawing four views of a large scene, one of them shaded, after a click, after an
+// undo, and for each step of a drag. The aim: 33 ms for a step, 50 ms for all else.
 //
-// The editor fills the display that DISPLAY names, and what it takes to show its pictures there counts, too. Without one it has
-// 1280 x 1024 pixels.
+// The editor fills the display that DISPLAY names, and the time to show its pictures there counts, too. Without a
+// display it has 1280 x 1024 pixels.
 
 #include <benchmark/benchmark.h>
 
@@ -45,9 +45,9 @@
 #include "tests/built.h"
 #include "vant/application.h"
 
-static int present = 0; // scene: 0 none of these
+static int present = 0; // which scene `fill` made last; 0: another scene
 
-// A copy has its corners in one block, as what was read has.
+// A grid whose corners lie in one block of memory, as in meshes that are read from files. Copying a mesh does that.
 static VN_Mesh *gridAsRead(int segments)
 {
     VN_Mesh *made = VN_meshGrid(segments, segments / 2, 0.1f, 0.2f), *const copy = VN_meshCopy(made);
@@ -55,14 +55,14 @@ static VN_Mesh *gridAsRead(int segments)
     return copy;
 }
 
-// Balls in rows: their number, and the segments round each
+// Balls in rows, each of so many segments round; a count of 1 gives a grid. Returns false if the resources are missing
 static bool fill(int count, int segments)
 {
     if (!isEditorOpen() || present == count * 10000 + segments)
         return isEditorOpen();
     present = count * 10000 + segments;
     VN_nbPolMax = 1 << 20;
-    VN_sceneDeleteAllNotInHistory(); // with its memory: a million polygons take a gigabyte
+    VN_sceneDeleteAllNotInHistory(); // frees the models, too: a million polygons take a gigabyte
     vn_historyEndOfScene(VN_procData->dictIndex);
     VN_GrafList *list = vn_currentGrafList();
     const int across = std::max(int(std::sqrt(count)), 1);
@@ -98,14 +98,14 @@ static void selectOnly(__VN_GrafNode *node)
     VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
 }
 
-// As before each wait for the user
+// Refreshes the views, as the program does before it waits for the user
 static void lookAsTheProgram()
 {
     vn_refreshChanged();
     gl::finish();
 }
 
-// As the modules' client runs whatever the user does
+// Runs a function as an undoable command, as the editor runs the commands of its modules
 template <class Act>
 static void asCommand(const Act &act)
 {
@@ -142,8 +142,8 @@ static void FirstClick(benchmark::State &state)
     }
 }
 
-// Steps of the pointer with the left button held, over the middle of a view: after so many it goes back. False: nothing was
-// dragged
+// Drags with the left button from the middle of a view, in `passes` steps of the pointer. After `farthest` steps it
+// starts again from the middle. Returns false if `act` didn't handle the drag
 template <class Act>
 static bool dragOnce(const __VN_Grafport *view, int passes, int farthest, const Act &act)
 {
@@ -155,7 +155,7 @@ static bool dragOnce(const __VN_Grafport *view, int passes, int farthest, const 
     steps.push_back(gl::release(gl::LEFTMOUSE));
     gl::play(steps);
     for (short isDown = 0; gl::qread(&isDown) != gl::LEFTMOUSE || !isDown;) {
-        // What the last drag has left
+        // Drops events that the last drag has left in the queue
     }
     act();
     gl::finish();
@@ -187,7 +187,7 @@ static void Turn(benchmark::State &state)
 
 static bool loadDemo()
 {
-    VN_graflistClear(vn_currentGrafList()); // or it would be added to what is there
+    VN_graflistClear(vn_currentGrafList()); // since a loaded scene is added to the current one
     std::string folder = fs::temp_directory_path() / "editor_bench_XXXXXX";
     const std::string program = built("sample_scene");
     if (!mkdtemp(folder.data()))
@@ -199,7 +199,7 @@ static bool loadDemo()
     return isLoaded;
 }
 
-// The demo's scene in a view that fills the whole area
+// Turns the view of the demo scene, which fills the whole area
 static void TurnDemo(benchmark::State &state)
 {
     present = 0;
@@ -222,7 +222,7 @@ BENCHMARK(TurnDemo)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// Null: no surface or curve that bends
+// Copies the geometry of a surface or a curve. Null: the model is of another type
 static void *copyOfCurved(const __VN_Model &model)
 {
     switch (model.type) {
@@ -247,7 +247,7 @@ static void addModel(VN_ModelType type, void *definition, int number)
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 0);
 }
 
-// The surfaces and the curve of the demo, each a thousand times, as lines
+// Turns a view of a thousand copies of each surface and curve of the demo, drawn as lines
 static void TurnCurved(benchmark::State &state)
 {
     present = 0;
@@ -305,14 +305,14 @@ static void Undo(benchmark::State &state)
     }
 }
 
-// A ball is moved beside a mesh of a million polygons, which nobody touches
+// Moves a ball beside a mesh of a million polygons, which stays unchanged
 static void MoveBesideLarge(benchmark::State &state)
 {
     if (!fill(1, 1414))
         return state.SkipWithError("the resources aren't there");
     present = 0;
     addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 4, 8), 0);
-    selectOnly(someModel(0)); // the newest
+    selectOnly(someModel(0)); // the ball, since the newest model comes first
     const VN_Vector way = {0.01f, 0, 0};
     for (auto _ : state) {
         asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &way, '+'); });
@@ -348,7 +348,7 @@ static __VN_GrafNode *fillLarge(bool shaded)
     return large;
 }
 
-// In a square in its middle
+// Tags about `count` points in a square in the middle of the mesh
 static void tag(const __VN_GrafNode *node, int count)
 {
     const int side = int(std::lround(std::sqrt(count)));
@@ -359,7 +359,7 @@ static void tag(const __VN_GrafNode *node, int count)
     lookAsTheProgram();
 }
 
-// What each view shows: 1 it stays as large
+// Changes the cameras of all views: `by` scales their field of view, `across` moves them along X
 static void look(float by, float across)
 {
     for (int i = 0; i < 4; ++i) {
@@ -372,7 +372,7 @@ static void look(float by, float across)
     lookAsTheProgram();
 }
 
-// Each view shows a corner of the mesh while one lives.
+// While an object of this class lives, each view shows a corner of the mesh.
 struct Zoomed {
     explicit Zoomed(bool wanted) : isZoomed(wanted)
     {
@@ -390,7 +390,7 @@ struct Zoomed {
     const bool isZoomed;
 };
 
-// "pass" is one step of the drag, "rest" what the press and the release take besides
+// Counters, in milliseconds: "pass" is one step of the drag, "rest" the press and the release together
 static void DragPoints(benchmark::State &state)
 {
     constexpr int FEW = 10, MANY = 30, FARTHEST = 5;
@@ -425,8 +425,8 @@ BENCHMARK(DragPoints)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// One step, with the press and the release, of a mesh that was read or changed before: nobody knows of its normals whether they
-// are as they would be computed
+// A drag of one step, with the press and the release, on a mesh that was read or changed before. The editor doesn't
+// know whether the normals of such a mesh are those that it would compute
 static void FirstDrag(benchmark::State &state)
 {
     const __VN_GrafNode *node = fillLarge(state.range(1));
@@ -482,7 +482,7 @@ BENCHMARK(UndoPoints)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// A click that tags a point more, or one less
+// A click that tags or untags one more point
 static void TagPoint(benchmark::State &state)
 {
     const __VN_GrafNode *node = fillLarge(true);
@@ -496,7 +496,7 @@ static void TagPoint(benchmark::State &state)
 }
 BENCHMARK(TagPoint)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
-// A ball beside the mesh, or the mesh, in place of the ball that was selected
+// Selects the other ball, or the mesh and a ball in turns
 static void SelectBesideLarge(benchmark::State &state)
 {
     __VN_GrafNode *large = fillLarge(true);
@@ -515,12 +515,12 @@ static void SelectBesideLarge(benchmark::State &state)
 BENCHMARK(SelectBesideLarge)
     ->ArgName("mesh")
     ->Arg(0)
-    ->Arg(1) // in turns with a ball
+    ->Arg(1) // the mesh and a ball in turns
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// "step" is one step of the drag
+// The counter "step" is the time of one step of the drag
 static void DragLarge(benchmark::State &state)
 {
     if (!fillLarge(true))
@@ -546,7 +546,7 @@ static void MoveAllPoints(benchmark::State &state)
 }
 BENCHMARK(MoveAllPoints)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
-// "Randomize..." without its dialog
+// The work of "Randomize..." without its dialog
 static void Randomize(benchmark::State &state)
 {
     __VN_GrafNode *node = fillLarge(true);
@@ -566,7 +566,7 @@ static void Randomize(benchmark::State &state)
 }
 BENCHMARK(Randomize)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
-// Nothing is animated
+// Goes to the next frame of a scene without animation
 static void NextFrame(benchmark::State &state)
 {
     if (!fillLarge(state.range(0)))
@@ -585,7 +585,7 @@ BENCHMARK(NextFrame)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// The views show a corner of the mesh, and follow it
+// Moves the cameras of all views while they show a corner of the mesh
 static void MoveZoomed(benchmark::State &state)
 {
     if (!fillLarge(state.range(0)))
@@ -603,7 +603,7 @@ BENCHMARK(MoveZoomed)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// What "Exit" waits for before it asks, or doesn't
+// The search for unsaved work, which "Exit" does before it decides whether to ask
 static void FindUnsaved(benchmark::State &state)
 {
     if (!fill(int(state.range(0)), int(state.range(1))))
@@ -614,7 +614,7 @@ static void FindUnsaved(benchmark::State &state)
             return state.SkipWithError("nothing has changed");
 }
 
-// ---- A view that fills the whole area, and is shaded
+// ---- A single shaded view that fills the whole area
 
 class ShadedAlone
 {
@@ -635,7 +635,7 @@ class ShadedAlone
     ShadedAlone(const ShadedAlone &) = delete;
 };
 
-// After a load, when nothing is known of the models yet
+// The first picture after a load, for which all triangles must be made
 static void FirstShaded(benchmark::State &state)
 {
     if (!isEditorOpen())
@@ -654,15 +654,15 @@ static void FirstShaded(benchmark::State &state)
 }
 BENCHMARK(FirstShaded)
     ->ArgNames({"models", "triangles"})
-    ->Args({1, 5000000}) // aimed at: 250 ms
-    ->Args({1, 1000000}) // 90 ms
-    ->Args({100, 10000}) // 90 ms
-    ->Args({5000, 240})  // 100 ms
+    ->Args({1, 5000000}) // the aim: 250 ms
+    ->Args({1, 1000000}) // the aim: 90 ms
+    ->Args({100, 10000}) // the aim: 90 ms
+    ->Args({5000, 240})  // the aim: 100 ms
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
-// Aimed at: 40 ms
+// The aim: 40 ms for each frame
 static void PlaySkin(benchmark::State &state)
 {
     constexpr int FRAMES = 25;

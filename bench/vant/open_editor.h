@@ -8,7 +8,7 @@
 #include "tests/built.h"
 #include "vant/application.h"
 
-// Once for all benchmarks. False: the resources aren't there
+// Opens the editor once for all benchmarks. Returns false if the resources are missing
 inline bool isEditorOpen()
 {
     static const bool isOpen = [] {
