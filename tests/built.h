@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <string>
 
-// The path of what is built with the tests: it lies beside them. None is compiled in, so that the compiler's results
-// serve every clone.
+// The path of a program or file that the build makes beside the tests. No path is compiled in, so that the compiler
+// cache serves every clone.
 inline std::string built(const char *name)
 {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;

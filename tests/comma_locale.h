@@ -6,8 +6,8 @@
 
 #include <string>
 
-// While it lives, the process has a decimal comma, as a host whose user wants his own language. The locale is made here:
-// it has this comma and nothing else.
+// While an object of this class lives, the process has a decimal comma, as a host has for users of some languages. The
+// locale is made here, with this comma and nothing else.
 class CommaLocale
 {
   public:
@@ -20,7 +20,7 @@ class CommaLocale
             "END LC_NUMERIC\\n' > " + place + "/source && localedef -c -i " + place +
             "/source -f ANSI_X3.4-1968 " + place + "/comma >/dev/null 2>&1";
         setenv("LOCPATH", place.c_str(), 1);
-        (void)!system(make.c_str()); // it warns, and says so by its status
+        (void)!system(make.c_str()); // localedef warns, and then returns an error status
         isMade = setlocale(LC_NUMERIC, "comma") && std::string(",") == localeconv()->decimal_point;
     }
     ~CommaLocale()
@@ -30,5 +30,5 @@ class CommaLocale
     }
     CommaLocale(const CommaLocale &) = delete;
 
-    bool isMade; // not on every machine
+    bool isMade; // false where the locale can't be made
 };

@@ -8,7 +8,7 @@
 #include <iterator>
 #include <string>
 
-// A folder for the files of a test, which goes with it
+// A temporary folder for the files of a test, removed with the object
 class OwnFolder : public std::filesystem::path
 {
   public:

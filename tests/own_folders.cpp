@@ -1,5 +1,5 @@
-// Whoever runs the tests keeps what is in his home and among his temporary files: each test program has folders of its own for
-// both, which go when it ends.
+// Tests must not touch the user's home and temporary files: each test program has a folder of its own for both, which
+// is removed when the program ends.
 
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -19,7 +19,7 @@ class OwnFolders : public testing::Environment
         ASSERT_TRUE(mkdtemp(folder.data()));
         setenv("TMPDIR", folder.c_str(), 1);
         setenv("HOME", folder.c_str(), 1);
-        VN_homedir = folder.data(); // it was read before
+        VN_homedir = folder.data(); // VN_homedir was read from HOME before
     }
     void TearDown() override
     {

@@ -5,14 +5,14 @@
 
 #include <atomic>
 
-// Takes the allocator's place in a test program, to refuse somebody a block. One source of the program includes it, and none
-// under the sanitizers, which have an allocator of their own.
+// Replaces the allocator of a test program, so that a test can refuse a block. Include it in one source of the program,
+// and not in sanitized builds, which have an allocator of their own.
 
-static std::atomic<int> untilRefusal = -1; // of blocks; below 0: all get what they ask for
+static std::atomic<int> untilRefusal = -1; // how many blocks are still granted; below 0: no block is refused
 
-static size_t leastRefused = 64; // there are hundreds of smaller ones, of which many are alike
+static size_t leastRefused = 64; // in bytes; there are hundreds of smaller blocks, many of them alike
 
-static bool refusesAllAfter = false; // until untilRefusal is set anew
+static bool refusesAllAfter = false; // the first refusal ends all allocations until untilRefusal is set again
 
 static bool isRefused(size_t size)
 {

@@ -7,7 +7,7 @@
 #include "core/matter/camera.h"
 #include "tests/database/current_scene.h"
 
-// A scene whose elements get curves. Those that it still has in the end are freed with it.
+// A scene whose elements get curves. The curves that are left at the end are freed with the scene.
 class AnimatedScene : public CurrentScene
 {
   protected:
@@ -40,7 +40,7 @@ class AnimatedScene : public CurrentScene
         return animate(VN_CHAP_MODELS, elemOf(model)->index, type, place);
     }
 
-    // Its keys, as pairs of seconds and value, joined by straight lines
+    // Adds a curve with these keys, pairs of seconds and value, joined by straight lines
     fcurve *animate(__VN_Model *model, int type, std::vector<std::pair<float, float>> keys)
     {
         return fill(animate(model, type), std::move(keys));
@@ -53,7 +53,7 @@ class AnimatedScene : public CurrentScene
         return fcv;
     }
 
-    // Of its keys
+    // The frames of a curve's keys
     static std::vector<int> frames(const fcurve *fcv)
     {
         std::vector<int> found;
@@ -62,7 +62,7 @@ class AnimatedScene : public CurrentScene
         return found;
     }
 
-    // The new relation of the first element
+    // Adds a relation between two elements and returns it from the first one
     VN_ARelation *relate(VN_ChapKind kind, int from, VN_ChapKind otherKind, int to, int id, int rule = 1,
                          void *data = nullptr, int active = 1)
     {
@@ -83,7 +83,7 @@ class AnimatedScene : public CurrentScene
         return relid;
     }
 
-    // The element of a son knows its father's.
+    // Makes the element of `son` a child of that of `father`.
     void link(__VN_Model *son, __VN_Model *father)
     {
         VN_elemdictAddRelation(dict, &VN_RD, elemOf(son)->index, elemOf(father)->index, VN_REL_PARENT_LINK, 1,

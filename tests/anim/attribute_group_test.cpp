@@ -15,7 +15,7 @@
 #include "core/system/vector.h"
 #include "tests/anim/animated_scene.h"
 
-// Attributes by their names
+// Reads and writes attributes by their names
 class Attributes : public AnimatedScene
 {
   protected:
@@ -33,7 +33,7 @@ class Attributes : public AnimatedScene
         return index;
     }
 
-    // Not a number: refused
+    // The value of an attribute; NaN: refused
     double get(VN_ElemIdentity elem, const char *name, int component = 0)
     {
         VN_AttGrpIndex at = index(name, component);
@@ -84,9 +84,9 @@ TEST_F(Attributes, NamesStayUnique)
     EXPECT_EQ("cube1", text(identity(ball), "ElemName"));
     EXPECT_STREQ("cube1", ball->name);
     const int curve = VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), fcv);
-    EXPECT_STREQ("cube1", elem(VN_CHAP_ANIMATION, curve)->listNode->prefix); // after its owner
+    EXPECT_STREQ("cube1", elem(VN_CHAP_ANIMATION, curve)->listNode->prefix); // named after its owner
 
-    EXPECT_EQ(1, rename(identity(cube), "ElemName", "cube")); // its own
+    EXPECT_EQ(1, rename(identity(cube), "ElemName", "cube")); // the name that it has already
     EXPECT_EQ("cube", text(identity(cube), "ElemName"));
     EXPECT_EQ(0, rename(identity(cube), "ElemName", ""));
     EXPECT_EQ(1, rename(identity(cube), "ElemPrefix", "film"));
@@ -120,7 +120,7 @@ TEST_F(Attributes, ComeInTheOrderOfTheirValues)
         {a, b, "ModelTranslation", 1, 1},  {b, a, "ModelTranslation", 1, -1},
         {a, a, "ModelTranslation", 1, 0},  {a, b, "ElemName", 1, 1},
         {patch, a, "ModelType", 1, 1},                                   // PATCH, NULLM
-        {patch, a, "PatchTension", 1, -1}, {a, b, "PatchTension", 0, 0}, // who has none has 0
+        {patch, a, "PatchTension", 1, -1}, {a, b, "PatchTension", 0, 0}, // models without a tension have 0
     };
     for (const auto &c : cases) {
         VN_ElemIdentity first = identity(c.first), second = identity(c.second);
@@ -135,13 +135,13 @@ TEST_F(Attributes, OfGeometryReachIt)
 {
     __VN_Model *patch = addModel("patch"), *mesh = addModel("mesh"), *spline = addModel("spline");
     auto *surface = VN_patchAllocate();
-    surface->uType = surface->vType = VN_SPLINETYPE_BSPLINE; // linear ones have one step
+    surface->uType = surface->vType = VN_SPLINETYPE_BSPLINE; // linear patches have a single step
     VN_modelAddDefinition(patch, VN_MODELTYPE_PATCH, surface);
     EXPECT_EQ(1, set(identity(patch), "PatchSteps", 7, 1));
     EXPECT_EQ(7, surface->vStep);
     EXPECT_EQ(3, surface->uStep);
     EXPECT_EQ(1, set(identity(patch), "PatchSteps", 100000));
-    EXPECT_EQ(32767, surface->uStep); // files have 16 bits
+    EXPECT_EQ(32767, surface->uStep); // files store 16 bits
     EXPECT_EQ(1, set(identity(patch), "PatchSteps", 2));
     EXPECT_EQ(0, set(identity(patch), "PatchPoints", 9));
     EXPECT_EQ(0, set(identity(mesh), "PatchSteps", 9));
@@ -167,7 +167,7 @@ TEST_F(Attributes, OfGeometryReachIt)
     const auto normalAtCrease = [=] { return angle->polygons[0].nodes[1].normal.z; };
     EXPECT_NEAR(1, normalAtCrease(), 1e-5);
     EXPECT_EQ(1, set(identity(mesh), "MeshCreaseAngle", 100));
-    EXPECT_NEAR(std::sqrt(0.5), normalAtCrease(), 1e-5); // smooth now
+    EXPECT_NEAR(std::sqrt(0.5), normalAtCrease(), 1e-5); // the crease is smooth now
     EXPECT_EQ(1, set(identity(mesh), "MeshNormals", 0));
     EXPECT_EQ(0, angle->flags & 4);
 
@@ -201,7 +201,7 @@ TEST_F(Attributes, OfCurvesAndKeys)
 
     const VN_ElemIdentity first = {animation, curve, 0, nullptr}, beyond = {animation, curve, 3, nullptr};
     EXPECT_EQ(1, set(first, "KeyTime", 1.5));
-    EXPECT_EQ(1, get(first, "KeyTime")); // the second one comes first now
+    EXPECT_EQ(1, get(first, "KeyTime")); // the second key comes first now
     EXPECT_EQ(45, get({animation, curve, 1, nullptr}, "KeyFrame"));
     EXPECT_EQ(1, set(first, "KeyValue", 8));
     EXPECT_EQ(8, fcv->keys[0].value);
@@ -251,7 +251,7 @@ TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
     const int types[] = {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_ROTATION_X};
     const VN_ARelation *rels[2];
     for (int i = 0; i < 2; ++i) {
-        auto *data = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData))); // the relation's
+        auto *data = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData))); // owned by the relation
         data->fcvType = types[i];
         const int expression = add(VN_CHAP_EXPRESSIONS, i == 0 ? "first" : "second", nullptr);
         VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_EXPRESSIONS),
@@ -262,7 +262,7 @@ TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
         ASSERT_NE(nullptr, rels[i]);
     }
 
-    // A walk over them goes on where it was.
+    // The search by type must not disturb a walk over the relations.
     const VN_ARelation *current = VN_elemdictSetRelToSerialid(dict, driven, VN_REL_EXPRESSION_LINK, 71, 1);
     EXPECT_EQ(rels[0], VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ(rels[1], VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_ROTATION_X));

@@ -7,7 +7,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/settings.h"
 
-// A curve to fill
+// An empty curve for each test
 class CurveTest : public testing::Test
 {
   protected:

@@ -32,7 +32,7 @@ class Operations : public AnimatedScene
 
     __VN_GrafNode *addNode(void *data, VN_GrafType type, __VN_Elem *elem)
     {
-        // without VN_graflistAddData, which would make elements of its own
+        // Not by VN_graflistAddData, which would also make elements
         auto *node = static_cast<__VN_GrafNode *>(calloc(1, sizeof(__VN_GrafNode)));
         node->type = type;
         node->next = list->first;
@@ -98,7 +98,7 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
         __VN_Model *model = addModel(name);
         addNode(model, VN_GRAF_MODEL, elemOf(model));
         moved.push_back(animate(model, VN_FCV_MODEL_TRANSLATION_X));
-        model->mtrl = slots; // both models share it, and name it twice
+        model->mtrl = slots; // both models share the material, and have it twice
         model->nbMtrl = 2;
     }
     VN_Camera camera = {};
@@ -116,20 +116,20 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     }
     key(fade, 15);
 
-    // Also what no node of the scene leads to, as here the camera and the scene itself
+    // Curves of elements without a node also move, here those of the camera and of the scene
     vn_sequenceOffsetAndScale(1, 10, 10, 20, 0, 2);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{5, 17, 20, 35})) << fcv->type;
     EXPECT_EQ(frames(fade), (std::vector<int>{20}));
 
-    // An offset moves everything by its seconds, whatever the range.
+    // An offset moves all keys by a number of seconds, whatever the range.
     addNode(&camera, VN_GRAF_CAMERA, elem(VN_CHAP_CAMERAS, 0));
     vn_sequenceOffsetAndScale(1, 10, 10, 20, 1, 1);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{17, 35, 50, 65})) << fcv->type;
     EXPECT_EQ(frames(fade), (std::vector<int>{50}));
 
-    // only what is selected
+    // Only the selected element moves
     list->first->selected = VN_SELECTED_NODE;
     vn_sequenceOffsetAndScale(0, 0, 0, 0, 1, 1);
     EXPECT_EQ(frames(roll), (std::vector<int>{17, 65, 80, 95}));
@@ -203,7 +203,7 @@ TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
     VN_GrafList *former = VN_scngl;
     VN_scngl = &VN_grafLists[size_t(VN_grafListAdd())];
     EXPECT_EQ(vn_elemdictSelectElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0), 3);
-    std::string listed; // the one added last comes first
+    std::string listed; // the curve added last comes first
     for (const __VN_GrafNode *node = VN_scngl->first; node; node = node->next)
         if (node->type == VN_GRAF_FCURVE) {
             const auto *fcv = static_cast<const fcurve *>(node->data);
@@ -224,7 +224,7 @@ TEST_F(Operations, TheNearestKeyIsAheadOrElseAtTheOtherEnd)
     const struct {
         int forward, wrap;
         std::vector<std::vector<int>> curves;
-        int best; // INT_MAX: none
+        int best; // in frames; INT_MAX: none
     } cases[] = {
         {1, 1, {{10, 60}}, 60},          {1, 1, {{10, 20}}, 10},           {1, 1, {{10, 20}, {10, 60}}, 60},
         {1, 1, {{10, 60}, {5, 20}}, 60}, {1, 1, {{20}, {10}}, 10},         {1, 1, {{120}}, INT_MAX},
@@ -240,7 +240,7 @@ TEST_F(Operations, TheNearestKeyIsAheadOrElseAtTheOtherEnd)
             fcurve *fcv = animate(model, type++);
             for (int frame : curve)
                 key(fcv, frame);
-            key(fcv, c.forward ? 51 : 49, VN_KEY_RAW); // never a candidate
+            key(fcv, c.forward ? 51 : 49, VN_KEY_RAW); // raw keys are never found
         }
 
         int best = c.forward ? INT_MAX : INT_MIN + 2;

@@ -31,7 +31,7 @@ TEST_F(Curves, TheFirstCurveOfAHierarchyBringsItsFile)
         EXPECT_EQ(elem(VN_CHAP_ANIMATION, curve)->hierRoot, file->index);
     EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 1)->listNode->prefix, "hand");
 
-    // A name that is taken is made unique; other kinds add letters of theirs.
+    // A name that is taken is made unique. Elements other than models add letters to theirs.
     __VN_Model *twin = newModel("arm");
     add(VN_CHAP_MODELS, "arm", twin);
     twin->elem = 2;
@@ -101,7 +101,8 @@ TEST_F(Curves, ManyBrothersAndDeepHierarchiesAreSearchedWithoutRecursion)
     EXPECT_FALSE(VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), elemOf(root), 1, 0));
 }
 
-// Both nodes of the pair lead to the element of the interest, where the curves of both hang.
+// The curves of a camera and of its interest all belong to the element of the interest, but each is asked for by
+// itself.
 TEST_F(Curves, ACameraAndItsInterestAreAnimatedApart)
 {
     VN_Camera camera = {};
@@ -160,7 +161,7 @@ TEST_F(Curves, TheFileGoesWithItsLastCurve)
     animate(model, VN_FCV_NODE_VISIBLE);
     animate(other, VN_FCV_MODEL_SCALING_X);
 
-    // Of the shared curve only the relation goes.
+    // When a shared curve is removed from one model, only the relation goes.
     VN_elemdictAddRelation(dict, &VN_RD, elemOf(other)->index, 1, relationOf(VN_FCV_MODEL_SCALING_X), 1, 2);
     vn_edFcvRemove(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X), 0, 14999);
     EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->deleteState, 0);
@@ -265,7 +266,7 @@ TEST_F(Curves, AFileInUseIsNotDeletedByItself)
               std::string::npos);
     EXPECT_EQ(file->deleteState, 0);
 
-    // Without an owner it goes with its curves.
+    // A file without an owner is deleted with its curves.
     VN_elemdictRemoveRelationPair(dict, &VN_RD, 0, 0, VN_REL_MOD_ANIMATION, 1, 0);
     EXPECT_EQ(VN_edDisposeAnimFile(node), 1);
     EXPECT_EQ(names(VN_CHAP_ANIMATION), "- -");

@@ -1,4 +1,4 @@
-// Elements lose their curves, and what only the curves kept alive.
+// Resetting an element's animation removes its curves, and whatever only these curves kept alive.
 
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
@@ -88,7 +88,7 @@ TEST_F(ElementReset, ConstraintsGoWithEitherSide)
                  held(dog, VN_REL_TWO_POINT_CONSTRAINT));
 }
 
-// Else the next curve in its place would switch it.
+// Otherwise the next curve that gets the number would switch the relation.
 TEST_F(ElementReset, ARelationForgetsTheCurveThatSwitchedIt)
 {
     __VN_Model *dog = addModel("dog"), *post = addModel("post");
@@ -138,7 +138,7 @@ TEST_F(ElementReset, ACurveStaysWithTheLightThatHasTheModelsNumber)
         VN_elemdictRelationCheck(dict, elem(VN_CHAP_LIGHTS, lamp), 1, relationOf(VN_FCV_LIGHT_START), -1));
 }
 
-// Nothing would move by such a curve, and nobody could save it.
+// A curve that is only in a named selection moves nothing, and can't be saved.
 TEST_F(ElementReset, ANamedSelectionKeepsNoCurveAlive)
 {
     __VN_Model *dog = addModel("dog");

@@ -10,7 +10,7 @@
 #include "core/matter/light.h"
 #include "tests/anim/animated_scene.h"
 
-// Models that formulas speak of
+// A scene with models that formulas refer to
 class ExpressionTest : public AnimatedScene
 {
   protected:
@@ -36,7 +36,7 @@ class ExpressionTest : public AnimatedScene
         VN_lightDispose(lamp);
     }
 
-    // The caller disposes of it; null: not valid.
+    // The caller disposes of the expression. Null: the formula isn't valid.
     static VN_Expression *parse(const std::string &formula, std::vector<VN_ExpVarDef> vars = {},
                                 int validate = 1)
     {
@@ -54,7 +54,7 @@ class ExpressionTest : public AnimatedScene
         ::free(expression);
     }
 
-    // Of a formula without target
+    // The value of a formula without target
     static float value(const std::string &formula, std::vector<VN_ExpVarDef> vars = {},
                        VN_exprErrors *error = nullptr)
     {
@@ -71,7 +71,7 @@ class ExpressionTest : public AnimatedScene
         return result;
     }
 
-    // The relation of the new expression, the last of its target; null: refused.
+    // Installs a formula and returns its relation, the last one of the target element. Null: refused.
     VN_ARelation *drive(const std::string &formula, std::vector<VN_ExpVarDef> vars = {})
     {
         VN_Expression *expression = parse(formula, std::move(vars));
@@ -88,7 +88,7 @@ class ExpressionTest : public AnimatedScene
     }
 
     __VN_Model *ball = nullptr, *wheel = nullptr;
-    VN_Camera *camera = nullptr; // freed with the scene, like the next
+    VN_Camera *camera = nullptr; // freed with the scene, like the lamp
     light *lamp = nullptr;
 };
 

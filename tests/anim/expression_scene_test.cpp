@@ -7,7 +7,7 @@
 
 using ExpressionScene = ExpressionTest;
 
-// An element is evaluated after all that its expressions read, in whatever order they were made.
+// An element is evaluated after all elements that its expressions read, whatever the order in which they were made.
 TEST_F(ExpressionScene, TurnsAGearTrain)
 {
     __VN_Model *last = addModel("last");
@@ -35,7 +35,7 @@ TEST_F(ExpressionScene, FollowsALongRow)
     EXPECT_EQ(5 + count - 1, row.back()->trans.x);
 }
 
-// A wheel that rolls by how far it is driven: its expressions read each other.
+// A wheel that rolls as far as it is moved: its expressions read each other.
 TEST_F(ExpressionScene, OrdersTheExpressionsOfOneElement)
 {
     drive("wheel.scalx = 1 + ctr_dist(wheel., ball.) / 10");
@@ -62,8 +62,8 @@ TEST_F(ExpressionScene, ReadsWhereAFatherHasBroughtAModel)
     EXPECT_NEAR(1, ball->trans.y, 1e-5);
 }
 
-// Who is set along one axis there, below a father that turns, is in the same place whatever frame was shown before.
-// Along the other axes his father and his keys bring him where he is, whatever frame was shown.
+// A formula sets a model's world position along one axis, below a father that turns. Along the other axes the model is
+// where its father and its own keys bring it. All of this is the same whatever frame was shown before.
 TEST_F(ExpressionScene, SetsAPlaceInTheWorld)
 {
     __VN_Model *hub = addModel("hub", wheel);
@@ -81,7 +81,7 @@ TEST_F(ExpressionScene, SetsAPlaceInTheWorld)
     }
 }
 
-// Another one sets the place in the world anew, without what was added at the frame before.
+// One formula sets a world coordinate, another adds to one. What was added at the previous frame must not stay.
 TEST_F(ExpressionScene, AddsOnceToAPlaceInTheWorldBesideOthers)
 {
     __VN_Model *hub = addModel("hub", wheel);
@@ -174,7 +174,7 @@ TEST_F(ExpressionScene, CompoundAssignmentsStartFromWhatTheParameterIs)
     for (const auto &c : cases) {
         drive(c.formula);
         showFrame(1);
-        showFrame(2); // not once more on top of the last frame
+        showFrame(2); // must not add to the result of the last frame
         EXPECT_EQ(c.value, ball->trans.x) << c.formula;
         VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
     }
@@ -224,7 +224,7 @@ TEST_F(ExpressionScene, GoesWithWhatItDrivesOrReads)
     drive("ball.etrnx = wheel.rotz + 1");
     drive("wheel.etrnx = ball.rotz");
     drive("wheel.etrny = 3");
-    VN_edRemoveExpressionsFromArg(dict, elemOf(wheel)); // its own constant one too
+    VN_edRemoveExpressionsFromArg(dict, elemOf(wheel)); // also removes the element's own constant expression
     EXPECT_EQ("20010 expr2, 20010 ball", relations(elemOf(wheel)));
     VN_edRemoveElemExpressions(dict, elemOf(wheel), chapter(VN_CHAP_MODELS), elemOf(wheel)->index);
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
@@ -270,12 +270,12 @@ TEST_F(ExpressionScene, CopiesToWhatNothingDrives)
     (void)reader;
 }
 
-// However often the scene is evaluated, and however many formulas add to one value
+// The sum is the same however often the scene is evaluated, and however many formulas add to one value.
 TEST_F(ExpressionScene, AddsToTheValueThatTheUserGave)
 {
     ball->trans.y = 5;
     drive("ball.etrny += 1");
-    drive("ball.etrny = ball.etrny + 2"); // as files have it
+    drive("ball.etrny = ball.etrny + 2"); // the form that files have
     for (const float given : {5.0f, 7.0f}) {
         if (given != 5)
             ball->trans.y = given;
@@ -291,7 +291,7 @@ TEST_F(ExpressionScene, AddsToTheValueThatTheUserGave)
     }
 }
 
-// By whatever way a formula goes, with all that hangs on what it moved
+// When its formulas are removed, the model goes back to the user's value, and its sons follow.
 TEST_F(ExpressionScene, LeavesTheUsersValueBehind)
 {
     __VN_Model *hub = addModel("hub", wheel);

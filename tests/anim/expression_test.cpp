@@ -59,7 +59,7 @@ TEST_F(ExpressionText, TellsWhichVariableIsWrong)
         {{variable("A", "1"), variable("B", "A")}, 1, "Cannot use a variable within a variable."},
         {{variable("A", "1"), variable("two words", "1")},
          1,
-         "syntax error"}, // files couldn't keep these names
+         "syntax error"}, // files couldn't hold these names
         {{variable("A", "1"), variable("returned", "1")}, 1, "syntax error"},
         {{variable("A", " ")}, -1, "Variable not defined or empty"},
     };
@@ -74,7 +74,7 @@ TEST_F(ExpressionText, TellsWhichVariableIsWrong)
     }
 }
 
-// Formulas come out of files. A tree as deep as such a text would end the process.
+// Formulas come from files. Without a limit, a deeply nested formula would overflow the stack.
 TEST_F(ExpressionText, HasADepthThatIsSafe)
 {
     const auto repeated = [](const char *piece, int count) {
@@ -89,7 +89,7 @@ TEST_F(ExpressionText, HasADepthThatIsSafe)
         EXPECT_STREQ("yacc stack overflow", VN_expGetParsingErrorMsg()) << piece;
     }
 
-    // Each pair of parentheses holds a long sum: less deep for the parser than the tree would be.
+    // Each pair of parentheses holds a long sum: the tree is much deeper than the parser's stack.
     std::string nested = repeated("(", 400) + "1";
     for (int i = 0; i < 400; ++i)
         nested += repeated("+1", 400) + ")";
@@ -100,7 +100,7 @@ TEST_F(ExpressionText, HasADepthThatIsSafe)
     EXPECT_STREQ("syntax error", VN_expGetParsingErrorMsg());
 }
 
-// Printed with a blank behind each word, and parsed again, it stays as it is.
+// A formula is printed with a blank after each word. Parsed and printed again, the text stays the same.
 TEST_F(ExpressionText, ComesBack)
 {
     const struct {
@@ -132,7 +132,7 @@ TEST_F(ExpressionText, ComesBack)
     }
 }
 
-// A prefix, or its lack, tells elements of one name apart, also when their text is read again.
+// Elements with the same name differ by their prefix, or by having none. This holds when the text is parsed again.
 TEST_F(ExpressionText, NamesEachElementForItself)
 {
     const struct {
@@ -209,13 +209,13 @@ TEST_F(ExpressionValue, FollowsFromTheFormula)
         double value;
     } cases[] = {
         {"2 + 3 * 4 - 10 / 4", 11.5},
-        {"8 - 4 - 2", 2}, // from the left
+        {"8 - 4 - 2", 2}, // evaluated from the left
         {"1 + 2 < 4 && 2 > 3 || 1 == 1", 1},
         {"!1 == 0", 1},
         {"7 % 2.5", 1},
         {"-7 % 2", -1},
-        {"(0 - 2147483648.0) % -1", 0}, // overflows where the machine divides
-        {"99999999999 % 10", 7},        // the largest whole number is meant
+        {"(0 - 2147483648.0) % -1", 0}, // would overflow in an integer division
+        {"99999999999 % 10", 7},        // the operand is limited to the largest integer
         {"Fc + Fe - Fs", 111},
         {"T", 0.4},
         {"\"gear\" LIKE \"ear\"", 1},
@@ -238,7 +238,7 @@ TEST_F(ExpressionValue, FollowsFromTheFormula)
         {"sinus(16, 3, 0)", -3},
         {"sinus(16, 3)", -3},
         {"sinus(0, 3, 0)", 0},
-        {"oscil(10, 20, 48, 48, 1, 0, 10, 1)", 2}, // a quarter of the way up, at the top of the wave
+        {"oscil(10, 20, 48, 48, 1, 0, 10, 1)", 2}, // a quarter of the amplitude, at the top of the wave
         {"oscil(10, 10, 4, 4, 1, 1, 1, 1)", 0},
         {"noise(0.3, 0.2, 0.1) - noise(0.3, 0.2, 0.1)", 0},
     };
@@ -270,7 +270,7 @@ TEST_F(ExpressionValue, OfAVariableCountsWhereverItStands)
     EXPECT_EQ(6, value("sin(0) + A + (A - av(A, A)) + A", {variable("A", "MAX(1, 3)")}));
 }
 
-// A seed means the same values for ever, whatever the order in which frames are asked for.
+// The same seed always gives the same values, whatever the order in which frames are evaluated.
 TEST_F(ExpressionValue, RandomsKeepToTheirSeed)
 {
     const auto at = [](int frame, const char *formula) {
@@ -353,7 +353,7 @@ TEST_F(ExpressionValue, ReadsWhatTheSceneIsSetTo)
     VN_defaultControl.fade.fdstrt = former;
 }
 
-// Queries ask for what elements are, not only for numbers.
+// In queries, formulas can compare any attribute of an element, also texts and types.
 TEST_F(ExpressionValue, InAQueryIsAnyAttribute)
 {
     VN_queryMode = 1;

@@ -32,7 +32,7 @@ struct CurveText : testing::Test {
         return file;
     }
 
-    // As a value of a file: 1 and the word behind it current
+    // Reads a curve as the value of a field. 1: read, with the next word as the current one
     int read(const std::string &text, float version = 3.7f)
     {
         vn_fileVersion = version;
@@ -82,7 +82,7 @@ TEST_F(CurveText, ADamagedCurveHasTheKeysThatAreThere)
 {
     const struct {
         const char *text;
-        int keys; // -1 no curve
+        int keys; // -1: no curve
         const char *next;
         const char *said;
     } cases[] = {

@@ -1,4 +1,4 @@
-// Keys made anew from a curve's values, and keys copied to other times
+// Keys that are computed from a curve's values, and keys that are copied to other times
 
 #include <cmath>
 
@@ -30,7 +30,7 @@ class Resampling : public CurveTest
         return found;
     }
 
-    // A curve with a key a frame
+    // A sine with a key at each frame
     void addWave(float amplitude, float period)
     {
         for (int frame = 1; frame <= 300; ++frame)
@@ -80,7 +80,8 @@ TEST_F(Resampling, CleaningKeepsTheCurveWithinTheTolerance)
     EXPECT_LT(former, 60);
     EXPECT_LT(worstAgainst(before, 1), 2);
 
-    // Keys on a straight line that know its slope say nothing; the ends always stay.
+    // Keys on a straight line are superfluous if their slope is that of the line. The first and the last key always
+    // stay.
     reset(VN_FCV_FOG_COLOUR_RED);
     for (int frame : {1, 4, 9, 30}) {
         VN_Fcvkey *key = VN_fkeyFrameCreate(frame, float(frame), 30, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE);

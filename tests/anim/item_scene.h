@@ -7,7 +7,7 @@
 #include "core/model/parenting.h"
 #include "tests/anim/animated_scene.h"
 
-// A scene with a camera, whose models, lights and camera have nodes and can be moved.
+// A scene with a camera. Its models, lights and camera have nodes, so that they can be moved as in a view.
 class ItemScene : public AnimatedScene
 {
   protected:

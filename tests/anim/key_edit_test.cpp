@@ -1,4 +1,4 @@
-// Keys that follow a change, and those of symmetric characters.
+// Keys that a change carries along, and keys of symmetric characters.
 
 #include <math.h>
 
@@ -39,7 +39,7 @@ class KeyEdit : public ItemScene
         return found;
     }
 
-    // "frame:value", with a * for those that were carried over
+    // The keys as "frame:value", with a * for those that were propagated
     std::string keys(__VN_Model *model, int type)
     {
         std::string text;
@@ -52,7 +52,7 @@ class KeyEdit : public ItemScene
         return text;
     }
 
-    // Half cycles of 10 frames from 0 to 40, across the YZ plane
+    // Makes the models symmetric to the YZ plane, in half cycles of 10 frames from 0 to 40
     void walkWith(__VN_Model *right, __VN_Model *left)
     {
         VN_edModelSetSymmetry(right, left, VN_symmetryCreateData(2, 10, 0, 3, nullptr, nullptr, nullptr));
@@ -160,7 +160,7 @@ TEST_F(KeyEdit, SymmetricModelsMirrorAcrossThePlaneOfTheirData)
     EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, 0, 0) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-5f);
     EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 0, 0, 1) - VN_Vector{-0.3f, -0.2f, 0.1f}), 1e-5f);
 
-    // Wherever the common father goes, both sides stay each other's image in its axes.
+    // With the common father as reference, the models stay symmetric in its axes wherever it goes.
     body->vrot = {0.5f, 1, 0};
     body->trans = {10, 20, 30};
     VN_matrixXyzRotation(&body->vrot, body->mrot);
@@ -172,7 +172,7 @@ TEST_F(KeyEdit, SymmetricModelsMirrorAcrossThePlaneOfTheirData)
 TEST_F(KeyEdit, ASymmetricModelFollowsItsPartnerInEachFrame)
 {
     __VN_Model *right = shown("right"), *left = shown("left");
-    right->vrot = {0, float(M_PI / 2), 0}; // from where it stands, it turns as the partner's image does
+    right->vrot = {0, float(M_PI / 2), 0}; // the mirrored rotation of the partner is added to this one
     VN_matrixXyzRotation(&right->vrot, right->mrot);
     vn_modelUpdateBranch(nullptr, right);
     VN_edModelSetSymmetry(right, left,

@@ -84,7 +84,7 @@ class Parameters : public AnimatedScene
         AnimatedScene::TearDown();
     }
 
-    // The element that has a parameter of that type
+    // The element that has parameters of this type
     VN_ElemIdentity ownerOf(int type)
     {
         const int chapter = VN_attdictGetChapidFromFcurve(&VN_ATD, type);
@@ -150,7 +150,7 @@ class Parameters : public AnimatedScene
     VN_RenControl formerControl;
 };
 
-// What the updates write, the parameters read, whatever handlers and limits stand between.
+// At any time a parameter has the value of its curve, whatever handlers and limits lie between.
 TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
 {
     int animated = 0;
@@ -164,7 +164,8 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
             type == VN_FCV_METABALL_FIELD2 || type == VN_FCV_METABALL_FIELD3)
             continue;
 
-        // A switch is off from 1 s on; the sun's time has whole seconds; the rest stays between 0 and 1.
+        // Values that all parameters accept: switches go off after 1 s, the sun's time is a whole number, all others
+        // lie between 0 and 1.
         const bool isSwitch = attribute.type == VN_TYP_BOOLEAN;
         const float low = isSwitch                  ? 1
                           : type == VN_FCV_SUN_TIME ? 100
@@ -178,14 +179,14 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
             const double value = read(type);
             return type >= VN_FCV_AREA_ROTATION_X && type <= VN_FCV_AREA_ROTATION_Z
                        ? value * 0.0174532925
-                       : value; // their curves hold radians
+                       : value; // curves of the area rotation hold radians
         };
 
         const double halfway = isSwitch ? 0 : (low + high) / 2;
         EXPECT_NEAR(halfway, at(1), 1e-5) << attribute.name << " " << type;
         EXPECT_NEAR(high, at(5), 1e-5) << attribute.name << " " << type;
         EXPECT_NEAR(halfway, at(1), 1e-5) << attribute.name << " " << type;
-        EXPECT_NEAR(low, at(0), 1e-5) << attribute.name << " " << type; // leaves it visible
+        EXPECT_NEAR(low, at(0), 1e-5) << attribute.name << " " << type; // ends with visible objects
         ++animated;
 
         int curve = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_ANIMATION], fcv);
@@ -196,7 +197,7 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
     EXPECT_GT(animated, 130);
 }
 
-// All of them at once, in a hierarchy.
+// All parameters are animated at once, and the model has a son.
 TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
 {
     __VN_Model *son = newModel("son", model);
@@ -232,18 +233,18 @@ TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
         EXPECT_EQ(forwards[second], at(float(second))) << second;
 }
 
-// Written one after the other, read all together: no two share a place, and each takes what it gives.
+// All parameters are written before any is read: no two may share a place, and each must return what was written.
 TEST_F(Parameters, KeepTheirValuesApart)
 {
     const std::set<int> tied = {
-        // one follows from the other
+        // depend on each other
         VN_FCV_FIELD_OF_VIEW, VN_FCV_PLANE_DISTANCE, VN_FCV_PLANE_SIZE_Y, VN_FCV_CAMERA_ASPECT,
         VN_FCV_PLAY_CURRENT_FRAME, VN_FCV_PLAY_START_FRAME, VN_FCV_PLAY_END_FRAME, VN_FCV_PLAY_FRAME_STEP,
         VN_FCV_FILTER_SAMPLING, VN_FCV_RENDER_Y_RES, VN_FCV_NODE_MATTE, VN_FCV_BRANCH_MATTE,
         // need a picture
         VN_FCV_TEXTURE2D_MAPPING, VN_FCV_TEXTURE2D_CROP_U_MINIMUM, VN_FCV_TEXTURE2D_CROP_U_MAXIMUM,
         VN_FCV_TEXTURE2D_CROP_V_MINIMUM, VN_FCV_TEXTURE2D_CROP_V_MAXIMUM,
-        // at least 1
+        // can't be less than 1
         VN_FCV_TEXTURE2D_SUPPORT_SCALING_X, VN_FCV_TEXTURE2D_SUPPORT_SCALING_Y,
         VN_FCV_TEXTURE2D_SUPPORT_SCALING_Z, VN_FCV_BLUR_MOVEMENT};
     struct Written {
@@ -262,7 +263,7 @@ TEST_F(Parameters, KeepTheirValuesApart)
             vn_chapterKind(owner.chapter) == VN_CHAP_WAVES)
             continue;
 
-        // Some keep to 0 to 1, and rising; counts are whole
+        // Some parameters are limited to 0 to 1, or must be in ascending order; counts are whole numbers
         const double number = attribute.type == VN_TYP_INTEGER ? 2 + type % 7 : 0.1 + type / 1000.0;
         if (write(owner, type, type == VN_FCV_SUN_TIME ? 5000 : number))
             all.push_back({owner, type, type == VN_FCV_SUN_TIME ? 5000 : number});
@@ -306,7 +307,7 @@ TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
                *brother = addModel("brother", father);
     VN_AttributeValue ten = number(10);
     VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_X, father, nullptr, &ten, 0);
-    EXPECT_EQ(10, son->gtrs.x); // no evaluation is needed
+    EXPECT_EQ(10, son->gtrs.x); // without an evaluation of the scene
 
     const VN_ElemIdentity elem = {chapter(VN_CHAP_MODELS), elemOf(son)->index, -1, nullptr};
     EXPECT_EQ(1, write(elem, VN_FCV_MODEL_TRANSLATION_X, 12, QLN_COORDSYS_GLOBAL));
@@ -320,7 +321,7 @@ TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
     EXPECT_EQ(0, read(elem, VN_FCV_MODEL_ROTATION_Z, QLN_COORDSYS_LOCAL));
     EXPECT_EQ(1, write(elem, VN_FCV_MODEL_ROTATION_Z, 30, QLN_COORDSYS_GLOBAL));
     EXPECT_NEAR(-60, read(elem, VN_FCV_MODEL_ROTATION_Z, QLN_COORDSYS_LOCAL), 1e-3);
-    EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION); // or it would not be saved
+    EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION); // else the model would not be saved
     EXPECT_EQ(0, brother->trans.x);
 }
 
@@ -341,7 +342,7 @@ TEST_F(Parameters, AnEffectorIsSentToAGoal)
     EXPECT_EQ(1, effector->invKin->goalState);
 
     EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_TRANSLATION_X, effector, nullptr, &value, QLN_COORDSYS_LOCAL));
-    EXPECT_EQ(1, value.value.f); // as seen from the root
+    EXPECT_EQ(1, value.value.f); // relative to the root of the chain
 }
 
 TEST_F(Parameters, BranchesAreShownAndHiddenWithAllBelow)
@@ -397,7 +398,7 @@ TEST_F(Parameters, OfLightsDependOnTheirKind)
     light *point = VN_lightAllocate(VN_LIGHT_POINT);
     const struct {
         int type;
-        int point, spot, sun; // 1 read, 2 written
+        int point, spot, sun; // 1: can be read, 2: can be written
     } cases[] = {{VN_FCV_LIGHT_START, 3, 3, 3},
                  {VN_FCV_LIGHT_INTEREST_X, 0, 3, 0},
                  {VN_FCV_SPOT_CONE, 0, 3, 0},
@@ -416,7 +417,7 @@ TEST_F(Parameters, OfLightsDependOnTheirKind)
             EXPECT_EQ(expected, reads | VN_lightSetParam(c.type, lit, nullptr, &value) << 1) << c.type;
         }
 
-    // Expressions give switches a FLOAT, too.
+    // Expressions write floats to switches, too.
     VN_AttributeValue on = number(1);
     EXPECT_EQ(1, VN_lightSetParam(VN_FCV_LIGHT_VISIBLE, spot, nullptr, &on));
     EXPECT_EQ(1, spot->visible);
@@ -435,7 +436,7 @@ TEST_F(Parameters, OfRendersFitEachOther)
         {VN_FCV_RENDER_OUTPUT, 3, 1, 3},
         {VN_FCV_ANTI_ALIAS_MODE, 1, 0, 2},
         {VN_FCV_RENDER_OUTPUT, 4, 1, 4},
-        {VN_FCV_ANTI_ALIAS_MODE, 2, 0, 0}, // hardware has its own antialiasing
+        {VN_FCV_ANTI_ALIAS_MODE, 2, 0, 0}, // refused: hardware rendering has its own antialiasing
         {VN_FCV_ANTI_ALIAS_MODE, -1, 1, -1},
         {VN_FCV_FILTER_SAMPLING, 9, 1, 5},
         {VN_FCV_FILTER_SAMPLING, 0, 1, 2},
@@ -449,7 +450,7 @@ TEST_F(Parameters, OfRendersFitEachOther)
         {VN_FCV_PLAY_FRAME_RATE, 0, 0, 25},
         {VN_FCV_PLAY_FRAME_RATE, -1, 0, 25},
         {VN_FCV_LEAF_TRIANGLES, 0, 1, 1},
-        {VN_FCV_SUPERSAMPLE_LEVEL, 1e6, 1, 32767}, // 16 bits
+        {VN_FCV_SUPERSAMPLE_LEVEL, 1e6, 1, 32767}, // limited to 16 bits
     };
     for (const auto &step : steps) {
         EXPECT_EQ(step.done, write(step.type, step.number)) << step.type << " " << step.number;

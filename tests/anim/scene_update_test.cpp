@@ -37,7 +37,7 @@ class SceneUpdate : public AnimatedScene
   protected:
     static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
 
-    // A straight path along X
+    // A straight spline along X
     __VN_Model *addPath(const char *name, int nbPoints, float spacing)
     {
         VN_Spline *spline = VN_splineAllocate();
@@ -71,7 +71,7 @@ TEST_F(SceneUpdate, GivesTheSameAtATimeWhateverCameBefore)
     animate(son, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 3}});
     grandson->trans = {0, 0, 1};
 
-    // A quarter turn and twice the size, with the son 2 away
+    // At 1 s the father has turned by 90 degrees and is twice as wide, and the son is 2 units from it
     auto check = [&] {
         at(1);
         EXPECT_TRUE(near(son->gtrs, {0, 4, 0}));
@@ -95,7 +95,7 @@ TEST_F(SceneUpdate, ModelsWithoutATurnFollowTheirFather)
     auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
     nodeOf(hidden)->display = VN_SHOW_HIDDEN;
 
-    // Nobody needs the hidden one's own curves.
+    // The curves of a hidden model aren't evaluated, since nothing shows them.
     at(1);
     EXPECT_TRUE(near(shown->gtrs, {10, 5, 0}));
     EXPECT_TRUE(near(hidden->gtrs, {10, 0, 0}));
@@ -187,7 +187,7 @@ TEST_F(SceneUpdate, PositionConstraintsMeetInTheMiddle)
     at(0);
     EXPECT_TRUE(near(held->gtrs, {2, 4, 0}));
 
-    // From second 1 on the third one lets go.
+    // After 1 s the third constraint is off.
     fcurve *fcv = fill(VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr), {{0, 1}, {1, 0}});
     third->fcvElem = add(VN_CHAP_ANIMATION, "switch", fcv);
     elem(VN_CHAP_ANIMATION, third->fcvElem)->hierLevel = 1;
@@ -259,7 +259,7 @@ TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)
         EXPECT_NEAR(c.x, model->gtrs.x, 1e-3f) << c.frame;
     }
 
-    // What a scene names as a path may be something else.
+    // The relation may name a model that is no curve any more.
     VN_modelDeleteIDefinition(path, 0);
     at(0);
     EXPECT_NEAR(6, model->gtrs.x, 1e-3f);
@@ -273,7 +273,7 @@ TEST_F(SceneUpdate, EachModelFinishesItsOwnGeometry)
     const int wave = add(VN_CHAP_WAVES, "wave", nullptr);
     for (__VN_Model *model : {a, b})
         relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_WAVES, wave, VN_REL_NODE_WAVE);
-    relate(a, b, VN_REL_NODE_CURVE_FITTING); // bent along b, which is evaluated behind the wave of a
+    relate(a, b, VN_REL_NODE_CURVE_FITTING); // bends a along b; b is evaluated after the wave on a
 
     a->changed = b->changed = 0;
     at(0);
@@ -284,7 +284,7 @@ TEST_F(SceneUpdate, EachModelFinishesItsOwnGeometry)
 TEST_F(SceneUpdate, ShapesBlendByTheirCurve)
 {
     __VN_Model *model = addModel("model");
-    for (float x : {0.0f, 1.0f, 2.0f, 4.0f}) { // the working shape, then the keys
+    for (float x : {0.0f, 1.0f, 2.0f, 4.0f}) { // of the working shape, then of the keys
         VN_Spline *spline = VN_splineAllocate();
         const VN_Vector point = {x, 0, 0};
         VN_splineAddPoint(spline, 0, &point);
@@ -308,7 +308,7 @@ TEST_F(SceneUpdate, ShapesBlendByTheirCurve)
 
 namespace
 {
-// A node whose inputs are curves without keys but for one value
+// An update node whose inputs are curves without keys, each with a constant value
 class NodeOf
 {
   public:
@@ -383,7 +383,7 @@ TEST_F(SceneUpdate, CamerasAreHeldAndHiddenWithTheirInterest)
             }
     }
 
-    // The renderer's camera becomes the animated one.
+    // VN_sceneUpdateItems copies the animated camera into that of the renderer.
     VN_Camera render = {};
     VN_sceneUpdateItems(0, 1, &render, 1);
     EXPECT_TRUE(near(render.position, {0, 2, 0}));
@@ -400,7 +400,8 @@ TEST_F(SceneUpdate, LightsTurnTheirAreaByWhatTheCurvesSay)
     lit.areaRotation = {0, 2, 0};
     VN_matrixXyzRotation(&lit.areaRotation, lit.areaMatrix);
 
-    // Beyond a quarter turn other angles give the same matrix; a single curve keeps the other two.
+    // Rotations beyond 90 degrees have other angles for the same matrix. A curve for one angle must not change the
+    // other two.
     NodeOf(VN_ATTR_AREA_ROTATION, &lit).with(VN_FCV_AREA_ROTATION_Y, 2.1f).run(vn_animAreaRotationUpdate);
     EXPECT_TRUE(near(lit.areaRotation, {0, 2.1f, 0}));
 
@@ -467,13 +468,14 @@ TEST_F(SceneUpdate, AppearanceStaysInItsRange)
 
 TEST_F(SceneUpdate, CurvesWriteTheParameterOfTheirRelation)
 {
-    // Copied from one colour to another, a curve keeps its type.
+    // A curve that was copied from another colour still has the type of that colour, but drives the one that it belongs
+    // to.
     __VN_Material material = {};
     NodeOf(VN_ATTR_MATERIAL_DIFFUSE, &material).with(VN_FCV_MATERIAL_AMBIENT_GREEN, 0.5f).run();
     EXPECT_EQ(0, material.ambient.green);
     EXPECT_EQ(0.5f, material.diffuse.green);
 
-    // Only what can be animated is, and a part that a model lacks is no place to write to.
+    // Only attributes that can be animated have a target, and a curve for a part that the model lacks is ignored.
     EXPECT_EQ(nullptr, vn_curveTarget(relationOf(VN_FCV_CAMERA_ASPECT), VN_FCV_CAMERA_ASPECT));
     __VN_Model *model = addModel("model");
     NodeOf(VN_ATTR_MODEL_ELASTICITY, model).with(VN_FCV_MODEL_ELASTICITY, 0.5f).run();

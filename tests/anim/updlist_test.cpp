@@ -13,14 +13,14 @@
 #include "core/system/process.h"
 #include "tests/anim/animated_scene.h"
 
-// Models that constrain each other's positions, and hierarchies, are enough to ask for every order.
+// Position constraints between models, and hierarchies, are enough to require any order.
 class UpdateList : public AnimatedScene
 {
   protected:
     void relate(__VN_Model *from, __VN_Model *to, int id = VN_REL_POSITION_CONSTRAINT, int serial = -1,
                 void *data = nullptr, int active = 1)
     {
-        // with a number of its own
+        // Like AnimatedScene::relate, but with a serial number for the relation
         const int models = chapter(VN_CHAP_MODELS);
         VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO,
                                      elemOf(from)->index, elemOf(to)->index, id, serial, 1, 0, data, active,
@@ -29,7 +29,7 @@ class UpdateList : public AnimatedScene
 
     int sort() { return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); }
 
-    // Relations with their element and, behind a slash, their inputs: "111 b/a, -100 b"
+    // The nodes of an update list as text: relation and element, then the inputs behind a slash: "111 b/a, -100 b"
     std::string listed(const VN_UpdList &nodes)
     {
         std::string text;
@@ -77,7 +77,7 @@ TEST_F(UpdateList, RelationsOfOneRunAreOneNode)
     EXPECT_EQ("128 b/d, 128 b/c, -100 b, 111 a/b/c/d, -100 a", listed());
     EXPECT_EQ(0, dict->updList.nodes[3].inputs[1].active);
 
-    // A deleted input leaves the others, wherever it stood; an inactive one alone does nothing.
+    // When an input is deleted, the others stay, wherever it stood. A node that has only inactive inputs is left out.
     auto without = [&](__VN_Model *gone) {
         elemOf(gone)->deleteState = 1;
         VN_elemdictUpdListSetDirty(dict);
@@ -98,7 +98,7 @@ TEST_F(UpdateList, ACycleEndsTheList)
     EXPECT_EQ(0, sort());
     EXPECT_EQ(1, dict->updList.dirty);
 
-    // Switched off, a relation orders nothing.
+    // An inactive relation doesn't take part in the order.
     elemOf(b)->forward.groups[VN_RELGR_TRANSFO].rels[0]->active = 0;
     EXPECT_EQ(1, sort());
     EXPECT_EQ("111 a/b, -100 a", listed());
@@ -107,7 +107,8 @@ TEST_F(UpdateList, ACycleEndsTheList)
     EXPECT_EQ(1, sort()) << "a clean list is not looked at";
 }
 
-// A model on a plane comes to rest by all its parts, which stand where it does: who follows one of them waits for the whole.
+// A model on a plane is placed by the positions of all its parts. So a model that follows one of the parts is evaluated
+// after the whole.
 TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
 {
     for (const std::string part : {"table", "leg", "foot"}) {
@@ -156,7 +157,8 @@ TEST_F(UpdateList, PartsOfAModelOnAPlaneMayNotFollowWhatFollowsThem)
         EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(model))) << model->name;
 }
 
-// Its way would turn with it, and look otherwise each time.
+// The surface is made from the track. If the track turned by the surface, the surface would change with it, and each
+// evaluation would give another result.
 TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
 {
     for (const int relation : {VN_REL_NORMAL_CONSTRAINT, VN_REL_TANGENT_CONSTRAINT}) {
@@ -171,8 +173,8 @@ TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
     }
 }
 
-// Whether one look is done for all followers of an element, or one for each of them, the same circles are found: in random
-// scenes of hierarchies, some with joints or on planes.
+// Cycles are searched in one pass for all followers of an element, or once for each follower. Both must find the same
+// cycles, here in random scenes of hierarchies, some with joints or on planes.
 TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
 {
     std::mt19937 random(7);
@@ -226,7 +228,7 @@ TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
     EXPECT_GT(others, 50);
 }
 
-// A chain of constraints may be a hundred long; fathers don't count.
+// A chain of constraints may have up to a hundred links. Links to fathers don't count.
 TEST_F(UpdateList, LongWaysThroughTheScene)
 {
     std::vector<__VN_Model *> chain = {addModel("first")};
@@ -272,7 +274,7 @@ TEST_F(UpdateList, HierarchyOrderListsEveryElementOnce)
                *y = addModel("y");
     link(a, p);
     link(b, p);
-    link(x, y); // a damaged scene
+    link(x, y); // a cycle of fathers, as in a damaged scene
     link(y, x);
 
     const VN_ElemList &list = dict->chapters[chapter(VN_CHAP_MODELS)];
@@ -306,19 +308,20 @@ TEST_F(UpdateList, OneElementOrASelectionHasAListOfItsOwn)
     VN_updlistDispose(&runs);
 }
 
-// While the scene is in order the part is taken from its list, else it is sorted by itself.
+// The update list of a single element is taken from that of the scene if the latter is up to date, else it is sorted by
+// itself. Both must give the same.
 TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
 {
     __VN_Model *father = addModel("father"), *son = addModel("son"), *held = addModel("held"),
                *bent = addModel("bent"), *other = addModel("other");
     link(son, father);
     animate(father, VN_FCV_MODEL_TRANSLATION_X);
-    // Its visibility comes before its place, which no stored relation tells
+    // A model's visibility is evaluated before its position, although no relation says so
     animate(son, VN_FCV_NODE_VISIBLE);
     animate(son, VN_FCV_MODEL_ROTATION_X);
     animate(other, VN_FCV_MODEL_ROTATION_X);
     relate(held, son);
-    relate(held, other, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0); // inactive
+    relate(held, other, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0); // an inactive relation
     AnimatedScene::relate(bent, held, VN_REL_NODE_CURVE_FITTING);
 
     const size_t sizes[] = {2, 5, 7, 2, 2};
@@ -366,7 +369,7 @@ TEST_F(UpdateList, AnEvaluationLeavesNodesWhereTheyAreFound)
     __VN_Model *model = addModel("model");
     animate(model, VN_FCV_MODEL_TRANSLATION_X);
     VN_elemdictCreateDefaultDsc(dict);
-    fill(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_DENSITY), {{0, 0.5f}}); // fog, which is no object of its own
+    fill(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_DENSITY), {{0, 0.5f}}); // the fog belongs to the scene's element
     ASSERT_EQ(1, sort());
     for (int i = 0; i < 2; ++i) {
         EXPECT_NE(nullptr, VN_edFindUpdateNode(&dict->updList, model, VN_ATTR_MODEL_TRANSLATION, nullptr));

@@ -63,7 +63,7 @@ struct AnimatedBoolean : CurveScene {
         return volume;
     }
 
-    // Its corner with the lowest coordinates, in the world
+    // The corner of a model with the lowest coordinates, in the world
     static VN_Vector lowestOf(const __VN_Model *model)
     {
         VN_Vector lowest = {99, 99, 99};
@@ -75,11 +75,11 @@ struct AnimatedBoolean : CurveScene {
         return lowest;
     }
 
-    VN_RelAnimBoolData *data = nullptr;  // of the last one
-    std::set<__VN_Material *> materials; // models leave the records to the scene
+    VN_RelAnimBoolData *data = nullptr;  // of the last boolean
+    std::set<__VN_Material *> materials; // freed by the fixture, since models only refer to them
 };
 
-// What the user may make at once is another matter.
+// The polygon limit holds for commands of the user, not for the operands of a boolean.
 TEST_F(AnimatedBoolean, TakesSurfacesHoweverFinelyTheyAreDivided)
 {
     const int former = std::exchange(VN_nbPolMax, 10);
@@ -110,14 +110,14 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
     EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
     EXPECT_LT(length(lowestOf(rest) - VN_Vector{10, 0, 0}), 1e-4f);
 
-    // Nothing has changed: nor does the mesh.
+    // Nothing has changed, so the mesh isn't made anew.
     auto *mesh = static_cast<VN_Mesh *>(rest->definition);
     const uint64_t state = vn_meshState(mesh);
     at(1);
     EXPECT_EQ(rest->definition, mesh);
     EXPECT_EQ(vn_meshState(mesh), state);
 
-    // Both move together: the mesh stays, its place doesn't.
+    // Both operands move together: the mesh stays the same, and only its position changes.
     const VN_Vector further = {20, 0, 0}, insideThere = {20, 0, 1.5f};
     VN_modelSetState(father, &one, &none, &further);
     VN_modelSetState(second, &one, &none, &insideThere);
@@ -125,7 +125,7 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
     EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
     EXPECT_LT(length(lowestOf(rest) - VN_Vector{20, 0, 0}), 1e-4f);
 
-    // The second one gets another shape.
+    // The second operand gets another shape.
     VN_meshTransform(static_cast<VN_Mesh *>(second->data[0]), second->gmat, second->gmat);
     VN_modelTouchGeometry(second);
     at(0);
@@ -140,7 +140,7 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
     EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
 }
 
-// Many imported models have points of their own for each face. These are shared now, and what was flat stays so.
+// Many imported models have separate points for each face. The result shares them, and flat faces must stay flat.
 TEST_F(AnimatedBoolean, FlatFacesStayFlatWhereverTheirPointsLay)
 {
     for (const bool isFirst : {true, false}) {
@@ -162,7 +162,7 @@ TEST_F(AnimatedBoolean, FlatFacesStayFlatWhereverTheirPointsLay)
         const __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, isFirst ? loose : box, isFirst ? box : loose);
         ASSERT_TRUE(rest->definition);
         auto *made = static_cast<VN_Mesh *>(rest->definition);
-        VN_meshComputesVertexNormal(made, -1); // round wherever no hard edge parts them
+        VN_meshComputesVertexNormal(made, -1); // smooths the normals wherever no hard edge lies between polygons
         expectNormalsStand(made);
     }
 }
@@ -233,7 +233,7 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     at(0);
     EXPECT_EQ(sum->mtrl[1]->diffuse.blue, 0.5f);
 
-    // Others are wanted: as many, more, and fewer since an operand has lost one
+    // Other materials are asked for: as many as before, more, and then fewer, since an operand has lost one
     data->materialMode = VN_BOOLEAN_MATERIAL_MASTER;
     at(0);
     ASSERT_EQ(sum->nbMtrl, 2);
@@ -250,7 +250,7 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         EXPECT_LT(mesh->polygons[i].material, 3);
 
-    // Read from a file, which doesn't tell what was copied: the mode was this one
+    // As after a load: the mode of the copied materials is known, but not their number
     data->materialMode = VN_BOOLEAN_MATERIAL_SLAVE;
     at(0);
     ASSERT_EQ(sum->nbMtrl, 2);
@@ -258,12 +258,13 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     data->copiedCount = -1;
     at(0);
     ASSERT_EQ(sum->nbMtrl, 2);
-    data->materialMode = VN_BOOLEAN_MATERIAL_MASTER; // one by now
+    data->materialMode = VN_BOOLEAN_MATERIAL_MASTER; // the first operand has one material by now
     at(0);
     ASSERT_EQ(sum->nbMtrl, 1);
     EXPECT_EQ(sum->mtrl[0]->diffuse.red, 0);
 
-    // Without any the copies go once, and what the user gives it then stays.
+    // Without materials the copies are removed, but only once: a material that the user gives the result afterwards
+    // stays.
     data->materialMode = VN_BOOLEAN_MATERIAL_NONE;
     at(0);
     EXPECT_EQ(sum->nbMtrl, 0);
@@ -272,7 +273,7 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     EXPECT_EQ(sum->nbMtrl, 1);
 }
 
-// Of what hangs on the result, it would get what it wears itself.
+// An operand that hangs below the result may inherit the result's materials. The result must not copy these again.
 TEST_F(AnimatedBoolean, TakesNoMoreMaterialsThanItsOperandsHave)
 {
     __VN_Model *operands[] = {addBox({0, 0, 0}, {2, 2, 2}), addBox({1, 1, 1}, {3, 3, 3})};
@@ -288,7 +289,8 @@ TEST_F(AnimatedBoolean, TakesNoMoreMaterialsThanItsOperandsHave)
     }
 }
 
-// The user of an older scene may have given the result a picture that lies by them.
+// Booleans of older scenes don't carry the textures of their operands. They keep the texture coordinates of the
+// operands' corners, since the user may have placed a picture by them.
 TEST_F(AnimatedBoolean, OfOlderScenesKeepsTheCoordinatesOfItsOperands)
 {
     __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}), *second = addBox({1, 1, 1}, {3, 3, 3});
@@ -314,7 +316,7 @@ TEST_F(AnimatedBoolean, OfOlderScenesKeepsTheCoordinatesOfItsOperands)
     first->txt = nullptr;
 }
 
-// Two grey boxes meet, and a red one is cut out of what they share.
+// Two grey boxes meet, and a red one is cut out of what they share. Then equal materials are merged.
 TEST_F(AnimatedBoolean, GoesOnWithItsColoursWhenEqualMaterialsBecomeOne)
 {
     __VN_Model *boxes[] = {addBox({0, 0, 0}, {4, 4, 4}), addBox({1, 1, 1}, {5, 5, 5}),
@@ -328,7 +330,7 @@ TEST_F(AnimatedBoolean, GoesOnWithItsColoursWhenEqualMaterialsBecomeOne)
     __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, shared, boxes[2], VN_BOOLEAN_MATERIAL_RESPECTIVE);
     EXPECT_NEAR(volumeOf(rest), 27 - 1, 1e-3);
 
-    noteMaterials(); // some go
+    noteMaterials(); // some of them are removed from the scene
     EXPECT_GT(VN_materialOptimize(dict, 0), 0);
     const VN_Vector one = {1, 1, 1}, none = {}, nearer = {-1, -1, -1};
     VN_modelSetState(boxes[2], &one, &none, &nearer);
@@ -337,7 +339,7 @@ TEST_F(AnimatedBoolean, GoesOnWithItsColoursWhenEqualMaterialsBecomeOne)
     const auto *mesh = static_cast<const VN_Mesh *>(rest->definition);
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
-        bool isNotch = true; // lies beyond 2 with all its corners
+        bool isNotch = true; // all corners lie beyond 2
         for (int k = 0; k < polygon.nbNodes; ++k) {
             const VN_Vector &corner = mesh->vertices[polygon.nodes[k].vertex].position;
             isNotch &= std::min({corner.x, corner.y, corner.z}) > 1.5f;
@@ -378,7 +380,7 @@ TEST_F(AnimatedBoolean, StaysTurnedRoundWhenItIsMadeAnew)
     move(0);
     EXPECT_NEAR(volumeOf(rest), 7, 1e-4);
 
-    // Without the boolean there is nothing to repeat.
+    // Once the boolean is frozen, no relation has to repeat the inversion.
     vn_inverseSelection();
     VN_edFreezeConstructFromModel(rest, VN_REL_ANIMATED_BOOLEAN, 0);
     at(0);

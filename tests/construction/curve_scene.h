@@ -30,7 +30,7 @@ inline __VN_NurbsCrv *nurbsOf(const Points &points, int order = 4, bool closed =
     return curve;
 }
 
-// From 0 to 1 along it
+// The point of a curve at `factor`, from 0 at its start to 1 at its end
 inline VN_Vector atFactor(__VN_Model *curve, double factor)
 {
     if (curve->type == VN_MODELTYPE_NURBS_CURVE) {
@@ -66,7 +66,7 @@ struct CurveScene : DeformedScene {
         return add("curve", VN_MODELTYPE_NURBS_CURVE, nurbsOf(points, order, closed));
     }
 
-    // A surface that was just made joins the scene; null stays null.
+    // Adds a newly made surface to the scene and returns it; null stays null.
     __VN_Model *own(__VN_Model *surface)
     {
         if (surface) {

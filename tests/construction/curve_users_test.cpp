@@ -35,7 +35,7 @@ TEST(SplineTouch, ReachesTheModelsThatHangOnTheCurve)
     bent->branchSplFit = nullptr;
     VN_graflistClear(list);
     VN_procData->grafIndex = current;
-    spline.release(); // the model's
+    spline.release(); // the model owns it
     VN_modelDispose(&path, 0);
     VN_modelDispose(&bent, 0);
 }

@@ -1,4 +1,4 @@
-// Letters of a font that is made here, glyph by glyph.
+// Letters of a font that the tests build glyph by glyph.
 
 #include "core/construction/font.h"
 
@@ -16,7 +16,7 @@
 namespace
 {
 
-// Big-endian
+// Big-endian numbers, as in font files
 std::string word(int value)
 {
     return {char(value >> 8), char(value)};
@@ -49,7 +49,7 @@ std::string glyphOf(const Outline &contours)
     return word(int(contours.size())) + std::string(8, '\0') + ends + word(0) + flags + xs + ys;
 }
 
-// Clockwise, as what is filled lies on the right. Sizes are 64ths.
+// Clockwise, since fonts fill the area on the right of a contour. Sizes are 64ths.
 std::vector<Point> square(int left, int bottom, int side)
 {
     return {{left, bottom}, {left, bottom + side}, {left + side, bottom + side}, {left + side, bottom}};
@@ -58,14 +58,14 @@ std::vector<Point> reversed(std::vector<Point> contour)
 {
     return {contour.rbegin(), contour.rend()};
 }
-// Only points beside the curve: those on it are implied.
+// Only control points beside the curve: the points on it are implied.
 std::vector<Point> round(int centre, int radius)
 {
     const int a = centre - radius, b = centre + radius;
     return {{a, a, false}, {a, b, false}, {b, b, false}, {b, a, false}};
 }
 
-// An offset of words, and a mirror on the Y axis
+// A part of a composite glyph: its offset is written in words, and it may be mirrored on the Y axis
 std::string part(int glyph, int x, int y, bool more, bool mirrored = false)
 {
     const int flags = 0x3 | (more ? 0x20 : 0) | (mirrored ? 0x40 : 0);
@@ -73,7 +73,7 @@ std::string part(int glyph, int x, int y, bool more, bool mirrored = false)
 }
 const std::string composite = word(-1) + std::string(8, '\0');
 
-// The glyphs of the characters from '@' on, which all leave this much room, as a blank does
+// A font with the glyphs of the characters from '@' on. `blank` is the advance width of all characters
 std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0)
 {
     std::string places, outlines;
@@ -115,10 +115,10 @@ const std::vector<std::string> letters = {
     glyphOf({square(0, 0, 128), square(0, 192, 64)}),              // B: an i
     composite + part(1, 0, 0, true) + part(2, 128, 640, false),    // C: B over A
     "",                                                            // D: nothing to see
-    composite + part(2, 128, 0, false, true),                      // E: B from behind
+    composite + part(2, 128, 0, false, true),                      // E: B mirrored
     glyphOf({square(0, 0, 1280), reversed(square(128, 128, 1024)), // F: a ring in a frame
              square(256, 256, 768), reversed(square(384, 384, 512))}),
-    composite + part(7, 0, 0, true) + part(7, 0, 0, false), // G: itself, twice
+    composite + part(7, 0, 0, true) + part(7, 0, 0, false), // G: itself twice, an endless recursion
 };
 
 struct ModelFree {
@@ -134,7 +134,7 @@ Text textOf(std::string font, const char *text, int16_t kind = VN_LETTERS_FACES,
     return made;
 }
 
-// A letter for each model: o with a hole, O with two, I without, c a curve
+// The hierarchy of a text: I is a face without holes, o a face with holes, c a curve
 std::string shapeOf(const __VN_Model *model)
 {
     std::string text;
@@ -167,12 +167,12 @@ TEST(Font, LettersAreFacesWithTheirHoles)
         {"A", "((o))", VN_LETTERS_FACES},
         {"A", "((c,c))", VN_LETTERS_CURVES},
         {"B", "((I,I))", VN_LETTERS_FACES},
-        {"F", "((o,o))", VN_LETTERS_FACES}, // each ring has its own hole
+        {"F", "((o,o))", VN_LETTERS_FACES}, // each ring has one hole
         {"C", "(((I,I),(o)))", VN_LETTERS_FACES},
-        {"AB", "((I,I),(o))", VN_LETTERS_FACES}, // the last one comes first
+        {"AB", "((I,I),(o))", VN_LETTERS_FACES}, // the last letter comes first
         {"D", "", VN_LETTERS_FACES},
         {"", "", VN_LETTERS_FACES},
-        {"~", "((I))", VN_LETTERS_FACES}, // the font lacks it
+        {"~", "((I))", VN_LETTERS_FACES}, // a character that the font lacks
         {"\\0065\\0066\\00", "((I,I),(o))", VN_LETTERS_FACES},
         {"\\\\", "((I))", VN_LETTERS_FACES},
         {"G", "", VN_LETTERS_FACES},
@@ -196,7 +196,8 @@ TEST(Font, FacesLookAtTheReader)
     }
 }
 
-// The curve through the middle of a square's sides, and its mark of a quarter of the way
+// The curve passes through the middle of each side of the square of control points. Halfway between them it lies where
+// a quadratic curve does.
 TEST(Font, ImpliedPointsLieOnTheCurve)
 {
     const Text made = textOf(fontOf(letters), "A");
@@ -241,7 +242,7 @@ TEST(Font, TellsItsName)
     fclose(file);
 }
 
-// Whatever a byte says, reading ends, and what comes of it is whole.
+// Whichever byte of the font is damaged, reading must end, and the models that are made must be valid.
 TEST(Font, DamageIsHarmless)
 {
     const std::string font = fontOf(letters);

@@ -8,7 +8,7 @@
 namespace
 {
 
-// On the surface, with u and v from 0 to 1
+// A point of the surface, with u and v from 0 to 1
 VN_Vector atFactors(const __VN_Model *surface, double u, double v)
 {
     if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
@@ -24,7 +24,7 @@ VN_Vector atFactors(const __VN_Model *surface, double u, double v)
     return point;
 }
 
-// How far a curve is from the border of the surface that it is nearest to
+// How far a curve is from the border of the surface that is nearest to it
 float apartFromBorder(__VN_Model *curve, const __VN_Model *surface)
 {
     float least = HUGE_VALF;
@@ -42,7 +42,7 @@ float apartFromBorder(__VN_Model *curve, const __VN_Model *surface)
 }
 
 struct FourSided : CurveScene {
-    // Round a bent region of 6 by 4, in turn: the curves meet where they begin and end
+    // Curves round a bent region of 6 by 4, each of which begins where the one before ends
     template <class Add>
     std::vector<__VN_Model *> border(int along, int across, Add addCurve)
     {
@@ -61,7 +61,7 @@ struct FourSided : CurveScene {
         return curves;
     }
 
-    // A b-spline that begins and ends where the points do
+    // Changes the end points so that the b-spline begins and ends where the given points do
     static Points clampedBspline(Points points)
     {
         const auto draw = [](VN_Vector &end, VN_Vector next, VN_Vector outer) {
@@ -90,7 +90,7 @@ struct FourSided : CurveScene {
 
 } // namespace
 
-// Picked in any order, and running to and fro
+// The curves are picked in any order, and run in either direction.
 TEST_F(FourSided, PatchesBeginAtTheirCurves)
 {
     const struct {
@@ -102,7 +102,7 @@ TEST_F(FourSided, PatchesBeginAtTheirCurves)
     std::mt19937 random(3);
     for (const auto &[type, along, across] : cases) {
         std::vector<__VN_Model *> curves = border(along, across, [&, type = type](Points points) {
-            if (type == VN_SPLINETYPE_CARDINAL) { // it begins at its second key
+            if (type == VN_SPLINETYPE_CARDINAL) { // a cardinal spline begins at its second key
                 points.insert(points.begin(), 2 * points[0] - points[1]);
                 points.push_back(2 * points.back() - points[points.size() - 2]);
             }
@@ -120,7 +120,8 @@ TEST_F(FourSided, PatchesBeginAtTheirCurves)
     }
 }
 
-// Also with b-splines so short that their points draw both ends
+// Where curves don't meet, the corner lies halfway between their ends. This also holds for b-splines so short that the
+// same points shape both ends.
 TEST_F(FourSided, CurvesThatDontMeetGoToTheMiddle)
 {
     for (const int count : {4, 5, 8}) {
@@ -142,7 +143,7 @@ TEST_F(FourSided, CurvesThatDontMeetGoToTheMiddle)
     }
 }
 
-// The inner points of a flat field with even borders are an even grid.
+// For flat borders with evenly spaced points, the inner points of the surface are an even grid.
 TEST_F(FourSided, FlatBordersGiveAFlatEvenGrid)
 {
     const auto line = [](VN_Vector from, VN_Vector to, int pieces) {
@@ -161,7 +162,7 @@ TEST_F(FourSided, FlatBordersGiveAFlatEvenGrid)
 
         const __VN_Model *surface = make(curves);
         ASSERT_TRUE(surface) << message;
-        Points grid; // that of the NURBS surface begins where the first two curves meet
+        Points grid; // for NURBS surfaces it begins where the first two curves meet
         for (int i = 0; i < 5; ++i)
             for (int k = 0; k < 6; ++k)
                 grid.push_back(float(i) / 4 * v + float(nurbs ? 5 - k : k) / 5 * u);
@@ -184,7 +185,7 @@ TEST_F(FourSided, NurbsSurfacesBeginAtTheirCurves)
             EXPECT_LT(apartFromBorder(curve, surface), 1e-4f) << turn;
     }
 
-    // Opposite curves of 4 and 7 points
+    // Opposite curves have 4 and 7 points
     std::vector<__VN_Model *> curves = border(4, 4, [&](const Points &points) { return addNurbs(points); });
     curves[2] = border(7, 4, [&](const Points &points) { return addNurbs(points); })[2];
     const int uniformities[] = {0, 3, 4, 2};
@@ -228,8 +229,8 @@ TEST_F(FourSided, OtherCurvesAreRefusedWithTheReason)
     EXPECT_STREQ("Two opposite curves have different degrees.", message);
 }
 
-// The surfaces follow a curve that moves, keep their geometry while nothing moves, and stay in their last shape when
-// a curve doesn't fit any more. Both go by one curve, and one evaluation ends both relations.
+// The surfaces follow a curve that moves, keep their geometry while nothing moves, and stay in their last shape when a
+// curve doesn't fit any more. Both surfaces use that curve, and one evaluation ends the relations of both.
 TEST_F(FourSided, SurfacesFollowTheirCurves)
 {
     for (const bool nurbs : {false, true}) {

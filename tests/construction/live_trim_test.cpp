@@ -12,7 +12,7 @@ struct LiveTrim : CurveScene {
         trimmed = addSheet("trimmed");
     }
 
-    // 10 x 10 in the xz plane, seen along y
+    // A surface of 10 x 10 in the XZ plane. Windows are projected along Y
     __VN_Model *addSheet(const char *name)
     {
         return add(name, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
@@ -72,7 +72,7 @@ TEST_F(LiveTrim, HolesFollowTheirCurvesAndTheSurface)
     at(2);
     expectNear(holes(), {{1, 0, 2}, {-2, 0, -1}}, 1e-3f);
 
-    // The trimmed model stays where it is: the holes come from where the source lies.
+    // The trimmed model stays in its place. The holes depend on the position of the source.
     VN_modelSetState(source, &one, &none, &aside);
     at(3);
     expectNear(holes(), {{0, 0, 2}, {-3, 0, -1}}, 1e-3f);
@@ -92,7 +92,7 @@ TEST_F(LiveTrim, ACurveCutsTwiceFromTwoDirections)
     expectNear(holes(), {{2, 0, 2}, {-2, 0, 2}}, 1e-3f);
 }
 
-// Each cut finds what those before it have left: holes that stay, grow together or are filled again.
+// Each cut works on the result of those before it: holes stay, merge or are filled again.
 TEST_F(LiveTrim, ManyCutsGiveWhatTheyGiveOneByOne)
 {
     std::vector<std::pair<__VN_Model *, __VN_TrimmingData *>> cuts;

@@ -9,7 +9,7 @@
 #include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_nurbs.h"
 
-// A stroke of the mouse, as the fitted curve that is made of it
+// A curve fitted to a freehand stroke of the mouse
 static CurvePtr stroke(std::mt19937 &random)
 {
     std::uniform_real_distribution<double> turn(-0.5, 0.5), step(0.05, 0.4);
@@ -25,7 +25,7 @@ static CurvePtr stroke(std::mt19937 &random)
     return CurvePtr(VN_fitNurbsCurve(row.get(), 4, 0.01, 60));
 }
 
-// Knots that are made of lengths have digits to round.
+// Knots that follow from lengths aren't exact. Merged surfaces must still have valid knots.
 TEST_F(CurveScene, WhateverIsMergedCanBeDrawn)
 {
     std::mt19937 random(56);

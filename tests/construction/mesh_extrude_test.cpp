@@ -93,10 +93,10 @@ TEST(MeshExtrude, PolygonsThatTouchAtAVertexRiseApart)
     measure(mesh.get(), &volume, &surface);
     EXPECT_NEAR(surface, 16 + 8, 1e-4);
     EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags &
-                VN_EDGE_HARD_BY_HAND); // set by hand
+                VN_EDGE_HARD_BY_HAND); // the user's mark stays
 }
 
-// Whatever is selected: the walls stand between both, and the solid stays closed.
+// For any selection, walls join the selected polygons to the others, and the solid stays closed.
 TEST(MeshExtrude, AnySelectionOfASolidLeavesItClosed)
 {
     std::mt19937 random(7);
@@ -116,7 +116,7 @@ TEST(MeshExtrude, AnySelectionOfASolidLeavesItClosed)
     }
     MeshPtr cut(VN_bevelMesh(torus.get(), VN_identite, 0.05f, 0, 1));
     EXPECT_EQ(VN_validMesh(cut.get(), 1), 1);
-    EXPECT_EQ(cut->nbVertices - cut->nbEdges + cut->nbPolygons, 0); // as every torus
+    EXPECT_EQ(cut->nbVertices - cut->nbEdges + cut->nbPolygons, 0); // as for every torus
 }
 
 TEST(MeshExtrude, SelectedPolygonsRiseTogetherOrEachByItself)
@@ -126,7 +126,7 @@ TEST(MeshExtrude, SelectedPolygonsRiseTogetherOrEachByItself)
         for (const int i : {5, 6, 9, 10})
             mesh->polygons[i].flags = 1;
         VN_meshUpdate(mesh.get());
-        mesh->polygonList->frame[3][0] = 77; // moved by a tool
+        mesh->polygonList->frame[3][0] = 77; // a frame that a tool has moved
         EXPECT_EQ(VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), connected), 1);
         EXPECT_EQ(mesh->nbVertices, 25 + (connected ? 8 : 16));
         EXPECT_EQ(mesh->nbPolygons, 16 + (connected ? 8 : 16));
@@ -148,7 +148,7 @@ TEST(MeshExtrude, SelectedPolygonsMoveInTheirOwnFrames)
     EXPECT_NEAR(mesh->vertices[0].position.x, -0.5f, 1e-5);
     EXPECT_NEAR(mesh->vertices[5].position.x, 5.5f, 1e-5);
     VN_meshTransformSelectedPolygons(mesh.get(), model, 1, {0, float(M_PI), 0}, nullptr, VN_identite);
-    EXPECT_NEAR(mesh->vertices[0].position.x, 1.5f, 1e-5); // each about its own centre
+    EXPECT_NEAR(mesh->vertices[0].position.x, 1.5f, 1e-5); // each polygon turns about its own centre
     EXPECT_NEAR(mesh->vertices[5].position.x, 3.5f, 1e-5);
     VN_meshTransformSelectedPolygons(mesh.get(), model, 0, {0, 3, 0}, nullptr, VN_identite);
     EXPECT_NEAR(mesh->vertices[0].position.z, 3, 1e-5); // along the normal
@@ -172,7 +172,7 @@ TEST(MeshExtrude, AlongAPathEachStepIsScaledAboutThePolygonsCentre)
         path->keys[i].position = {0, 0, float(i)};
     __VN_RepetitionData steps = {0, {0.5f, 0.5f, 0.5f}, {0, 0, 0}, {0, 0, 0}};
 
-    // From the middle of the polygon, upwards: a path along its frame's normal
+    // A path upwards from the middle of the polygon, along the normal of its frame
     for (int i = 0; i < 3; ++i)
         path->keys[i].position = {0, float(i), 0};
     VN_meshExtrudePolOnSpline(mesh, model, path, VN_identite, &steps, 1);
@@ -209,10 +209,10 @@ TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
     EXPECT_EQ(all->nbPolygons, 6 + 12 + 8);
     EXPECT_EQ(VN_validMesh(all.get(), 1), 1);
     for (int e = 1; e <= all->nbEdges; ++e)
-        ASSERT_FALSE(vn_meshEdge(all.get(), e).flags & VN_EDGE_BORDER); // closed
+        ASSERT_FALSE(vn_meshEdge(all.get(), e).flags & VN_EDGE_BORDER); // the solid is closed
     float volume, surface;
     measure(all.get(), &volume, &surface);
-    // Twelve prisms of the bevel, and eight corners that two cuts take less of than three prisms would
+    // The bevel removes twelve prisms along the edges, and at each of the eight corners five sixths of a small cube
     const double w = 0.25;
     EXPECT_NEAR(volume, 1 - 12 * w * w / 2 * (1 - 2 * w) - 8 * (w * w * w - w * w * w / 6), 1e-4);
 
@@ -220,7 +220,7 @@ TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
     EXPECT_FALSE(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 0, 1));
 }
 
-// On each face the picture lies evenly, so each place there tells what it shows; colours belong to the corners.
+// The picture lies evenly on each face, so a position tells what must be shown there. Colours belong to the corners.
 TEST(MeshBevel, PicturesAndColoursStayWhereTheyWere)
 {
     const auto shown = [](const VN_Vector &p) { return std::pair(p.x + 0.5f * p.z, p.y - 0.25f * p.z); };
@@ -289,7 +289,7 @@ TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
         VN_meshPolygonCentroid(mesh, 1, &top);
         VN_vectorMultiplyMatrix(&top, model->gmat, &top, 1);
 
-        // A quarter of a circle, from the top upwards in the world
+        // A quarter of a circle in the world, which begins upwards at the top polygon
         VN_Spline *path = VN_splineAllocate();
         path->keys = VN_splineKeyAllocate(steps + 1);
         path->nbKey = steps + 1;
@@ -306,7 +306,7 @@ TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
         VN_vectorMultiplyMatrix(&reached, model->gmat, &reached, 1);
         if (!atPolygons) {
             EXPECT_LT(length(reached - end), 1e-3f);
-        } else { // turned into their frame, as far away
+        } else { // the path is turned into the frame of the polygon, but keeps its length
             EXPECT_NEAR(length(reached - top), length(end - top), 1e-3f);
         }
         VN_splineDispose(&path);

@@ -14,7 +14,7 @@ TEST(ModelMesh, TheNextRenderMakesItsTrianglesAnew)
 {
     const SurfacePtr sheet = makeSurface({4, 6, 0, {}}, {4, 5, 0, {}});
     __VN_Model *model = VN_modelAllocate("sheet");
-    model->renVrt = static_cast<VN_RVertex *>(VN_malloc(100)); // of the last one
+    model->renVrt = static_cast<VN_RVertex *>(VN_malloc(100)); // of the last frame
     model->renSource = 1;
     EXPECT_TRUE(MeshPtr(VN_nurbsConvertToMesh(model, sheet.get())));
     EXPECT_FALSE(model->renVrt);
@@ -22,7 +22,7 @@ TEST(ModelMesh, TheNextRenderMakesItsTrianglesAnew)
     VN_modelDispose(&model, 0);
 }
 
-// A frame keeps the arrays of a changed model for its next one. A model that goes has none.
+// A changed model keeps its arrays of triangles for the next frame. A deleted model must free them.
 TEST(ModelMesh, WhatIsDeletedLeavesNoTriangles)
 {
     constexpr int SIDE = 200, MODELS = 5;
@@ -54,7 +54,7 @@ TEST(MeshCorners, OtherDefinitionsTakeTextureCoordinatesAndColours)
 
     shapes[0]->polygons[1].nodes[2].u = 0.5f;
     shapes[0]->polygons[1].nodes[2].color = 0xFF;
-    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 1), 0); // the last has another number of polygons
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 1), 0); // 0: the last shape has another number of polygons
     EXPECT_EQ(shapes[1]->polygons[1].nodes[2].u, 0.5f);
     EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xB2B2B2u);
 

@@ -32,12 +32,12 @@ namespace
 {
 struct Pieces {
     PatchPtr a, b;
-    int moved; // what the cut answered
+    int moved; // the result of VN_patchCut
     std::vector<int> mapA, mapB;
 };
 } // namespace
 
-// Along the V line of that number
+// Cuts a patch along a V line with this number
 static Pieces cutAt(const PatchPtr &patch, int line)
 {
     const size_t count = size_t(patch->uNbPoints) * patch->vNbPoints;
@@ -63,7 +63,7 @@ TEST(PatchCut, PiecesStayOnTheSurface)
         patch->vCurve = 2;
         VN_patchUpdateMatrix(patch.get());
         VN_patchUpdateSurface(patch.get());
-        for (const int line : {3, 4}) { // a line inside the segment before, and the border itself
+        for (const int line : {3, 4}) { // a line in the segment before the border, and the border itself
             const Pieces cut = cutAt(patch, line);
             ASSERT_TRUE(cut.a && cut.b);
             EXPECT_EQ(cut.moved, line == 3);
@@ -86,7 +86,7 @@ TEST(PatchCut, PiecesStayOnTheSurface)
     }
 }
 
-// Turned round: its first rows may be its last, and U may be V.
+// Reverses the rows of a patch, exchanges U and V, or both
 static void turn(VN_Patch *patch, bool reversed, bool exchanged)
 {
     if (reversed)
@@ -95,7 +95,7 @@ static void turn(VN_Patch *patch, bool reversed, bool exchanged)
         VN_patchPerformControls(patch, 2, nullptr);
 }
 
-// The line next to the last border across U before the turn, or the first one
+// The number of the first or last line across U. `exchanged`: U and V were exchanged before
 static int lineAt(const VN_Patch *patch, bool last, bool exchanged)
 {
     if (exchanged)
@@ -103,7 +103,7 @@ static int lineAt(const VN_Patch *patch, bool last, bool exchanged)
     return patch->nbULines + (last ? patch->nbVLines - 1 : 0);
 }
 
-// Every third point is in a cluster of its own, which is named by the point's number.
+// Puts every third point into a cluster of its own, which is named by the number of the point.
 static void addClusters(__VN_Model *model)
 {
     const auto *patch = static_cast<VN_Patch *>(model->definition);
@@ -115,7 +115,7 @@ static void addClusters(__VN_Model *model)
     }
 }
 
-// The clusters hold the same places in the merged patch. How many are left
+// Checks that the clusters hold the same positions in the merged patch. Returns the number of clusters
 static int expectClustersAt(const __VN_Model *model, const VN_Patch *merged)
 {
     int left = 0;
@@ -140,7 +140,7 @@ TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
             Pieces cut = cutAt(patch, 2);
             ASSERT_TRUE(cut.a && cut.b);
 
-            // One of the models stands elsewhere.
+            // One of the models has another position.
             __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
             float away[4][4];
             VN_matrixCopy(VN_identite, away);
@@ -167,7 +167,7 @@ TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
             if (exchangeA)
                 VN_patchPerformControls(merged.get(), 2, nullptr);
 
-            // Linear and bezier borders stay two, with a segment between them.
+            // The borders of linear and bezier patches both stay, with a segment between them.
             for (float u = 0.2f; u < 4; u += 0.3f) {
                 const float at = u > 2 && !windowed ? u + 1 : u;
                 EXPECT_LT(apart(surfaceAt(merged.get(), at, 1.3f), surfaceAt(patch.get(), u, 1.3f)), 1e-3)
@@ -184,7 +184,7 @@ TEST(PatchMerge, BridgesDropsAndBlendsBorders)
         VN_SplineType type;
         int rows, dropped, overlap;
         float weight;
-        std::vector<float> after; // x of the rows
+        std::vector<float> after; // x of the rows of the merged patch
         const char *guards;
     } cases[] = {
         {VN_SPLINETYPE_LINEAR, 3, 0, 0, 0, {0, 10, 20, 100, 110, 120}, "side by side"},
@@ -218,7 +218,7 @@ TEST(PatchMerge, BridgesDropsAndBlendsBorders)
     }
 }
 
-// Half a turn leaves the second one's border running against the first one's.
+// The second model is turned by half a turn, so that its border runs against that of the first.
 TEST(PatchMerge, BordersAreJoinedWhereTheyLie)
 {
     __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
@@ -245,7 +245,8 @@ TEST(PatchMerge, BordersAreJoinedWhereTheyLie)
         VN_modelDispose(&model, 0);
 }
 
-// A tube begins anywhere. The bridge to one that was turned about its axis must not be turned inside out.
+// Tubes may begin at any angle. The surface between two tubes must not be turned inside out if one is turned about the
+// axis.
 TEST(PatchMerge, TubesGoOnTheSameWayRound)
 {
     constexpr int around = 8;

@@ -21,7 +21,7 @@ TEST_F(PointOrder, PhantomKeysStayAtTheEnds)
                   uneven[size_t(expected[i])].y + uneven[size_t(expected[i])].x);
 }
 
-// Knots by the distances of the points: the shape stays only when they turn too.
+// The knots follow the distances between points: the shape stays only if the knots are shifted or reversed, too.
 TEST_F(PointOrder, AClosedNurbsCurveKeepsItsShapeAndShiftsDontAddUp)
 {
     __VN_NurbsCrv *curve = nurbsOf(uneven, 4, true);

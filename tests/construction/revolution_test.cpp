@@ -23,7 +23,7 @@ static VN_Vector turned(VN_Vector point, int axis, float angle)
 
 TEST(Revolution, PatchesRunBackFromTheAngleToTheProfile)
 {
-    // In the XY plane, and for an axis along Z in the XZ plane
+    // A profile in the XY plane. For the Z axis it lies in the XZ plane
     const VN_Vector from = {2, 1, 0}, to = {3, 4, 0};
     for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL})
         for (const float angle : {PI / 2, -PI / 2, 2 * PI, -2 * PI})
@@ -36,7 +36,7 @@ TEST(Revolution, PatchesRunBackFromTheAngleToTheProfile)
                 PatchPtr patch(
                     VN_splineRevolutionToPatch(profile.get(), type, 8, angle, axis, nullptr, 1, 2));
                 ASSERT_NE(patch, nullptr);
-                // A closed b-spline has its first segment after its first row.
+                // The first segment of a closed b-spline begins after its first row.
                 const int ahead = patch->uClosed && type != VN_SPLINETYPE_LINEAR;
                 for (int u = 0; u <= 8; ++u)
                     for (const float v : {0.0f, 1.0f}) {
@@ -57,7 +57,7 @@ TEST(Revolution, NurbsSurfacesGoFromTheProfileToTheAngle)
             SCOPED_TRACE(testing::Message() << "degree " << degree << " by " << angle);
             CurvePtr profile = makeCurve({3, 5, 0, {}}, true);
             SurfacePtr srf(VN_revolveNurbs(profile.get(), 4, degree, angle, VN_REVOL_X, nullptr, 1, 2));
-            ASSERT_NE(srf, nullptr); // and the profile runs backwards now
+            ASSERT_NE(srf, nullptr); // the profile has been reversed
             ASSERT_TRUE(vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir));
             for (const double v : along(profile->dir, 5)) {
                 const VN_Dvector point = textbookValue(*profile, v);
@@ -85,7 +85,8 @@ TEST(Revolution, AFullTurnOfACubicMeetsItsCircles)
 
 TEST(Revolution, ACurveInTheWorldIsAnAxisToo)
 {
-    // Upwards through x = 1: its model stands there. The outer keys of a rounded curve tell nothing.
+    // An axis that points upwards through x = 1, where its model stands. The outer keys of a cardinal spline don't
+    // count.
     const std::vector<VN_Vector> keys = {{7, 7, 7}, {0, 0, 0}, {0, 5, 0}, {7, 7, 7}};
     SplinePtr spline = makeSpline(VN_SPLINETYPE_CARDINAL, keys);
     spline->phantom = 1;

@@ -11,7 +11,7 @@
 
 TEST(MetaballTriangles, TurnTheSurfaceRound)
 {
-    // A surface as the system keeps it: a tetrahedron that looks inwards
+    // A surface in the format of the metaball system: a tetrahedron with its faces inwards
     vcVtxDataStruct vertices[4] = {{{0, 0, 0}, {-1, -1, -1}, {}},
                                    {{3, 0, 0}, {1, 0, 0}, {}},
                                    {{0, 3, 0}, {0, 1, 0}, {}},

@@ -26,7 +26,7 @@ __VN_SkinningData patch(VN_SplineType across, int close = 0)
     return data;
 }
 
-enum { LINEAR, QUADRATIC, CUBIC }; // across the sections
+enum { LINEAR, QUADRATIC, CUBIC }; // how the surface interpolates between sections
 
 __VN_SkinningData nurbs(int across, int close = 0, int uniformity = 0)
 {
@@ -59,7 +59,7 @@ struct Skinning : CurveScene {
     }
 };
 
-// Turns left seen from +Z
+// Counterclockwise, seen from +Z
 Points square(float height, float half = 1)
 {
     return {{-half, -half, height}, {half, -half, height}, {half, half, height}, {-half, half, height}};
@@ -83,7 +83,7 @@ int nbBorderEdges(const VN_Mesh *mesh)
     return count;
 }
 
-// How far a section is from the nearest line of the surface that a skin has for its sections
+// How far a section is from the surface line of the skin that is nearest to it
 float apartFromSkin(__VN_Model *section, const __VN_Model *skin)
 {
     float least = HUGE_VALF;
@@ -143,7 +143,7 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
     EXPECT_NEAR(12 * M_PI, fabs(volume(skin(faces, capped), 0)), 0.5);
     volume(skin(squares, open), 8);
 
-    // A square that turns once round the Y axis, at a distance of 4
+    // A square that goes once round the Y axis, at a distance of 4
     std::vector<__VN_Model *> ring;
     for (int i = 0; i < 64; ++i) {
         Points points;
@@ -181,7 +181,7 @@ TEST_F(Skinning, SurfacesPassThroughTheirSections)
                 }
 }
 
-// Also where the sections have other knots, weights or numbers of points, and where they are closed
+// This also holds for sections with different knots, weights or numbers of points, and for closed ones.
 TEST_F(Skinning, NurbsSurfacesPassThroughTheirSections)
 {
     const auto section = [&](int i, int points, bool closed) {
@@ -212,7 +212,7 @@ TEST_F(Skinning, NurbsSurfacesPassThroughTheirSections)
                     }
 }
 
-// Two sections are joined by straight lines, three by parabolas, and more may be smoothed.
+// Two sections are joined by straight lines, and three by parabolas. With more, the surface may be smoothed.
 TEST_F(Skinning, FewOrSmoothedSectionsMakeSimpleSurfaces)
 {
     const auto waves = [](int count) {
@@ -275,7 +275,7 @@ TEST_F(Skinning, UnlikeSectionsMakeNoSkin)
     EXPECT_FALSE(skin({straight}, polygons(0, 0)));
 }
 
-// A curve may have got a point.
+// A curve may have got a point after the skin was made.
 TEST_F(Skinning, MeshesFollowNurbsCurvesWithOtherNumbersOfPoints)
 {
     const auto line = [&](float z, int count) {
@@ -317,7 +317,7 @@ TEST_F(Skinning, SkinsFollowTheirSections)
     for (const __VN_Model *skin : skins)
         EXPECT_FLOAT_EQ(7, pointsOf(skin).back().z);
 
-    // A section that loses a key ends both.
+    // When a section loses a key, both skins end their relation.
     const Points last = pointsOf(skins[0]);
     VN_splineDeletePoint(static_cast<VN_Spline *>(sections[1]->definition), 1);
     testing::internal::CaptureStderr();

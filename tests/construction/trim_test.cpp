@@ -26,7 +26,7 @@ namespace
 enum Shape { PLANE, HILLS, TUBE, BALL, RING, NB_SHAPES };
 const char *const SHAPE_NAMES[] = {"plane", "hills", "tube", "ball", "ring"};
 
-// The messages of a piece of work
+// Collects the messages that are printed while it lives
 class Messages
 {
   public:
@@ -50,7 +50,8 @@ class Messages
 std::string Messages::all;
 } // namespace
 
-// Trims stay the polylines that were found: their areas are exact.
+// While an object of this class lives, trims stay polylines and aren't fitted by smooth curves, so that their areas are
+// exact.
 namespace
 {
 class Polylines
@@ -64,7 +65,7 @@ class Polylines
 };
 } // namespace
 
-// About 2 wide, seen best along z; the ball's poles lie on the y axis
+// Shapes about 2 wide, trimmed along z; the poles of the ball lie on the y axis
 static SurfacePtr makeShape(Shape shape)
 {
     const bool round = shape >= TUBE, closedV = shape == RING;
@@ -93,7 +94,7 @@ static SurfacePtr makeShape(Shape shape)
     return srf;
 }
 
-// Closed, in the plane z = 3
+// A curve in the plane z = 3, closed by default
 static CurvePtr makeOutline(const std::vector<VN_Dpoint2D> &points, int order = 2, bool closed = true)
 {
     const int count = int(points.size());
@@ -109,7 +110,7 @@ static std::vector<VN_Dpoint2D> box(double u1, double v1, double u2, double v2)
     return {{u1, v1}, {u2, v1}, {u2, v2}, {u1, v2}};
 }
 
-// Seen along `direction`, in a world that is mirrored and of uneven scale for both
+// Trims along `direction`. Surface and curve are both in a world that is mirrored and has an uneven scale
 static int trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
                   surfaceOpType kind = surfaceOpTrim, VN_Dvector direction = {0, 0, -1})
 {
@@ -125,10 +126,10 @@ static int trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
 
 // The triangles of a trimmed surface
 struct Cover {
-    double area = 0.0;     // in the square of parameters
-    double size = 0.0;     // seen along z
-    double inverted = 0.0; // of it, turned the wrong way round
-    double inside = 0.0;   // of some of them, seen along z: more than a little inside the outline
+    double area = 0.0;     // in parameters, where the whole surface has 1
+    double size = 0.0;     // projected along z
+    double inverted = 0.0; // the part of `area` in triangles with the wrong orientation
+    double inside = 0.0;   // of every fifth triangle: the area that lies inside the outline by more than the margin
     double outside = 0.0;
 };
 
@@ -244,7 +245,7 @@ TEST(Trim, CutAndKeptPartsAddUpToTheSurface)
             EXPECT_LT(rest.inside, 1e-4) << what;
             EXPECT_LT(rest.inverted + part.inverted, 1e-5) << what;
             if (kept->noTrims == 0 && cut->noTrims == 0) {
-                EXPECT_TRUE(part.inside < 1e-4 || part.outside < 1e-4) << what; // missed
+                EXPECT_TRUE(part.inside < 1e-4 || part.outside < 1e-4) << what; // the outline misses the surface
                 continue;
             }
             EXPECT_LT(part.outside, 1e-4) << what;
@@ -324,7 +325,7 @@ TEST(Trim, CurvesOfEveryKindGetTheirAnswer)
     }
 }
 
-// Through poles, along seams and edges, over borders of patches
+// Cuts pass through poles, along seams and edges, and over borders of patches.
 TEST(Trim, SolidsAreHalvedAndQuarteredExactly)
 {
     const std::pair<const char *, std::function<VN_NurbsSrf *()>> solids[] = {
@@ -373,7 +374,7 @@ TEST(Trim, LoopsThatNothingTouchesKeepTheirCurves)
 
 TEST(Trim, ASeamIsNoBorder)
 {
-    // The same window, turned around the tube: beside the seam, along it on both sides, over it
+    // The same window at four angles round the tube: beside the seam, along it on either side, and over it
     const SurfacePtr whole = makeShape(TUBE);
     const VN_Dvector seam = VN_nurbsSrfValue(whole.get(), whole->uDir.start, 2);
     const double radius = std::hypot(seam.x, seam.z);
@@ -394,23 +395,23 @@ TEST(Trim, ASeamIsNoBorder)
         const double area = coverOf(tube.get(), nullptr, 0).area;
         first = first ? first : area;
         EXPECT_NEAR(area, first, 0.002) << from;
-        EXPECT_GT(area, 0.04) << from; // one in front of the centre, one behind it
+        EXPECT_GT(area, 0.04) << from; // two areas: the window is projected in front of the centre and behind it
     }
 }
 
 TEST(Trim, AProjectedCurveJoinsThoseOfTheSurface)
 {
-    // From the side: over the seam of the tube, in front and at the back
+    // Projected from the side: one curve lies in front and one at the back, and one of them crosses the seam
     const SurfacePtr tube = makeShape(TUBE);
     CurvePtr window = makeOutline(box(-.8, -.4, -.2, .4));
     for (int i = 0; i < 4; ++i)
         std::swap(window->points[i].x, window->points[i].z);
     EXPECT_TRUE(trimBy(tube.get(), window.get(), trimOpHole, surfaceOpProject, {1, 0, 0}));
     ASSERT_EQ(tube->noProjs, 2);
-    EXPECT_EQ(tube->projs[0]->count + tube->projs[1]->count, 3); // one lies in two pieces
+    EXPECT_EQ(tube->projs[0]->count + tube->projs[1]->count, 3); // the curve over the seam has two pieces
     const VN_NurbsCompCrv *const first = tube->projs[0];
 
-    // Beyond its end only a bow is left, from border to border.
+    // The next curve reaches beyond the end of the tube, so only an open part of it is left, from border to border.
     EXPECT_TRUE(trimBy(tube.get(), makeOutline(box(-.3, .5, .3, 4)).get(), trimOpHole, surfaceOpProject));
     ASSERT_EQ(tube->noProjs, 4);
     EXPECT_EQ(tube->projs[0], first);
@@ -434,7 +435,7 @@ TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
     EXPECT_LT(hole->dir.noPoints, 40) << "of 120 samples";
     EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, 1 - M_PI * radius * radius, 1e-3);
 
-    // Half of it over the border, and a straight cut through the rest
+    // A hole of which half lies beyond the border, and a straight cut through the rest
     srf = makeSquare();
     for (VN_Dpoint2D &point : circle)
         point.u += .5;
@@ -443,7 +444,7 @@ TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
     EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, 1 - .25 - M_PI * radius * radius / 4, 1e-3);
 }
 
-// The limit is an area of a millionth in parameters.
+// Holes smaller than a millionth of the parameter area are dropped.
 TEST(Trim, SurfacesOfManySpansHaveSmallHoles)
 {
     for (const double width : {.04, .004, .0004}) {
@@ -483,14 +484,14 @@ TEST(Trim, ASurfaceIsCutByLinesOverItsSeam)
     EXPECT_EQ(tube->noTrims, 2);
 }
 
-// Whichever way they run, and with the first point repeated or not
+// Lines may run in either direction, and may repeat their first point or not.
 TEST(Trim, DrawnLinesCutWhatTheySurround)
 {
     const std::vector<VN_Dpoint2D> low = {{.1, .1}, {.5, .1}, {.5, .5}, {.1, .5}, {.1, .1}},
                                    across = {{.3, .3}, {.3, .7}, {.7, .7}, {.7, .3}},
                                    apart = {{.6, .6}, {.9, .6}, {.9, .9}, {.6, .9}},
-                                   seam = {{7, 1}, {7, 3}, {1, 3}, {1, 1}},          // of the tube
-        round = {{1, 1}, {4, 1}, {7, 1}}, corner = {{7, 6}, {1, 6}, {1, 1}, {7, 1}}; // of the ring
+                                   seam = {{7, 1}, {7, 3}, {1, 3}, {1, 1}},          // on the tube
+        round = {{1, 1}, {4, 1}, {7, 1}}, corner = {{7, 6}, {1, 6}, {1, 1}, {7, 1}}; // on the ring
     const struct {
         Shape shape;
         int dir;
@@ -524,7 +525,7 @@ TEST(Trim, DrawnLinesCutWhatTheySurround)
     }
 }
 
-// How far the projected curves are from an outline and it from them, seen along z
+// The largest distance between the projected curves and an outline, both ways, seen along z
 static double farthestFrom(const VN_NurbsSrf &srf, const __VN_NurbsCrv &outline)
 {
     std::vector<VN_Dvector> drawn, over;
@@ -547,7 +548,7 @@ static double farthestFrom(const VN_NurbsSrf &srf, const __VN_NurbsCrv &outline)
     return farthest;
 }
 
-// Also over the old seam and the new one, in one direction or in both
+// The curves may cross the old seam or the new one, in one direction or in both.
 TEST(Trim, CurvesStayOnTheSurfaceWhenItBeginsElsewhere)
 {
     const SurfacePtr ring = makeShape(RING);
@@ -579,7 +580,8 @@ TEST(Trim, CurvesStayOnTheSurfaceWhenItBeginsElsewhere)
 
 TEST(Trim, ProjectedCurvesLieUnderTheirCurve)
 {
-    // Beside the ball the curve turns back on its other side. An open one that begins above the surface is closed.
+    // On the ball, the part of the curve that misses it continues on the far side. An open curve that begins above the
+    // surface is closed.
     std::vector<VN_Dpoint2D> wave;
     for (int i = 0; i < 12; ++i)
         wave.push_back({.2 * i - .8, .5 * std::sin(i)});
@@ -612,7 +614,7 @@ TEST(Trim, ProjectedCurvesLieUnderTheirCurve)
 
 namespace
 {
-// What one function gives of a surface's trims
+// The curves that a function returns for the trims of a surface; the object frees them
 struct Lines {
     int count = 0;
     __VN_NurbsCrv **curves;
@@ -630,7 +632,7 @@ struct Lines {
 
 TEST(Trim, CutsAreShownWithoutTheBorderAndCanBeDeleted)
 {
-    // A cut over a corner, one from side to side, a hole in each of the two parts that are left
+    // A cut over a corner, one from side to side, and a hole in each of the two remaining parts
     const auto make = [] {
         SurfacePtr srf = makeSquare();
         trimBy(srf.get(), makeOutline(box(.8, -.5, 2, .2)).get(), trimOpHole);
@@ -642,7 +644,7 @@ TEST(Trim, CutsAreShownWithoutTheBorderAndCanBeDeleted)
     const double size = 1 - .04 - .1 - .04 - .04;
     const struct {
         const char *what;
-        double middle; // of the cut, in v
+        double middle; // the middle of the cut, in v
         bool whole;
         double gain;
     } cuts[] = {{"the corner", .1, false, .04},
@@ -673,7 +675,7 @@ TEST(Trim, CutsAreShownWithoutTheBorderAndCanBeDeleted)
     }
 }
 
-// A round hole with a rectangle over its side, and a notch in the border: what is cut into them later leaves the rest.
+// A round hole with a rectangle over its side, and a notch in the border. Later cuts must not change their shape.
 TEST(Trim, OlderCutsKeepTheirShape)
 {
     std::vector<VN_Dpoint2D> circle;
@@ -685,7 +687,7 @@ TEST(Trim, OlderCutsKeepTheirShape)
     ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.5, .4, .9, .6)).get(), trimOpHole));
     ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.1, -.1, .2, .1)).get(), trimOpHole));
 
-    // How far the straight sides are from straight, by points between those of their curves
+    // How far the straight sides of the cuts are from the nearest curve: 0 if they are still straight
     const auto bend = [&] {
         const double sides[][4] = {{.61, .4, .9, .4}, {.61, .6, .9, .6}, {.1, 0, .1, .1}, {.2, 0, .2, .1}};
         double most = 0;
@@ -708,7 +710,7 @@ TEST(Trim, OlderCutsKeepTheirShape)
     };
     const double before = size();
     EXPECT_LT(bend(), 1e-3);
-    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.86, .38, .88, .39)).get(), trimOpHole)); // beside it
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.86, .38, .88, .39)).get(), trimOpHole)); // beside the rectangle
     ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.88, .48, .95, .52)).get(), trimOpHole));
     ASSERT_TRUE(trimBy(srf.get(), makeOutline(circle, 4).get(), trimOpHole)) << "once more in the same place";
     ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.6, -.1, .7, .1)).get(), trimOpHole));
@@ -739,11 +741,11 @@ TEST(Trim, ACutRoundATubeIsOneCurveAndComesOffAsOne)
 {
     const SurfacePtr tube = makeShape(TUBE);
     trimBy(tube.get(), makeOutline(box(-2, .3, 2, 2)).get(), trimOpHole);
-    trimBy(tube.get(), makeOutline(box(-.9, -.4, -.5, 0)).get(), trimOpHole); // at the back over the seam
+    trimBy(tube.get(), makeOutline(box(-.9, -.4, -.5, 0)).get(), trimOpHole); // at the back, over the seam
     const Lines lines(tube.get(), VN_nurbsTrimRemvPtsOnBorder);
     ASSERT_EQ(lines.count, 3);
 
-    // In space the cut goes once round the tube, at its height.
+    // Each curve is closed in space, and the cut runs round the tube at a constant height.
     for (int i = 0; i < 3; ++i) {
         CurvePtr curve(VN_nurbsSrfExtractTrimCurve(tube.get(), i, lines.curves));
         ASSERT_TRUE(curve);
@@ -775,7 +777,7 @@ TEST(Trim, LinesOfTrimsAreClosedAndTurnWithThem)
     trimBy(srf.get(), makeOutline(box(.2, .3, .6, .7)).get(), trimOpHole);
     VN_NurbsCompCrv *hole = srf->trims[1];
     VN_trimCrvToLineUpdate(hole);
-    VN_trimCrvToLineUpdate(hole); // in place of the first
+    VN_trimCrvToLineUpdate(hole); // replaces the first line
     const VN_trimLine &line = *hole->trimLine;
     EXPECT_EQ(line.numPts, 5);
     EXPECT_EQ(line.dir, 1);
