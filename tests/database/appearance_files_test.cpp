@@ -21,12 +21,12 @@
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
 
-// --- what was written is read
+// --- files are read back as they were written
 
 struct FileOfOne {
     const char *name;
     std::string (*whole)();
-    int (*again)(FILE *file); // reads from the common stream, and writes what it read to the file
+    int (*again)(FILE *file); // reads a record from the stream, and writes it back to that stream
 };
 
 template <class Record, class Write, class Dispose>
@@ -49,7 +49,7 @@ static const FileOfOne files[] = {
     {"material", sampleMaterialFile,
      [](FILE *file) {
          __VN_Material *material = VN_materialReadBinaryFile("wall");
-         EXPECT_TRUE(!material || !material->texture2D); // elements with files of their own
+         EXPECT_TRUE(!material || !material->texture2D); // textures are elements with files of their own
          return writtenAgain(file, material, VN_materialWriteBinaryFile, disposeMaterial);
      }},
     {"2D texture", sampleTexture2dFile,
@@ -88,9 +88,9 @@ TEST(AppearanceFiles, GiveTheSameBytesWhenWrittenAgain)
     }
 }
 
-// --- what only older files have
+// --- fields that only older files have
 
-// A record of the form with codes.
+// A record in the form that puts a code before each field.
 struct OldRecord {
     std::string bytes;
 
@@ -138,7 +138,7 @@ TEST(AppearanceFiles, OldTexturesGetTodaysSettings)
     EXPECT_EQ(0.25f, reflection->refMap);
     VN_txt2dDispose(nullptr, &reflection);
 
-    // Three colours, the second at 0.6, become five.
+    // Old ramps have three colours, here with the second at 0.6. They become five.
     __VN_Texture3D *solid = OldRecord()
                                 .add<float>(7, {0, 0, 0})
                                 .add<float>(8, {0.5f, 0, 0})
@@ -151,7 +151,7 @@ TEST(AppearanceFiles, OldTexturesGetTodaysSettings)
     EXPECT_FLOAT_EQ(0.3f, solid->fct1);
     EXPECT_FLOAT_EQ(0.6f, solid->fct2);
     EXPECT_FLOAT_EQ(0.8f, solid->fct3);
-    EXPECT_EQ(2, solid->effectMapping); // whatever the file says
+    EXPECT_EQ(2, solid->effectMapping); // always, whatever the file holds
     VN_txt3dFree(nullptr, solid);
 }
 
@@ -170,7 +170,8 @@ TEST(AppearanceFiles, MaterialsOfOldFilesHaveOneReflectionAndNoColoursOfPoints)
 
 TEST(AppearanceFiles, ShadersAreToldByTheirNames)
 {
-    // A record without name is no shader; "NULL" isn't one either, but a light may call its shader so.
+    // A record without a name, or with the name "NULL", is no shader. In a light's record, though, "NULL" may be the
+    // name of a shader.
     uint16_t codes[] = {1, 2, 3, 4, 0};
     vn_Prototypes table = {};
     table.codes[RECORD_SHADER] = codes;
@@ -216,7 +217,7 @@ TEST(AppearanceFiles, OldCamerasMayFollowModels)
     EXPECT_STREQ("train", vn_cnstrLst->target);
     EXPECT_EQ(camera, vn_cnstrLst->owner);
     EXPECT_EQ(VN_CAMERA_POSITION, vn_cnstrLst->kind);
-    EXPECT_EQ(100, camera->position.z); // as a new camera has it
+    EXPECT_EQ(100, camera->position.z); // the file has no position, so that of a new camera stays
     EXPECT_EQ(5, camera->fileFlag);
     disposeCamera(camera);
 }
@@ -241,12 +242,12 @@ TEST_F(LightFiles, BringLightsIntoTheScene)
     EXPECT_EQ(VN_SHOW_GHOSTED, node->display);
     VN_lightDispose(read);
 
-    // Without a kind there is no light.
+    // A record without the type of the light gives no light.
     readFrom(OldRecord().add(1, "lamp").bytes, [&](FILE *file) { return VN_lightBinaryRead(file, &read); });
     EXPECT_EQ(nullptr, read);
 }
 
-// The file has 32 bits for it, which end in 2038.
+// The file has 32 bits for the date, which end in 2038.
 TEST(AppearanceFiles, TheSunKeepsItsPlaceOnLaterDates)
 {
     light *sun = VN_lightAllocate(VN_LIGHT_SUN);
@@ -275,7 +276,7 @@ TEST(WireColours, AreTheSameOnEveryDisplay)
         EXPECT_EQ(index, VN_mapWireToIndexColour(colour, 1));
         EXPECT_EQ(palette, VN_mapWireToIndexColour(colour, 0));
     }
-    EXPECT_EQ(VN_color1 | VN_select7WM, vn_mapLineColour(0)); // neither part is a colour
+    EXPECT_EQ(VN_color1 | VN_select7WM, vn_mapLineColour(0)); // neither the colour nor the palette is valid
 
     VN_bitPlanes = 8;
     EXPECT_EQ(VN_color1 + 8, VN_mapIndexToWireColour(3, 4));

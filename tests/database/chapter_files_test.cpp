@@ -76,7 +76,7 @@ TEST_F(ElementFiles, OfLatticesBelongToAModel)
     VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_LATTICES], VN_dbScnGetListNode("cage.1-0", nullptr, 0),
                        nullptr, nullptr, 0, 0);
     __VN_Elem *elem = chapter(VN_CHAP_LATTICES)->elems[0];
-    EXPECT_EQ(1, save(VN_CHAP_LATTICES, elem)); // nothing to write
+    EXPECT_EQ(1, save(VN_CHAP_LATTICES, elem)); // the lattice has nothing to write
     EXPECT_FALSE(exists("db/LATTICES/cage.1-0.lat"));
 
     __VN_Model *model = VN_modelAllocate("body");
@@ -168,7 +168,7 @@ TEST(AnimationRecords, OfOldAndDamagedFilesEnd)
     EXPECT_EQ(1, old.active);
     EXPECT_EQ(-1, old.relation);
 
-    EXPECT_EQ(0, readRecord(std::string("\0\143", 2)).result); // the end of a stream
+    EXPECT_EQ(0, readRecord(std::string("\0\143", 2)).result); // the code that ends a stream
     EXPECT_EQ(0, readRecord(std::string("\0\1\0\3\0\4", 6)).result);
     EXPECT_EQ(0, readRecord("").result);
 }

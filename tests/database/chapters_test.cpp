@@ -2,7 +2,7 @@
 
 using Chapters = SceneTest;
 
-// Files and stored scenes name chapters by these words, suffixes and places.
+// Files and stored scenes refer to chapters by these names, suffixes and numbers.
 TEST_F(Chapters, TheTableFixesPlacesAndSuffixes)
 {
     EXPECT_EQ(dict.nbChapters, 33);

@@ -15,8 +15,8 @@
 #include "core/model/model.h"
 #include "core/system/thread.h"
 
-// An empty scene that the test's thread works on, with the relations that the program has. The process's own
-// relations are put aside meanwhile.
+// An empty scene that is current for the test's thread, with the relation dictionary of the program. The relation
+// dictionary of the process is set aside meanwhile.
 class CurrentScene : public testing::Test
 {
   protected:
@@ -37,7 +37,7 @@ class CurrentScene : public testing::Test
 
     void TearDown() override
     {
-        // Tests free their curves themselves, the models would do it again.
+        // Tests free their curves themselves, so the elements must not free them again.
         const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < animation.nbElems; ++i)
             if (animation.elems[i]->hierLevel > 0)
@@ -47,7 +47,7 @@ class CurrentScene : public testing::Test
         for (__VN_Model *model : models)
             VN_modelDispose(&model, 0);
         VN_elemdictDispose(dict, 0);
-        dict->live = 0; // a program without a scene has its number, too
+        dict->live = 0; // a program without a scene also uses this number
 
         VN_reldictDispose(&VN_RD);
         VN_attdictDispose(&VN_ATD);
@@ -58,7 +58,8 @@ class CurrentScene : public testing::Test
         *VN_procData = formerScene;
     }
 
-    // Before the end, in tests that give materials to models: models leave the records to their elements.
+    // Frees the materials of all models. Tests that give materials to models call this at their end, since models don't
+    // free them.
     void disposeMaterials() { disposeMaterials(takeMaterials()); }
 
     void disposeMaterials(const std::set<void *> &materials)
@@ -71,7 +72,7 @@ class CurrentScene : public testing::Test
         list->materials = nullptr;
     }
 
-    // Leaves the models without any, and returns those that they had.
+    // Takes all materials off the models, and returns them.
     std::set<void *> takeMaterials()
     {
         std::set<void *> materials;
@@ -86,7 +87,7 @@ class CurrentScene : public testing::Test
 
     static int chapter(VN_ChapKind kind) { return VN_cid.id[kind]; }
 
-    // A model without element; the root of a hierarchy is freed with the scene.
+    // Makes a model without an element. The root of a hierarchy is freed with the scene.
     __VN_Model *newModel(const char *name, __VN_Model *father = nullptr)
     {
         __VN_Model *model = VN_modelAllocate(name);
@@ -97,7 +98,7 @@ class CurrentScene : public testing::Test
         return model;
     }
 
-    // With its element.
+    // Makes a model with its element.
     __VN_Model *addModel(const char *name, __VN_Model *father = nullptr)
     {
         __VN_Model *model = newModel(name, father);
@@ -114,7 +115,7 @@ class CurrentScene : public testing::Test
     __VN_Elem *elem(VN_ChapKind kind, int index) { return VN_elemdictGetElem(dict, chapter(kind), index); }
     __VN_Elem *elemOf(__VN_Model *model) { return VN_edGetElemFromModel(model, nullptr); }
 
-    // The names of a chapter's elements, "-" for a free slot and "(name)" for a deleted one.
+    // The names of a chapter's elements: "-" for a free slot, "(name)" for a deleted element.
     std::string names(VN_ChapKind kind)
     {
         std::string text;
@@ -127,7 +128,7 @@ class CurrentScene : public testing::Test
         return text;
     }
 
-    // The nodes in the order of the list, each with its count of sub-models.
+    // The nodes in the order of the list, each with its number of sub-models.
     std::string order() const
     {
         std::string text;
@@ -136,7 +137,7 @@ class CurrentScene : public testing::Test
         return text;
     }
 
-    // The elements that one relates to, or that relate to it with fwd 0, as "300 red, 300 blue".
+    // The elements that an element relates to, or with fwd 0 those that relate to it, as "300 red, 300 blue".
     std::string relations(const __VN_Elem *from, int fwd = 1)
     {
         std::string text;

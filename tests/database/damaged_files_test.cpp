@@ -29,8 +29,8 @@
 #include "tests/database/sample_files.h"
 #include "tests/database/sample_models.h"
 
-// Element files come from anywhere. Whatever is in them, a reader must end, with what it could make of them, and
-// touch nothing that isn't its own: the sanitizers tell.
+// Element files come from anywhere. Whatever they contain, a reader must end and return what it could read. The
+// sanitizers find accesses outside its memory.
 
 struct DamagedFile {
     const char *name;
@@ -122,7 +122,7 @@ static std::string samplePicture()
     return bytesOf([&](FILE *file) { VN_fdpictureWrite(file, &picture, nullptr); });
 }
 
-// By scanline into rows of exactly its width: what is written beyond them shows.
+// Reads line by line into rows of exactly the picture's width, so that the sanitizers find writes beyond them.
 static void readPicture(FILE *file)
 {
     VN_Picture picture;
@@ -170,7 +170,7 @@ static void readBytes(const DamagedFile &kind, const std::string &bytes)
     });
 }
 
-// --- what such files have brought to light
+// --- faults that such files have revealed
 
 template <class Geometry>
 static __VN_Model *below(__VN_Model *father, const char *name, VN_ModelType type, Geometry *geometry)
@@ -182,7 +182,7 @@ static __VN_Model *below(__VN_Model *father, const char *name, VN_ModelType type
     return model;
 }
 
-// Freed with one system, it was still named by the other.
+// A ball that was freed with one metaball system must not be listed by another.
 TEST(DamagedFiles, ABallBelongsToTheSystemNextAboveIt)
 {
     VN_MetaSystem *systems[] = {VN_metaSystemAllocate(), VN_metaSystemAllocate()};
@@ -215,7 +215,7 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
         return cluster;
     };
     fill(VN_klusterAddToList(model, strdup("some"), 0));
-    std::swap(model->klusters->indexes[1], model->klusters->indexes[3]); // clusters are put in order
+    std::swap(model->klusters->indexes[1], model->klusters->indexes[3]); // clusters have sorted points
     model->vrtUserKl = fill(VN_klusterAllocate());
     model->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(4, sizeof(__VN_UserNode *)));
     for (int i = 0; i < 4; ++i)
@@ -229,12 +229,12 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
         EXPECT_EQ(cluster->indexes[0], 3);
         EXPECT_EQ(cluster->indexes[1], 7);
     }
-    EXPECT_STREQ(read->vrtUserData[1]->tag, "3"); // still that of point 7
+    EXPECT_STREQ(read->vrtUserData[1]->tag, "3"); // the data still belongs to point 7
     vn_hierarchyDispose(&read);
     VN_modelDispose(&model, 0);
 }
 
-// Their knots can't be used, and new ones come from the points.
+// The knots can't be used, and new ones can't be computed from points that far away.
 TEST(DamagedFiles, NurbsWithPointsTooFarAwayAreLeftOut)
 {
     constexpr int32_t byDistances = 1;
@@ -258,7 +258,7 @@ TEST(DamagedFiles, NurbsWithPointsTooFarAwayAreLeftOut)
         readFrom(bytes, [&](FILE *file) {
             RecordReader in{{file, VN_versionOutput}};
             curve = vn_nurbsCrvBinaryRead(in);
-            srf = vn_nurbsSrfBinaryRead(in); // begins behind the curve
+            srf = vn_nurbsSrfBinaryRead(in); // begins after the curve
             return 0;
         });
         EXPECT_EQ(0, curve->dir.noPoints) << far;
@@ -288,12 +288,12 @@ TEST(DamagedFiles, WithANumberBelowZeroAtEveryPlace)
     for (const DamagedFile &kind : kinds) {
         SCOPED_TRACE(kind.name);
         const std::string whole = kind.whole();
-        for (size_t at = 88; at + 4 <= whole.size(); ++at) // the header is tested by itself
+        for (size_t at = 88; at + 4 <= whole.size(); ++at) // the header has tests of its own
             readBytes(kind, std::string(whole).replace(at, 4, 4, '\xFF'));
     }
 }
 
-// More rounds by hand: LUMACAST_DAMAGE_ROUNDS=1000000
+// LUMACAST_DAMAGE_ROUNDS=1000000 runs more rounds.
 TEST(DamagedFiles, WithBytesChangedAtRandom)
 {
     const char *wanted = getenv("LUMACAST_DAMAGE_ROUNDS");
@@ -305,7 +305,7 @@ TEST(DamagedFiles, WithBytesChangedAtRandom)
             std::mt19937 random(round);
             std::string bytes = whole;
             for (int changes = 1 + random() % 4; changes > 0; --changes) {
-                // The header is tested by itself; extreme values find more than any others.
+                // The header has tests of its own. Extreme values find most faults.
                 const size_t at = 88 % whole.size() + random() % (whole.size() - 88 % whole.size());
                 const char extremes[] = {0, 1, '\x7F', '\x80', '\xFF', char(random())};
                 bytes[at] = extremes[random() % sizeof(extremes)];

@@ -15,7 +15,7 @@
 #include "core/system/thread.h"
 #include "tests/folder.h"
 
-// A folder that vanishes after the test, an empty list of databases, and a current dictionary with all chapters.
+// A temporary folder, an empty list of databases, and a current dictionary with all chapters.
 class DatabaseFolder : public testing::Test
 {
   protected:

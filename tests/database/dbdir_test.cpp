@@ -17,7 +17,7 @@ namespace
 class DatabaseList : public DatabaseFolder
 {
   protected:
-    // "name path" of each entry, and "?" behind an invalid one.
+    // "name path" of each entry, with "?" after an invalid one.
     std::string entries() const
     {
         std::string text;
@@ -43,10 +43,10 @@ TEST_F(DatabaseList, IsReadWhateverTheFileLooksLike)
         const char *text, *entries;
     } cases[] = {
         {"DATABASE a PATH /x DATABASE b DATABASE c PATH /y ", "a /x?; c /y?; "}, // b has no path
-        {"DATABASE a MASTER 1 ", ""},                                            // no entry to speak of
+        {"DATABASE a MASTER 1 ", ""},                                            // an entry without a path is dropped
         {"DATABASE a PATH /x DATABASE a PATH /x DATABASE a PATH /y ", "a /x?; a /y?; "},
         {"# PATH /no # words\nDATABASE a PATH /x\nJUNK PATH /z DATABASE b PATH /y ", "a /x?; b /y?; "},
-        {"DATABASE a PATH /x/../y", "a /y?; "}, // the last word ends with the file
+        {"DATABASE a PATH /x/../y", "a /y?; "}, // the last word ends at the end of the file
         {"DATABASE a PATH ", ""},
     };
     for (const auto &given : cases) {
@@ -71,7 +71,7 @@ TEST_F(DatabaseList, SurvivesAWriteAndARead)
     EXPECT_EQ(1, VN_dbdir.dbs[1]->system);
 }
 
-// A list that is not wholly written must be told, and must not take the place of the good one.
+// A list that can't be written completely must be reported, and must not replace the old file.
 TEST_F(DatabaseList, ReportsWhatItCannotWrite)
 {
     write("DatabaseDir.rsrc", "DATABASE old PATH /old");
@@ -85,7 +85,7 @@ TEST_F(DatabaseList, ReportsWhatItCannotWrite)
     EXPECT_EQ(std::string::npos, read("DatabaseDir.rsrc").find("blank"));
 }
 
-// Others write the file, too, and this process may never have read it.
+// Other programs write the file, too, and this process may never have read it.
 TEST_F(DatabaseList, ChangesOneEntryOfTheFileAsItStands)
 {
     setenv("HOME", folder.c_str(), 1);
@@ -97,7 +97,7 @@ TEST_F(DatabaseList, ChangesOneEntryOfTheFileAsItStands)
     } cases[] = {
         {"own", path("own"), own + far + other, "; my own\n" + far + other + "\n"},
         {"own", path("own"), other + "\n" + far + "DATABASE own PATH ~/own", other + "\n" + far},
-        {"own", path("own"), far + other, far + other}, // not even a line's end is added
+        {"own", path("own"), far + other, far + other}, // the file stays the same to the byte
         {nullptr, "/far", "DATABASE a PATH /far DATABASE b PATH /far " + own, own},
         {"b", "/far", "DATABASE a PATH /far DATABASE b PATH /far " + own, "DATABASE a PATH /far " + own},
     };
@@ -226,7 +226,8 @@ TEST_F(Databases, AreCreatedWithAllChapters)
     EXPECT_EQ("DATABASE db \nPATH " + path("db") + " \n", read("DatabaseDir.rsrc"));
 }
 
-// A folder whose group may write, and which hands that group on, is a team's: so is each folder that a database gets there.
+// A folder that its group may write, and that passes the group on (setgid), belongs to a team. The folders of a
+// database in it get the same rights.
 TEST_F(Databases, BelongToTheTeamOfTheirFolder)
 {
     constexpr int setgid = 02000, writes = 020;
@@ -256,7 +257,7 @@ TEST_F(Databases, BelongToTheTeamOfTheirFolder)
         }
 }
 
-// Saves go through VN_pDbiout: after a deletion it must never name another database by chance.
+// Saves go to the database in VN_pDbiout: after a deletion the pointer must not refer to another database by chance.
 TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
 {
     VN_DbInfo *first = makeDatabase("first"), *second = makeDatabase("second");
@@ -288,7 +289,7 @@ TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
     EXPECT_TRUE(exists("third/letters/to_mother"));
 }
 
-// The autosave renames its database, whose name need not be that of its directory.
+// An autosave renames its database, whose name may differ from that of its directory.
 TEST_F(Databases, AreRenamedByTheirDirectory)
 {
     std::string name = "BACKUP", place = path("bkp");
@@ -316,7 +317,7 @@ TEST_F(Databases, ShareElementsInASubdirectory)
     EXPECT_EQ(1, VN_dbCheckCreateShareSubdir(db, chapter(VN_CHAP_MODELS)));
 
     const int index = VN_dbInfoGetChapterIndex(db, "MODELS");
-    EXPECT_EQ(86, VN_dbChapterDelete(db, &db->chaps[index], 1)); // the empty subdirectory counts
+    EXPECT_EQ(86, VN_dbChapterDelete(db, &db->chaps[index], 1)); // 86: the empty subdirectory counts
     EXPECT_EQ(87, VN_dbChapterDelete(db, &db->chaps[index], 0));
     EXPECT_FALSE(exists("db/MODELS"));
 }
@@ -327,7 +328,7 @@ TEST_F(Databases, AreLockedByOneAtATime)
     const mode_t mask = umask(077);
     EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 1));
     umask(mask);
-    EXPECT_EQ(0644, VN_dbGetFileAccess(path("db/VN_DB_LOCK__").c_str()) & 0777); // others must see it
+    EXPECT_EQ(0644, VN_dbGetFileAccess(path("db/VN_DB_LOCK__").c_str()) & 0777); // other users must see the lock
 
     EXPECT_EQ(0, VN_dbSetDbWriteLock(db, 1));
     EXPECT_EQ(0u, std::string(VN_dBWorkFnameExt).find(std::string("Locked by user ") + VN_username + " on "));
@@ -340,7 +341,7 @@ TEST_F(Databases, AreLockedByOneAtATime)
     EXPECT_FALSE(exists("db/VN_DB_LOCK__"));
 }
 
-// Runs `work` in another process; its status.
+// Runs `work` in another process, whose exit status is the result of `work`. Returns the process.
 template <class Work>
 static pid_t startProcess(Work work)
 {
@@ -357,7 +358,7 @@ static int endOf(pid_t process)
     return status;
 }
 
-// Nobody finds half of it, and whoever comes second goes on with what the first one has made.
+// No process may see a half-made database, and a process that comes later uses the one that exists.
 TEST_F(Databases, AreMadeByManyAtOnce)
 {
     for (int round = 0; round < 10; ++round) {
@@ -415,16 +416,17 @@ TEST_F(Databases, StayLockedByWhoForcedTheLock)
     char byte;
     ASSERT_EQ(1, ::read(forced[0], &byte, 1));
 
-    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK)); // the former holder has ended
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK)); // the lock now belongs to the other process
     EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
     kill(other, SIGKILL);
     endOf(other);
-    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE)); // nobody holds it any more
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE)); // the process that held the lock has ended
     close(forced[0]);
     close(forced[1]);
 }
 
-// After a restart another process has the number of the holder. Older programs tell no more than that.
+// After a restart another process may have the number of the lock's holder. Older programs write nothing but that
+// number.
 TEST_F(Databases, LoseTheLockOfAProcessFromBeforeARestart)
 {
     VN_DbInfo *db = makeDatabase("db");
@@ -440,7 +442,7 @@ TEST_F(Databases, LoseTheLockOfAProcessFromBeforeARestart)
     EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
     EXPECT_EQ(own.substr(own.find('\n')), read(lock).substr(own.find('\n')));
 
-    // Nobody can see a process of another machine, which may have the same name.
+    // Processes of another machine can't be checked, even if the name of the machine is the same.
     write(lock, older.substr(0, older.size() - 1) + " another-start/77 another-machine\n");
     EXPECT_EQ(std::filesystem::exists("/etc/machine-id") ? 0 : 1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
 }

@@ -22,7 +22,7 @@
 namespace
 {
 
-// A database with the scene town.1-0, and the relations that the program starts with.
+// A database with the scene town.1-0, and the relations of the program's resource file.
 class Descriptions : public DatabaseFolder
 {
   protected:
@@ -66,7 +66,7 @@ class Descriptions : public DatabaseFolder
         return VN_dbWriteDescriptionFile(db, from, &VN_RD, elem, 0, selectedOnly);
     }
 
-    // Loads a description into a dictionary of its own.
+    // Loads a description into the dictionary `loaded`.
     int load(const char *name)
     {
         VN_elemdictDispose(&loaded, 0);
@@ -97,7 +97,7 @@ class Descriptions : public DatabaseFolder
         return text;
     }
 
-    // "id>chapter.index" of what a loaded element holds, in stored order
+    // "id>chapter.index" of each relation of a loaded element, in stored order
     std::string relations(VN_ChapKind kind, int index) const
     {
         std::string text;
@@ -121,12 +121,12 @@ class Descriptions : public DatabaseFolder
     VN_EnumValDict formerEnumerations;
 };
 
-// Stored scenes look so, to the last blank.
+// The text of stored scenes is fixed, including each blank.
 TEST_F(Descriptions, HaveAFixedForm)
 {
     __VN_Elem *wheel = addElement(VN_CHAP_MODELS, "car-wheel.3-0");
     __VN_Elem *body = addElement(VN_CHAP_MODELS, "car-body.1-0");
-    addElement(VN_CHAP_CLUSTERS, "rim.1-0")->hierLevel = 1; // belongs to another file
+    addElement(VN_CHAP_CLUSTERS, "rim.1-0")->hierLevel = 1; // lies in the file of another element
     __VN_Elem *picture = addElement(VN_CHAP_PICTURES, "wall.1-0");
     VN_strSet(&picture->listNode->subdir, "/my pictures/wall");
     wheel->hierLevel = 1;
@@ -180,7 +180,7 @@ TEST_F(Descriptions, HaveAFixedForm)
     EXPECT_EQ(1, list(VN_CHAP_MODELS).elems[0]->isNew);
 }
 
-// Elements in every chapter, not in the order of their names, with relations of every type that a scene can hold.
+// Elements in every chapter, not in the order of their names, with relations of all types that scenes can store.
 TEST_F(Descriptions, AreTheSameAfterALoad)
 {
     for (int chapter = 1; chapter < dict->nbChapters; ++chapter)
@@ -217,7 +217,7 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     }
     ASSERT_GT(made, 200);
 
-    // what stands in one line: an expression with what it reads, a constraint of two parts, a numbered reference
+    // relations that share a line: an expression with its inputs, a constraint with two parts, a numbered reference
     for (const VN_ChapKind dest : {VN_CHAP_EXPRESSIONS, VN_CHAP_CAMERAS, VN_CHAP_MODELS}) {
         auto *curve = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData)));
         curve->fcvType = dest == VN_CHAP_CAMERAS ? VN_FCV_CAMERA_POSITION_X : VN_FCV_MODEL_TRANSLATION_X;
@@ -247,7 +247,7 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     EXPECT_EQ(first, read("db/SCENES/town.1-0.dsc"));
 }
 
-// The order in which an effect takes its inputs is all that is known of them.
+// The inputs of an effect are only known by their order.
 TEST_F(Descriptions, KeepTheInputsOfAnEffectInOrder)
 {
     __VN_Model *icon = VN_modelAllocate("effect");
@@ -291,7 +291,7 @@ TEST_F(Descriptions, OfASelectionLeaveTheRestOut)
     EXPECT_EQ("111>MODELS.1 ", relations(VN_CHAP_MODELS, 0));
 }
 
-// A constraint grew by one relation at each save when its parts also got lines of their own.
+// A constraint with several parts is one line. If the parts also had lines, each save would add a relation.
 TEST_F(Descriptions, WriteWhatBelongsTogetherOnce)
 {
     for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
@@ -313,7 +313,7 @@ TEST_F(Descriptions, ThatCantBeWrittenLeaveTheOldOne)
     EXPECT_EQ(0, save(dict, scene));
     EXPECT_EQ(1, scene->dirty);
 
-    // no room for more than the beginning
+    // The disk has room only for the beginning of the file.
     VN_strSet(&scene->listNode->subdir, "");
     rlimit former;
     getrlimit(RLIMIT_FSIZE, &former);
@@ -355,10 +355,10 @@ TEST_F(Descriptions, OfOtherWritersAreRead)
                  "EndOfELEMENTS RELATIONS\n"
                  "CHAPTER MODELS CHAPTER MODELS\n"
                  "0@part@x 1 111 ;\n"
-                 "0 9 111 ;\n" // no such element
+                 "0 9 111 ;\n" // there is no element 9
                  "0 9 246 SUBREL CHAP MODELS ELEM 1 ; EndOfSUBREL ;\n"
                  "0 2 111 NOTACT ;\n"
-                 "1 0 246 ;\n" // one relation by itself, as it was then
+                 "1 0 246 ;\n" // a relation of one part, in the older form
                  "EndOfCHAPTER EndOfRELATIONS\n"
                  "ENVIRONMENT CHAPTER MODELS 1 SCHEM 1.5 -2 3 NEW 4 ; EndOfCHAPTER\n"
                  "RENDER_SETUP SETUP mine.1-0 EndOfENVIRONMENT"));
@@ -372,7 +372,7 @@ TEST_F(Descriptions, OfOtherWritersAreRead)
     EXPECT_STREQ("LATER", loaded.chapters[33].name);
 }
 
-// Whoever follows a relation takes what it finds there for what the type joins.
+// Code that follows a relation relies on its type to know what it leads to.
 TEST_F(Descriptions, JoinOnlyWhatTheTypeOfARelationDoes)
 {
     testing::internal::CaptureStderr();
@@ -396,7 +396,7 @@ TEST_F(Descriptions, JoinOnlyWhatTheTypeOfARelationDoes)
         EXPECT_NE(std::string::npos, told.find(sentence)) << told;
 }
 
-// Elements become paths of files that are read, and written with the next save.
+// Names of elements become paths of files that are read, and written with the next save.
 TEST_F(Descriptions, NameNoFilesOutsideTheDatabase)
 {
     ASSERT_EQ(1, loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 2 ../../x.1-0 ; y.1-0 ; EndOfCHAPTER\n"
@@ -407,7 +407,7 @@ TEST_F(Descriptions, NameNoFilesOutsideTheDatabase)
     EXPECT_EQ(33, loaded.nbChapters);
 }
 
-// One that is cut anywhere is refused, and one with a byte changed never hangs or crashes.
+// A description that is cut short is refused. With a changed byte, loading must neither hang nor crash.
 TEST_F(Descriptions, MayBeDamaged)
 {
     for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
@@ -455,7 +455,7 @@ TEST_F(Descriptions, OfNewerVersionsAreReported)
     VN_sceneversioncheckInstall(refuseScene);
     const int standalone = VN_standaloneRenderer;
     VN_standaloneRenderer = 1;
-    EXPECT_EQ(1, load("new.1-0")); // only a whole scene is refused
+    EXPECT_EQ(1, load("new.1-0")); // only a whole scene is refused, not one that is added
     VN_glbSchem.loading = 1;
     EXPECT_EQ(0, load("new.1-0"));
     write("db/SCENES/new.1-0.dsc", "SDSC3.7" + sections);
@@ -514,7 +514,7 @@ TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
         write(std::string("db/MODELS/") + file);
     for (const char *name : {"car-wheel.3-0", "body.2-0", "new.4-0", "car-wheel.1-0"})
         addElement(VN_CHAP_MODELS, name)->isNew = 1;
-    dict->chapters[id(VN_CHAP_MODELS)].elems[3]->hierLevel = 1; // in its root's file
+    dict->chapters[id(VN_CHAP_MODELS)].elems[3]->hierLevel = 1; // stored in the file of its root
 
     EXPECT_EQ(1, VN_elemdictGetLatestVersions(db, dict, -1));
     EXPECT_EQ(0, VN_elemdictGetLatestVersions(db, dict, id(VN_CHAP_MODELS)));

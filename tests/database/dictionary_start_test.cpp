@@ -18,7 +18,7 @@ TEST(StartUp, MakesASceneAndReadsTheRelations)
     VN_elemdictDispose(&VN_dbed, 0);
 }
 
-// A host goes on without the tool, and with the user's project.
+// A host must go on running without the tool, so a failure must not end the process.
 TEST(StartUp, FailsWithoutRelationsAndEndsNothing)
 {
     EXPECT_EQ(0, VN_initDictionaries("/nowhere", 1, 0));

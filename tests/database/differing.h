@@ -7,7 +7,7 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile/scene_digest.h"
 
-// What a save would write otherwise: the names of the elements, "" for nothing
+// The names of the elements that a save would write differently; empty if there are none
 inline std::string differing(VN_ElemDict *dict, const vn_SceneDigest &a, const vn_SceneDigest &b)
 {
     std::string text;

@@ -23,7 +23,8 @@ TEST_F(Elements, TheLowestFreeSlotIsUsedAgain)
     EXPECT_EQ(model(1)->hierRoot, 1);
 }
 
-// Loaders, undo and the lattice commands write an element's object directly.
+// Loaders, undo and the lattice commands write the object pointer of an element directly. The search must still find
+// it.
 TEST_F(Elements, AnObjectIsFoundWhoeverWroteIt)
 {
     int objects[4];
@@ -48,7 +49,7 @@ TEST_F(Elements, AnObjectIsFoundWhoeverWroteIt)
     EXPECT_EQ(VN_elemdictFindElemByDelData(&dict, chap, &objects[0]), 1) << "deleted ones too";
 }
 
-// A search that has not been asked for long looks at its whole chapter again.
+// When there were too many changes since the last search, the whole chapter is searched again.
 TEST_F(Elements, NoChangeIsMissedHoweverManyThereWere)
 {
     int first, second;

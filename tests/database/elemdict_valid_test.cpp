@@ -1,4 +1,4 @@
-// A sound dictionary stays without complaint, and each kind of damage is told from the others
+// A valid dictionary gives no complaint, and each kind of damage has a complaint of its own
 
 #include "core/database/relation_types.h"
 #include "core/matter/material.h"
@@ -21,7 +21,7 @@ struct ValidScene : CurrentScene {
         ASSERT_STREQ(vn_sceneFault(), nullptr);
     }
 
-    // What is said while a field has that value
+    // The complaint while a field has this value
     template <class Field, class Value>
     std::string faultWith(Field &field, Value value)
     {
@@ -70,7 +70,7 @@ TEST_F(ValidScene, EachDamageHasItsWords)
     EXPECT_STREQ(vn_sceneFault(), nullptr);
 }
 
-// Expressions tie the same two elements several times, told apart by numbers.
+// Several relations of an expression may join the same two elements. Their serial numbers tell them apart.
 TEST_F(ValidScene, ARemovedRelationTakesItsOwnCopyAlong)
 {
     const int models = chapter(VN_CHAP_MODELS), from = elemOf(car)->index, to = elemOf(other)->index;

@@ -52,7 +52,7 @@ TEST_F(Hierarchies, GiveEachElementItsRootAndLevel)
     EXPECT_EQ(levels, (Order{1, 0, 1, 2, 0}));
 }
 
-// Relations are read from files, where nothing keeps them from forming a ring.
+// Relations come from files, which may contain a cycle.
 TEST_F(Hierarchies, ARingEndsTheWalk)
 {
     for (const char *name : {"root", "a", "b"})
@@ -66,7 +66,7 @@ TEST_F(Hierarchies, ARingEndsTheWalk)
     EXPECT_EQ(model(2)->hierRoot, 0);
 }
 
-// Else some elements would stand in a list twice, and others not at all.
+// Each element must be in the sorted order exactly once.
 TEST_F(Hierarchies, ARingIsSortedWithEachElementOnce)
 {
     for (const char *name : {"a", "b", "c"})
@@ -92,13 +92,13 @@ TEST_F(Hierarchies, AreListedTreeByTree)
     EXPECT_EQ(Order(models->hierOrder, models->hierOrder + 4), (Order{1, 0, 2, 3}));
     EXPECT_EQ(Order(models->hierCounts, models->hierCounts + 4), (Order{0, 1, 0, 0}));
 
-    // Sorted by name each root is followed by its members, and free slots come last both ways.
+    // Sorted by name, each root is followed by its members. Free slots come last in either direction.
     VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 1);
     EXPECT_EQ(order(), (Order{3, 0, 1, 2}));
     VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 0, 1);
     EXPECT_EQ(order(), (Order{0, 1, 3, 2}));
 
-    // Added later, an element stands last until the next sort.
+    // A new element comes last until the next sort.
     const int late = VN_elemlistAddElem(models, nullptr, nullptr, nullptr, 0, -1, 1, 0);
     EXPECT_EQ(order().back(), late);
     VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 1);
@@ -115,7 +115,7 @@ TEST_F(Hierarchies, EqualNamesSortByStateAndVersion)
     EXPECT_EQ(order(), (Order{4, 3, 2, 0, 1}));
 }
 
-// The order of names runs in circles: "_" before "0", "0" before "G", "G" before "_".
+// The comparison of names isn't transitive: "_" comes before "0", "0" before "G", and "G" before "_".
 TEST_F(Hierarchies, ACircularOrderOfNamesIsSortedAllTheSame)
 {
     for (int i = 0; i < 3000; ++i)
@@ -162,7 +162,7 @@ TEST_F(Hierarchies, AreSelectedWithAllTheyNeed)
     EXPECT_EQ(model(0)->selected, 0);
 }
 
-// What a member needs must not depend on which of the two was made first.
+// What a member needs is selected, whether the member or its root was made first.
 TEST_F(Hierarchies, AMemberBeforeItsRootIsSelectedWithWhatItNeeds)
 {
     addModel("wheel");

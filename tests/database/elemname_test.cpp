@@ -29,9 +29,9 @@ TEST_F(Names, ANewNameFollowsTheGreatestNumber)
         const char *base, *expected;
     } cases[] = {
         {"light", "light3"},       {"cube12", "cube8"}, {nullptr, "obj1"}, {"a", "a13"},
-        {"a12b", "a12b4"},         {"x5", "x1"}, // numbers that long are nobody's counter
-        {"lamp", "lam1"},          // the next one would be too long to count, and so be given for ever
-        {"big cube", "big_cube1"}, // the element's own name would be made safe
+        {"a12b", "a12b4"},         {"x5", "x1"}, // numbers that long don't count
+        {"lamp", "lam1"},          // the next number would be too long to count, so the same name would be given again
+        {"big cube", "big_cube1"}, // blanks are replaced, as in the names of elements
     };
     for (const auto &[base, expected] : cases)
         EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, base), expected);
@@ -39,7 +39,7 @@ TEST_F(Names, ANewNameFollowsTheGreatestNumber)
     free(VN_CHAP_MODELS, 4); // cube7
     EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, "cube"), "cube2");
 
-    // Others have greater numbers for a while, as copies do.
+    // Other elements have greater numbers for a while, as copies do.
     const struct {
         const char *added, *then, *renamed, *to, *next;
     } steps[] = {{"cube9", "cube10", "cube9", "cube3", "cube4"},
@@ -59,7 +59,7 @@ TEST_F(Names, ANewNameFollowsTheGreatestNumber)
     EXPECT_STREQ(VN_elemdictGetNewPrefix(&dict, chap, "car"), "car4");
 }
 
-// Two elements of one name would share a file. A long name must not lose the number that tells them apart.
+// Two elements with one name would share a file. A long name must be cut before its number, not in it.
 TEST_F(Names, ANewNameStaysNewWhenItIsLong)
 {
     const std::string base(120, 'n');

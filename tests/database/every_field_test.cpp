@@ -11,18 +11,19 @@
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
 
-// An element's file keeps each field of its record, but for those that are named here. So a new field fails until the
-// functions that read and write the record know it, and the table of what is written (elementfile/records.cpp) too.
+// The file of an element contains each field of its record, except those that are listed here. A new field makes these
+// tests fail until the functions that read and write the record, and the table of fields (elementfile/records.cpp),
+// know it.
 
 struct Part {
     size_t from, size;
 };
 // clang-format off
 #define PART(member) Part{offsetof(Record, member), sizeof(Record::member)}
-#define UPPER_HALF(member) Part{offsetof(Record, member) + 2, 2} // 16 bits in files
+#define UPPER_HALF(member) Part{offsetof(Record, member) + 2, 2} // files store 16 bits
 // clang-format on
 
-// In a union, since gcc 12 loses its place behind an array of records elsewhere.
+// The record lies in a union, since gcc 12 clears the wrong bytes for records that contain arrays of records.
 template <class Record>
 static void clearPadding(Record *record)
 {
@@ -33,15 +34,15 @@ static void clearPadding(Record *record)
     __builtin_clear_padding(reinterpret_cast<Whole *>(record));
 }
 
-// Where the first field lies that comes back otherwise, or -1. Parts that aren't in files
-// stay as a new record has them.
+// The offset of the first field that differs after writing and reading, or -1. Parts that aren't in files keep the
+// values of a new record.
 template <class Record>
 static ptrdiff_t firstLost(Record *written, const std::vector<Part> &notInFiles,
                            int (*write)(const char *, float, Record *), Record *(*read)(const char *),
                            std::type_identity_t<void (*)(Record *)> dispose)
 {
     auto *bytes = reinterpret_cast<char *>(written);
-    std::vector<char> filled(sizeof(Record), '?'); // as floats 0.75
+    std::vector<char> filled(sizeof(Record), '?'); // gives floats of 0.75
     for (const Part &part : notInFiles)
         std::copy_n(bytes + part.from, part.size, &filled[part.from]);
     std::copy(filled.begin(), filled.end(), bytes);

@@ -30,7 +30,7 @@ class ExpressionFiles : public SavedScene
     __VN_Model *model(int index) { return static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data); }
 };
 
-// All files of a scene are the same after it has been loaded and saved again, and so is what it shows.
+// After a load and another save, all files of a scene are the same, and so are its pictures.
 TEST_F(ExpressionFiles, KeepASceneAsItIs)
 {
     nameScene("gears");
@@ -100,7 +100,7 @@ TEST_F(ExpressionFiles, AreWrittenWithoutNamesOfElements)
         bytesOf([=](FILE *file) { VN_expressionWrite(file, const_cast<VN_Expression *>(expression)); }));
 }
 
-// Wherever a file has been cut, and whatever it says, reading ends, and what can't be known counts as 0.
+// Wherever a file is cut or changed, reading must end. Unknown parts of a formula count as 0.
 TEST_F(ExpressionFiles, MayBeDamaged)
 {
     const std::string record =

@@ -62,7 +62,7 @@ TEST_F(Versions, AreCountedForEachPrecision)
     free(latest);
 }
 
-// No version that a scene needs may go, whoever made the scene.
+// A version that any scene needs must not be deleted, whichever user made the scene.
 TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
 {
     VN_dbChapterSetNbVersions(db, "MODELS", 2);
@@ -70,10 +70,10 @@ TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
         {"car-big-wheel.1-0.hrc", "car-big-wheel.2-0.hrc", "car-big-wheel.3-0.hrc", "car-big-wheel.1-0.bak"});
     EXPECT_EQ("4 car-big-wheel.1-0.hrc car-big-wheel.2-0.hrc", check("car-big-wheel"));
 
-    // The first entry resembles the element and must not hide the second.
+    // The first entry resembles the element, and must not hide the second one.
     writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.1-0 ;");
     EXPECT_EQ("4 car-big-wheel.2-0.hrc", check("car-big-wheel"));
-    writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.2-0 ;"); // now it needs the other one
+    writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.2-0 ;"); // now the scene needs the other version
     EXPECT_EQ("4 car-big-wheel.1-0.hrc", check("car-big-wheel"));
     writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.1-0 ;");
 
@@ -82,17 +82,17 @@ TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
     VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), 0);
 
     write("db/SCENES/b.1-0.dsc", "SDSC3.7\nELEMENTS \n CHAPTER MODELS NBELEM 2 \n x ; ");
-    EXPECT_EQ("4", check("car-big-wheel")); // a scene that is cut short may name anything
+    EXPECT_EQ("4", check("car-big-wheel")); // a scene that is cut short may need any version
 
     std::filesystem::remove(folder / "db/SCENES/b.1-0.dsc");
     check("car-big-wheel");
-    EXPECT_TRUE(exists("db/MODELS/car-big-wheel.2-0.hrc")); // until the new version is written
+    EXPECT_TRUE(exists("db/MODELS/car-big-wheel.2-0.hrc")); // the old version stays until the new one is written
     VN_dbfileRemoveVersions(superfluous);
     EXPECT_FALSE(exists("db/MODELS/car-big-wheel.2-0.hrc"));
     EXPECT_TRUE(exists("db/MODELS/car-big-wheel.1-0.hrc"));
 }
 
-// The same name in another folder is another element, which keeps all its files.
+// An element with the same name in another folder is a different element, and keeps all its files.
 TEST_F(Versions, AreSuperfluousInTheirOwnFolderAlone)
 {
     VN_dbChapterSetNbVersions(db, "MODELS", 2);
@@ -130,7 +130,7 @@ TEST_F(Versions, AreLookedUpForManyElementsAtOnce)
     EXPECT_EQ(std::vector<std::string>{path("db/MODELS/a.2-0.hrc")}, superfluous);
     EXPECT_EQ(-9998, vn_dbfileCheckExistence2(db, "c", "0", list, &superfluous, files));
     EXPECT_EQ(10,
-              vn_dbfileCheckExistence2(db, "b", "0", list, nullptr, files)); // the user's new name for one
+              vn_dbfileCheckExistence2(db, "b", "0", list, nullptr, files)); // the user gave an element this name
 }
 
 TEST_F(Versions, OfScenesAreToldByTheirTime)
@@ -146,7 +146,7 @@ TEST_F(Versions, OfScenesAreToldByTheirTime)
     free(latest);
     std::filesystem::last_write_time(folder / "db/SCENES/sub/c.1-0.dsc", now + std::chrono::hours(1));
     latest = VN_dbGetLatestScene(db);
-    EXPECT_STREQ("sub/c.1-0", latest); // not another scene c at the top
+    EXPECT_STREQ("sub/c.1-0", latest); // not a scene c in the top folder
     free(latest);
 }
 
@@ -174,7 +174,7 @@ TEST_F(Versions, AreFoundWhereverTheyLieInTheChapter)
 
     __VN_Elem *plain = addElement(VN_CHAP_MODELS, "c.3-0");
     EXPECT_EQ(0, find(plain, 1));
-    EXPECT_EQ(1, find(plain, 0)); // "c.hrc" stands in for every version
+    EXPECT_EQ(1, find(plain, 0)); // "c.hrc" counts as any version
     EXPECT_STREQ("c.3-0", plain->listNode->fullName);
 
     __VN_Elem *outside = addElement(VN_CHAP_MODELS, "a.1-0.hrc");

@@ -12,10 +12,10 @@ TEST(FileKind, IsToldByTheFirstBytes)
         int64_t magic;
         int isAscii;
         float version;
-        long position; // where the reader goes on
+        long position; // of the stream after the call
     } cases[] = {
         {"\x53\x80\xF6\x34\x40\x6C\xCC\xCDrest"s, 0x5380F634, 0, 3.7f, 8},
-        {"\x53\x80\xF6\x47\x40\x6C\xCC\xCD"s, -1, 0, -1, 0}, // one beyond the last kind
+        {"\x53\x80\xF6\x47\x40\x6C\xCC\xCD"s, -1, 0, -1, 0}, // one more than the last kind
         {"SDSC3.5\nELEMENTS ", 0x53445343, 1, 3.5f, 8},
         {"SSCN 1 2", 0x5353434E, 1, -1, 4},
         {"a text of its own", -1, 0, -1, 0},

@@ -20,7 +20,7 @@ TEST(FileHeader, IsReadBackOrLeavesTheStreamWhereItBegan)
         {0x5380F633, false}, {0x5380F634, true}, {0x5380F63C, true}, {0x5380F646, true}, {0x5380F647, false}};
 
     for (const auto &c : cases) {
-        // The second element of a common stream: a refusal must not go back to the first one.
+        // The element is the second one in a stream: after a refusal the reader must not go back to the first.
         const std::string bytes = "before" + header(c.magic, 3.5f, "hello");
         readFrom(bytes, [&](FILE *file) {
             fseek(file, 6, SEEK_SET);
@@ -157,7 +157,7 @@ TEST(FieldTable, DamagedListsAlwaysEnd)
 TEST(FieldTable, UnknownFieldsArePassedOverByTheirSize)
 {
     std::string bytes(4000, 'x');
-    bytes.replace(0, 4, std::string("\0\0\13\270", 4)); // 3000
+    bytes.replace(0, 4, std::string("\0\0\13\270", 4)); // the number 3000
     const struct {
         int code, known;
         long passed;

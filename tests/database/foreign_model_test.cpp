@@ -63,9 +63,9 @@ TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
     ASSERT_EQ(2, mesh(model)->nbPolygons);
     EXPECT_EQ(6, mesh(model)->nbVertices);
     EXPECT_EQ(1, VN_validMesh(mesh(model), 1));
-    EXPECT_EQ(7, mesh(model)->nbEdges); // they share one
+    EXPECT_EQ(7, mesh(model)->nbEdges); // the two polygons share one edge
 
-    // Numbers that no float can be, and a backslash right behind a corner
+    // Numbers outside the range of floats, and a backslash right after a corner
     ASSERT_TRUE(read("v 1e-60 0 0\nv 1e-999 1 0\nv 1 1 0\nf 1 2 3\\\n"));
     EXPECT_EQ(0, mesh(model)->vertices[0].position.x);
     EXPECT_EQ(0, mesh(model)->vertices[1].position.x);
@@ -80,7 +80,7 @@ TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
     EXPECT_FALSE(read("# nothing\nvt 0 0\n"));
 }
 
-// Others write lines that people have touched, too.
+// Other programs write lines that people have edited, too.
 TEST_F(ForeignModels, HaveCommentsTabsAndLinesThatGoOn)
 {
     for (const char *text : {"f 4 3 2 1 # front\n", "f\t4\t3\t2\t1\n", "\tf 4 3 \\\n2 1\n"}) {
@@ -92,7 +92,7 @@ TEST_F(ForeignModels, HaveCommentsTabsAndLinesThatGoOn)
     EXPECT_EQ(7, mesh(model)->vertices[2].position.z);
 }
 
-// Two squares that bend by 20 degrees
+// Two squares at an angle of 20 degrees stay flat if their normals differ enough
 TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
 {
     const std::string squares = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nv 1.94 0 0.342\nv 1.94 1 0.342\n";
@@ -112,8 +112,9 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
     }
 }
 
-// The few turn as the many, whichever comes first. Normals tell which way is out, whatever the many do; where they were made of
-// the polygon, they turn with it.
+// If a few polygons are turned the other way than their neighbours, they are turned back, whichever come first. Normals
+// in the file tell which side is outside, even against the majority. But normals that were computed from a turned
+// polygon turn with it.
 TEST_F(ForeignModels, StayTheRightWayOutWhenAPolygonIsTurned)
 {
     const std::string top = "v 0 0 1\nv 1 0 1\nv 1 1 1\nv 0 1 1\n", base = corners.substr(0, 32) + top,
@@ -142,7 +143,7 @@ TEST_F(ForeignModels, StayTheRightWayOutWhenAPolygonIsTurned)
     }
 }
 
-// As leaves on a twig do
+// Cards with two sides that touch another polygon, as leaves on a twig do
 TEST_F(ForeignModels, KeepAllEdgesWhereTwoSidedCardsTouch)
 {
     ASSERT_TRUE(read(corners + "f 1 2 3 4\nf 4 3 2 1\nf 2 5 6\n"));
@@ -150,8 +151,7 @@ TEST_F(ForeignModels, KeepAllEdgesWhereTwoSidedCardsTouch)
     EXPECT_EQ(7, mesh(model)->nbEdges);
 }
 
-// Renders show a corner without a normal black. What is wrong is told once for a model, and not again when it was saved.
-// Four leaves at one stem, with the light of the ground on which they stand
+// The normals of four leaves at one stem all point upwards, so that they are lit like the ground
 TEST_F(ForeignModels, KeepNormalsThatArentThoseOfTheirPolygons)
 {
     ASSERT_TRUE(read(
@@ -197,7 +197,7 @@ TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
         vn_hierarchyDispose(&loaded);
     }
 
-    // Of all parts
+    // The message counts the missing normals of all parts.
     testing::internal::CaptureStderr();
     read(corners + "o c\nf 1//7 2 3\no d\nf 1//8 2 3\n");
     EXPECT_EQ("vertex normal #7 and 1 more not found.\n", testing::internal::GetCapturedStderr());
@@ -241,7 +241,7 @@ TEST_F(ForeignModels, TakeWhiteAmbienceForNone)
     }
 }
 
-// One exporter writes amounts of light, which the screen shows brighter. All others write what the screen shows.
+// One exporter writes linear colours, which look brighter on the screen. All others write the colours of the screen.
 TEST_F(ForeignModels, HaveTheColoursOfTheirProgram)
 {
     const struct {
@@ -261,7 +261,7 @@ TEST_F(ForeignModels, HaveTheColoursOfTheirProgram)
     }
 }
 
-// Edits have a limit, what others have made hasn't.
+// The polygon limit holds for edits, but not for models of other programs.
 TEST_F(ForeignModels, MayBeLarge)
 {
     const int side = 250;
@@ -289,13 +289,13 @@ TEST_F(ForeignModels, MayBeLarge)
     VN_meshDispose(&back);
 }
 
-// A plate with so many corners, and as many round its hole
+// A plate with this number of corners, and the same number round its hole
 TEST_F(ForeignModels, OfVertigoMayHaveManyCorners)
 {
     const struct {
         int corners;
         bool isRead;
-    } cases[] = {{300, true}, {2000, true}, {16384, false}}; // model files hold 32767 of a polygon
+    } cases[] = {{300, true}, {2000, true}, {16384, false}}; // model files hold up to 32767 corners of a polygon
     for (const auto &[corners, isRead] : cases) {
         std::string text = "object polygon\n vertices";
         for (const int size : {2, 1})
@@ -353,7 +353,8 @@ TEST_F(ForeignModels, FindLibrariesBehindFoldersOfOtherMachines)
     }
 }
 
-// The user types the model's name, and an older program has written that of the library.
+// File names may be written in Latin-1, both by the user and in files of older programs, while the disk has them in
+// UTF-8.
 TEST_F(ForeignModels, AreFoundByNamesInLatin1)
 {
     write("gr\u00fcn.mtl", "newmtl green\nKd 0 1 0\n");
@@ -363,7 +364,7 @@ TEST_F(ForeignModels, AreFoundByNamesInLatin1)
     EXPECT_EQ(1, model->nbMtrl);
 }
 
-// Other programs give them names with blanks, slashes and at any length.
+// Material names of other programs may contain blanks and slashes, and have any length.
 TEST_F(ForeignModels, KeepMaterialsOfSimilarNamesApart)
 {
     const std::string names[] = {"Car Paint Red",
@@ -428,7 +429,7 @@ TEST_F(ForeignModels, TakeFromLibrariesWhatTheySay)
 TEST_F(ForeignModels, OfEachObjectHaveItsName)
 {
     const struct {
-        const char *text, *names; // depth first, with their depths
+        const char *text, *names; // of all models, depth first, each with its depth
     } cases[] = {
         {"o table\nf 1 2 3 4\no front door\nf 2 5 6 3\no table\nf 1 2 3\n",
          "0 <thing>, 1 table, 1 front door, 1 table, "},
@@ -464,7 +465,7 @@ TEST_F(ForeignModels, JoinLinesAndCloseCurves)
     ASSERT_TRUE(read(corners + "l 1 2 3\nl 5 4 3\n"));
     ASSERT_EQ(VN_MODELTYPE_SPLINE, model->type);
     EXPECT_EQ(5, spline(model)->nbKey);
-    EXPECT_EQ(2, spline(model)->keys[4].position.x); // vertex 5
+    EXPECT_EQ(2, spline(model)->keys[4].position.x); // the place of vertex 5
 
     ASSERT_TRUE(read(corners + "cdc 1 2 3 4 5 6 1 2 3\n"));
     EXPECT_EQ(6, spline(model)->nbKey);
@@ -508,7 +509,7 @@ TEST_F(ForeignModels, OfGlassAreWrittenAsGlass)
     EXPECT_NE(std::string::npos, library.find("\nnewmtl pane*\nKa ")) << library;
 }
 
-// The disk has room for the materials alone.
+// The disk has room for the material library, but not for the model. Then both old files stay.
 TEST_F(ForeignModels, StandWithTheirMaterialsWhenTheNewOnesFindNoRoom)
 {
     write("some.mtl", "newmtl red\nKd 1 0 0\n");
@@ -558,7 +559,7 @@ TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)
         }
 }
 
-// The lattice of a father bends its children where the father is.
+// The lattice of a father bends its children in the father's coordinates.
 TEST_F(ForeignModels, AreWrittenWhereTheirDeformersPutThem)
 {
     ASSERT_TRUE(read(corners + "g a both\nf 1 2 3 4\ng b both\nf 2 5 6 3\n"));
@@ -615,7 +616,7 @@ TEST_F(ForeignModels, OfMovieBecomeAModelForEachPart)
                                               "1 2 3 4 -5\n1 2 -3\n2 5 6 -3\n");
     model = vn_movieToVantor(path.c_str(), 0);
     ASSERT_TRUE(model && model->son);
-    EXPECT_EQ(path + "1", model->name); // the part with a pentagon is left out
+    EXPECT_EQ(path + "1", model->name); // the polygon with five corners is left out
     EXPECT_EQ(3, mesh(model)->nbVertices);
     EXPECT_EQ(5, mesh(model->son)->nbVertices);
     EXPECT_EQ(4, mesh(model->son)->polygons[0].nbNodes);
@@ -623,7 +624,8 @@ TEST_F(ForeignModels, OfMovieBecomeAModelForEachPart)
     EXPECT_FALSE(vn_movieToVantor(write("bad.mov", "1 3 1\n1 1\n0 0 0 1 0 0 1 1 0\n1 2 -9\n").c_str(), 0));
 }
 
-// Polygons that have the same side of an edge are taken as they are, but no mesh can link them.
+// A mesh is also accepted if two polygons use the same side of an edge. Files may contain that, but such edges can't be
+// linked.
 static bool isSound(VN_Mesh *mesh)
 {
     if (VN_validMesh(mesh, 0))
@@ -646,7 +648,7 @@ static bool isSound(VN_Mesh *mesh)
     return collides;
 }
 
-// Whatever stands in a file, it is refused or gives sound meshes.
+// A damaged file is refused, or gives valid meshes.
 TEST_F(ForeignModels, SurviveDamage)
 {
     const struct {

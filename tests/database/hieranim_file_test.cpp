@@ -13,8 +13,8 @@ namespace
 class AnimationFiles : public SavedScene
 {
   protected:
-    // What an animation file says, element by element: "car<-1: 139 111#0=196; ...", with the type of each curve.
-    // A curve that switches a relation stands behind the relation's id and its occurrence.
+    // The contents of an animation file, element by element, with the type of each curve: "car<-1: 139 111#0=196; ...".
+    // For a curve that switches a relation, the relation's id and number come first.
     std::string contents(const char *file)
     {
         VN_HierAnim *anim = vn_elemdictReadHierAnimFile(dict, (folder / "db/ANIMATION" / file).c_str());
@@ -50,7 +50,7 @@ class AnimationFiles : public SavedScene
 
     int place(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
 
-    // A relation that a curve switches on and off; without one it always acts.
+    // Adds a relation. switched: a curve switches it on and off, else it is always active.
     VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, bool switched, int serial = -1)
     {
         const int inModels = chapter(VN_CHAP_MODELS);
@@ -74,12 +74,12 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     animate(car, VN_FCV_MODEL_TRANSLATION_X, 1);
     VN_elemdictGetCurRelation(dict, elemOf(car), 1, VN_RELGR_TRANSFO)->active = 0;
 
-    // The second of three constraints always acts; the third must still be found as the third.
+    // The second of three constraints is always active. The third must still be found as the third.
     relate(back, road, VN_REL_POSITION_CONSTRAINT, true);
     relate(back, path, VN_REL_POSITION_CONSTRAINT, false);
     relate(back, pond, VN_REL_POSITION_CONSTRAINT, true);
 
-    // Both relations of an expression have its curve. It is known by the parameter that it drives.
+    // Both relations of an expression have its curve, which is identified by the driven parameter.
     VN_ExprRelData driven = {};
     driven.fcvType = VN_FCV_MODEL_TRANSLATION_Y;
     VN_ARelation *expression = relate(front, road, VN_REL_EXPRESSION_LINK, true, 7),
@@ -94,7 +94,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
               contents("car1.1-0.ani"));
     expression->data = input->data = nullptr;
 
-    // Without an owner it has what it was loaded with.
+    // Without an owner, the file contains what it was loaded with.
     auto *own = static_cast<VN_HierAnim *>(file->data);
     VN_hieranimAddElem(own, "ghost", -1);
     VN_hieranimAddItem(own, VN_hieranimAddElem(own, "hand", 0), 0, -1, -1, 1,
@@ -103,7 +103,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     EXPECT_EQ("ghost<-1:; hand<0: 139", contents("car1.1-0.ani"));
 }
 
-// Old ones begin with the list. Where a file may end, only its records tell.
+// Old files begin with the list. Whether a file is complete can only be seen from its records.
 TEST_F(AnimationFiles, MayLackTheirHeaderButNoPartOfARecord)
 {
     animate(show("car"), VN_FCV_MODEL_TRANSLATION_X, 1);
@@ -126,7 +126,7 @@ TEST_F(AnimationFiles, MayLackTheirHeaderButNoPartOfARecord)
     EXPECT_FALSE(isWhole(std::string(old.size(), '\0')));
 }
 
-// Switches have no numbers of their own kind there.
+// Files of structure keys have no type for switches.
 TEST_F(AnimationFiles, OfStructureKeysHoldSwitchesAsNumbers)
 {
     VN_newLight(VN_LIGHT_POINT);
@@ -146,7 +146,7 @@ TEST_F(AnimationFiles, OfStructureKeysHoldSwitchesAsNumbers)
     ::free(pose);
 }
 
-// A record numbers its element in 16 bits.
+// Files number the elements in 16 bits, so in a huge hierarchy only animated elements and their fathers are listed.
 TEST_F(AnimationFiles, OfHugeHierarchiesListWhatMoves)
 {
     __VN_Model *root = show("root");

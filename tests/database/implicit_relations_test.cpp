@@ -20,7 +20,7 @@ class ImplicitRelations : public CurrentScene
         VN_elemdictAddRelation(dict, &VN_RD, elemOf(from)->index, to, id, 1, 0);
     }
 
-    // All relations of the models, by name; those of one model during a sort are the difference.
+    // All relations of models and 2D textures, by the name of the element.
     std::map<std::string, std::string> allRelations()
     {
         std::map<std::string, std::string> all;
@@ -46,7 +46,7 @@ class ImplicitRelations : public CurrentScene
 
 TEST_F(ImplicitRelations, LastForOneSort)
 {
-    // A chain with a hat on its joint, which a bird follows.
+    // A chain with a hat on its joint. A bird follows the joint.
     __VN_Model *root = addModel("root"), *joint = addModel("joint", root);
     __VN_Model *effector = addModel("effector", joint), *hat = addModel("hat", joint),
                *bird = addModel("bird");
@@ -57,7 +57,7 @@ TEST_F(ImplicitRelations, LastForOneSort)
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, elemOf(bird)->index,
                                      elemOf(joint)->index, VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
 
-    // A car in a branch lattice, whose wheel is cut out of others; and one whose visibility is animated.
+    // A car in a branch lattice, whose wheel is made by a boolean, and a model with animated visibility.
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car), *axis = addModel("axis", car);
     __VN_Model *ghost = addModel("ghost"), *eye = addModel("eye", ghost);
     car->nbBranchLat = 1;
@@ -101,7 +101,7 @@ TEST_F(ImplicitRelations, HiddenModelsThatAnEffectNeedsAreMarked)
     ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_CUSTOM, VN_RELGR_CUSTOM,
                                               elemOf(icon)->index, elemOf(ball)->index,
                                               VN_REL_INSTANCE_MASTER, -1, 1, 0, nullptr, 1, 0));
-    box->dependMark = 1; // of an earlier sort
+    box->dependMark = 1; // left by an earlier sort
     VN_dbCheckExtraUnToldRelation(dict, 1);
     VN_dbCheckExtraUnToldRelation(dict, 0);
     EXPECT_EQ(1, ball->dependMark);

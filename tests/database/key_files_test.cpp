@@ -18,7 +18,7 @@
 #include "tests/database/sample_files.h"
 #include "tests/database/sample_models.h"
 
-// Files that bring keys to models which are there already.
+// Files that add keys to existing models.
 
 template <class Act>
 static int piped(const std::string &bytes, Act act)
@@ -58,7 +58,7 @@ TEST(ShapeFile, BringsKeysAndTheirRestGeometry)
     VN_modelDispose(&model, 0);
 }
 
-// There may be hundreds of a large mesh.
+// A large mesh may have hundreds of keys.
 TEST(ShapeFile, KeysOfAMeshShareTheirPolygons)
 {
     __VN_Model *model = VN_modelGetNode(VN_meshGrid(5, 5, 2, 2), VN_MODELTYPE_MESH, "sheet");
@@ -77,7 +77,7 @@ TEST(ShapeFile, KeysOfAMeshShareTheirPolygons)
     const auto key = [&](int number) { return static_cast<VN_Mesh *>(model->data[number]); };
     EXPECT_NE(vn_foldedFrame(key(2)), nullptr);
     EXPECT_EQ(vn_foldedFrame(key(2)), vn_foldedFrame(key(3)));
-    auto *rest = static_cast<VN_Mesh *>(std::exchange(model->orgdef, nullptr)); // taken from the first key
+    auto *rest = static_cast<VN_Mesh *>(std::exchange(model->orgdef, nullptr)); // got from the first key
     VN_meshDispose(&rest);
     EXPECT_EQ(written([&] { return VN_shapeBinaryWrite("shape", model); }), bytes);
     VN_modelDispose(&model, 0);
@@ -105,7 +105,7 @@ TEST(ClusterFile, BringsTheKeysOfTheClusterThatItNames)
     EXPECT_EQ(model->clusterAnim->mode, 1);
     EXPECT_EQ(written([&] { return VN_clusterAnimBinaryWrite("cluster", model, model->klusters); }), bytes);
 
-    // A key that doesn't place all points of the cluster would throw the others anywhere.
+    // A key that lacks some points of the cluster is refused, since it would move the others to random places.
     model->klusters->nbPoints = 4;
     EXPECT_EQ(piped(bytes, [&] { return VN_clusterAnimBinaryRead("cluster", model); }), 1);
     EXPECT_EQ(model->klusters->anim->nbKeys, 0);
@@ -129,7 +129,7 @@ TEST(LatticeFile, ComesBackIntoAModelOrAList)
     EXPECT_EQ(lattices[0]->points[23].z, 3.0f);
     EXPECT_EQ(lattices[1]->interpX, VN_LATINTERP_BSPLINE);
     const std::string list = bytesOf([&](FILE *file) { VN_latticeBinaryWrite(file, count, lattices); });
-    EXPECT_EQ(list, bytes.substr(92)); // behind header and tag
+    EXPECT_EQ(list, bytes.substr(92)); // after the header and the tag
 
     __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "curve");
     readFrom(list, [&](FILE *file) { return VN_latticeBinaryRead(file, model, 1, nullptr, nullptr); });
@@ -164,7 +164,7 @@ TEST(HierarchyAnimation, KeepsNamesFathersAndItems)
     VN_hieranimAddItem(&anim, 1, 1, VN_ATTR_MODEL_ROTATION, 3, 1, value);
     VN_hieranimAddItem(&anim, 1, 2, -1, 0, 0, nullptr);
     VN_hieranimAddItem(&anim, 7, 1, VN_ATTR_MODEL_ROTATION, 3, 1,
-                       value); // no such element: stays the caller's
+                       value); // there is no such element, so the caller keeps the value
     EXPECT_EQ(anim.elems[1].nbItems, 2);
     EXPECT_EQ(VN_hieranimGetType(&anim.elems[1], 0), 12);
     EXPECT_EQ(VN_hieranimGetType(&anim.elems[1], 1), -1);

@@ -45,7 +45,7 @@ TEST_F(Files, ThatAreLockedStayAsTheyAre)
     EXPECT_EQ(0, VN_dbSetFileLock(path("missing").c_str(), 1));
 }
 
-// As a new file would be, and nobody writes who couldn't read
+// Files get the rights of a new file. Users who can't read a file don't get the right to write it
 TEST_F(Files, AreUnlockedForThoseWhomTheMaskAdmits)
 {
     const struct {
@@ -81,7 +81,7 @@ TEST_F(Files, TakeTheirIconsAlong)
     const auto moveIcon = [&](const char *from, const char *to) {
         return VN_dbFileMoveIcon(path(from).c_str(), path(to).c_str(), 0, 0);
     };
-    EXPECT_EQ(1, moveIcon("other.3-0.hrc", "x.1-0.hrc")); // none to move
+    EXPECT_EQ(1, moveIcon("other.3-0.hrc", "x.1-0.hrc")); // there is no icon to move
     EXPECT_EQ(1, moveIcon("car-wheel.3-0.hrc", "bus-wheel.1-0.hrc"));
     EXPECT_TRUE(exists("bus-wheel.icn"));
     EXPECT_FALSE(exists("car-wheel.icn"));
@@ -109,7 +109,7 @@ TEST_F(Files, HaveTheirTextsReplaced)
     EXPECT_STREQ("/usr/x", VN_dbfileSeekPath(file.c_str()));
     EXPECT_EQ(1, VN_dbfileSeekEditString(file.c_str(), "/usr/x/y", "/home/longer/y", 1));
     EXPECT_EQ("ab/usr/x\0/home/longer/y\0"s, read("file"));
-    EXPECT_EQ(0, VN_dbfileSeekEditString(file.c_str(), "/home", "/", 1)); // goes on after it
+    EXPECT_EQ(0, VN_dbfileSeekEditString(file.c_str(), "/home", "/", 1)); // the search goes on after the replaced text
     EXPECT_EQ(1, VN_dbfileSeekEditString(file.c_str(), "/home", nullptr, 0));
     EXPECT_EQ("ab/usr/x\0/home/longer/y\0"s, read("file"));
 }
@@ -149,7 +149,7 @@ TEST(Programs, TellHowTheyEnded)
     EXPECT_EQ(-1, VN_dbSystemCommand("no such program", nullptr, 0));
 }
 
-// Hosts that let the system collect their children would hide how a program ended.
+// Hosts that ignore SIGCHLD would hide the exit status of a program.
 TEST(Programs, TellItToAHostThatIgnoresItsChildren)
 {
     const auto former = signal(SIGCHLD, SIG_IGN);

@@ -46,7 +46,7 @@ TEST_F(Listing, TakesTheFilesOfAChapter)
     EXPECT_STREQ("icn", chapter(VN_CHAP_MODELS)->elems[1]->extension) << "Chapter.rsrc is no element";
 }
 
-// A link to a folder above would lead the walk round and round.
+// A link to a folder above would lead to an endless walk.
 TEST_F(Listing, EndsInALoopOfLinks)
 {
     std::filesystem::create_directory_symlink("..", folder / "db/MODELS/SHARE/up");

@@ -15,7 +15,7 @@ TEST(FileNames, AreTakenApart)
     } cases[] = {
         {"car-wheel.3-0.hrc", "car", "wheel", "3", "0", "hrc"},
         {"car-wheel.3-0", "car", "wheel", "3", "0", ""},
-        {"wheel.hrc", "", "wheel", "1", "0", ""}, // a suffix counts only behind a version
+        {"wheel.hrc", "", "wheel", "1", "0", ""}, // a suffix only counts after a version
         {"a.b.hrc", "", "a", "1", "0", ""},
         {"-wheel.2-1.hrc", "", "-wheel", "2", "1", "hrc"},
         {"car-big-wheel.2-1.hrc", "car", "big-wheel", "2", "1", "hrc"},
@@ -110,7 +110,7 @@ TEST(FileNames, ASuffixIsSeenFromFourLettersOn)
     }
 }
 
-// Databases are deleted by these paths.
+// Databases are deleted by these paths, so they must not contain "..".
 TEST(DatabasePaths, LoseTheirUpwardSteps)
 {
     for (const auto &[path, simple] : {std::array{"/a/b/../c", "/a/c"},

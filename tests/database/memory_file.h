@@ -11,7 +11,7 @@
 
 #include "core/database/scenefile.h"
 
-// Files in memory, as bytes.
+// Files in memory, as strings of bytes.
 
 template <class Write>
 std::string bytesOf(Write write)
@@ -29,7 +29,7 @@ std::string bytesOf(Write write)
 template <class Read>
 auto readFrom(const std::string &bytes, Read read)
 {
-    // With a descriptor, as files on disk have: large ones are read through it.
+    // The stream needs a descriptor, since large files are read through it.
     const int descriptor = memfd_create("bytes", MFD_CLOEXEC);
     EXPECT_EQ(write(descriptor, bytes.data(), bytes.size()), ssize_t(bytes.size()));
     lseek(descriptor, 0, SEEK_SET);
@@ -41,7 +41,7 @@ auto readFrom(const std::string &bytes, Read read)
     return read(file);
 }
 
-// Functions that open a file by its name take it from the common stream.
+// Makes `file` the common stream, from which functions that open a file by its name then read.
 template <class Use>
 void piped(FILE *file, Use use)
 {

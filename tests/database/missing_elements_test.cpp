@@ -57,7 +57,7 @@ TEST_F(MissingElements, OfAHierarchyBecomeModelsInItsPlace)
     EXPECT_EQ(present, object(2));
     EXPECT_EQ(present, object(3)->father);
 
-    EXPECT_EQ("", replace(VN_CHAP_MODELS, 0)); // it has an object now
+    EXPECT_EQ("", replace(VN_CHAP_MODELS, 0)); // the element has an object now
     __VN_Model *root = object(0);
     VN_modelDispose(&present, 0);
     VN_modelDispose(&root, 0);

@@ -46,7 +46,7 @@ static std::string writtenAgain(const std::string &bytes, float version, bool ta
     return again;
 }
 
-// Twice, because the groups of metaballs turn their order round each time they are read.
+// Written and read twice, since each reading reverses the order of the metaball groups.
 TEST(ModelFile, RoundTripsInEveryVersionAndForm)
 {
     constexpr float versions[] = {2.5f, 2.6f,  2.64f, 2.66f, 2.695f,  2.7f, 2.9f,
@@ -63,7 +63,7 @@ TEST(ModelFile, RoundTripsInEveryVersionAndForm)
     vn_hierarchyDispose(&sample);
 }
 
-// Records nest with every child and every sibling; a scene may have tens of thousands of either.
+// Each child and each sibling is a nested record, and a scene may have tens of thousands of either.
 TEST(ModelFile, HierarchiesMayBeWideAndDeep)
 {
     constexpr int count = 50000;
@@ -107,7 +107,7 @@ TEST(ModelFile, AnUpdateAddsShapesAndLeavesTheRest)
     EXPECT_EQ(curve->trans.z, 9.0f);
     EXPECT_EQ(ball->nbdef, 1);
 
-    // A hierarchy of another form can't take the file.
+    // A hierarchy of another structure can't be updated from the file.
     __VN_Model *other = VN_modelAllocate("other");
     EXPECT_EQ(readFrom(bytes, [&](FILE *file) { return VN_fdmodelBinaryRead(file, other, 1); }), nullptr);
     VN_modelDispose(&other, 0);
@@ -122,7 +122,8 @@ static std::string tagsOf(const __VN_Model *model)
     return tags;
 }
 
-// Until 3.5 there were tags of four letters only. They got an underscore then, those of custom effects did not.
+// Until version 3.5, tags had four letters. The tags of this program then got an underscore, those of custom effects
+// didn't.
 TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
 {
     const struct {
@@ -150,7 +151,7 @@ TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
 
 // --- files on disk
 
-// A net of squares, some of them cut in halves, all or none, from one of them on
+// A net of side x side squares. From the square `firstCut` on, one in `cutOneIn` is cut into two triangles; 0: none
 static __VN_Model *largeNet(int cutOneIn, int side = 80, int firstCut = 0)
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -174,8 +175,8 @@ static __VN_Model *largeNet(int cutOneIn, int side = 80, int firstCut = 0)
     return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "net");
 }
 
-// A large mesh is read on all cores, from a stream that has only a beginning and an end in turn. Both must find the same,
-// whatever became of the file.
+// A large mesh is read on all cores if the stream has a descriptor, else by one thread. Both must give the same, also
+// for damaged files.
 TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
 {
     const auto expectSame = [](std::string bytes, const std::string &what) {
@@ -186,7 +187,7 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
         ASSERT_EQ(inTurn == nullptr, atOnce == nullptr) << what;
         if (!atOnce)
             return;
-        VN_modelChangeName(atOnce, inTurn->name); // one that was cut off has a number
+        VN_modelChangeName(atOnce, inTurn->name); // a model without a name got a number
         const std::string a = modelFile(atOnce, 3.7f, false), b = modelFile(inTurn, 3.7f, false);
         EXPECT_EQ(b.size(), a.size()) << what;
         EXPECT_EQ(b.size(), firstDifference(b, a)) << what;
@@ -212,7 +213,7 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
     }
 }
 
-// Two bytes too many before the name of a son, and what follows him seems to stand beside the top.
+// With two bytes too many before a son's name, the models after it seem to be siblings of the top model.
 TEST(ModelFile, ADamagedOneHasOneTop)
 {
     __VN_Model *top = VN_modelAllocate("top"), *last = VN_modelAllocate("last");
@@ -238,8 +239,8 @@ TEST(ModelFile, ADamagedOneHasOneTop)
     EXPECT_GT(nbRead, 0);
 }
 
-// Where the first polygons have as many corners each, some threads go on to find them like that while another one has met
-// those that are different.
+// While the first polygons all have the same number of corners, threads read ahead on that assumption. Another thread
+// may already have found polygons with other numbers.
 TEST(ModelFile, ALargeMeshIsWholeEachTime)
 {
     constexpr int side = 92, cut = 100;
@@ -254,7 +255,7 @@ TEST(ModelFile, ALargeMeshIsWholeEachTime)
     }
 }
 
-// Where a mesh ends is told twice, by its polygons and by a mark at each edge.
+// The borders of a mesh follow from its polygons, and are also marked in its edges. Wrong marks must not matter.
 TEST(ModelFile, BordersFollowThePolygonsWhateverTheirMarksSay)
 {
     for (const bool isRenderer : {false, true}) {
@@ -275,7 +276,8 @@ TEST(ModelFile, BordersFollowThePolygonsWhateverTheirMarksSay)
     }
 }
 
-// Edges get other numbers by edits than a new mesh gives them. Programs name them so, and some commands go by their order.
+// After edits, edges have other numbers than in a new mesh. Programs refer to edges by number, and some commands use
+// their order.
 TEST(ModelFile, EditedMeshesKeepTheNumbersOfTheirEdges)
 {
     const struct {
@@ -296,7 +298,7 @@ TEST(ModelFile, EditedMeshesKeepTheNumbersOfTheirEdges)
              VN_meshDeletePolygonSelected(mesh, 0);
          }},
     };
-    for (const int side : {6, 130}) // small ones are read in another way
+    for (const int side : {6, 130}) // small meshes are read by other code
         for (const auto &[what, edit] : cases) {
             __VN_Model *net = largeNet(0, side);
             auto *mesh = static_cast<VN_Mesh *>(net->definition);
@@ -314,8 +316,8 @@ TEST(ModelFile, EditedMeshesKeepTheNumbersOfTheirEdges)
         }
 }
 
-// A renderer makes the edges and fans of a large mesh when somebody asks, on any thread. They must be those that others
-// have from the beginning, whatever became of the file.
+// A renderer makes the edges and fans of a large mesh when they are first needed, on any thread. They must be the same
+// as those made at once, also for damaged files.
 TEST(ModelFile, RenderersLinkLargeMeshesLater)
 {
     __VN_Model *net = largeNet(1, 100);
@@ -358,15 +360,15 @@ TEST(ModelFile, RenderersLinkLargeMeshesLater)
     }
 }
 
-// Many small files are brought into memory together, where meshes wait until all are read. It must be the same as to read
-// them one by one, also for those that are damaged.
+// Many small files are read into memory together, and their meshes are linked when all are read. The result must be the
+// same as for single files, also for damaged ones.
 TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
 {
     std::vector<std::string> files = {sampleModelFile(3.7f, false), sampleModelFile(3.7f, true),
                                       sampleModelFile(2.6f, false)};
     for (const int cutOneIn : {0, 1, 3}) {
         __VN_Model *net = largeNet(cutOneIn);
-        static_cast<VN_Mesh *>(net->definition)->polygons[7].material = 3; // it has none
+        static_cast<VN_Mesh *>(net->definition)->polygons[7].material = 3; // the model has no such material
         files.push_back(modelFile(net, 3.7f, false));
         VN_modelDispose(&net, 0);
     }
@@ -404,7 +406,7 @@ TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
         const vn_LinkMeshesTogether linksTogether;
         for (size_t i = 0; i < files.size(); ++i) {
             ASSERT_EQ(files[i].size() < 1 << 20, ahead.file(i) != nullptr)
-                << i; // larger ones read themselves
+                << i; // larger files aren't read ahead
             ElementInput::expect(ahead.file(i));
             together.push_back(read(i));
         }
@@ -421,7 +423,7 @@ TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
                         other =
                             VN_modelNextSon(together[i].model, other == together[i].model ? nullptr : other))
             if (strncmp(one->name, "obj", 3) == 0 && strncmp(other->name, "obj", 3) == 0)
-                VN_modelChangeName(other, one->name); // one whose name was lost has a number
+                VN_modelChangeName(other, one->name); // models whose names were lost have numbers
         const std::string a = modelFile(alone.model, 3.7f, false),
                           b = modelFile(together[i].model, 3.7f, false);
         EXPECT_EQ(a.size(), b.size()) << i;
@@ -450,7 +452,7 @@ TEST(FilesAhead, TakeAsManyAsThereIsRoomFor)
         ASSERT_GT(count, 0u);
         for (size_t i = begin; i < begin + count; ++i) {
             const FilesAhead::File *file = ahead.file(i - begin);
-            ASSERT_EQ(i < 3 || i > 5, file != nullptr) << i; // empty, missing, large
+            ASSERT_EQ(i < 3 || i > 5, file != nullptr) << i; // these three are empty, missing and too large
             if (!file)
                 continue;
             EXPECT_EQ(paths[i], file->path);
@@ -471,7 +473,7 @@ TEST(ModelFile, SavingNamesTheModelAndClearsItsMarks)
     __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "old");
     model->changed = 0x3e;
 
-    // Nothing changes when the file can't be written.
+    // If the file can't be written, the model doesn't change.
     EXPECT_EQ(VN_omodelBinaryWrite((directory / "missing/car").c_str(), model, 1), 0);
     EXPECT_STREQ(model->name, "old");
     EXPECT_EQ(model->changed, 0x3eu);
@@ -480,7 +482,7 @@ TEST(ModelFile, SavingNamesTheModelAndClearsItsMarks)
     EXPECT_STREQ(model->name, "car-1");
     EXPECT_EQ(model->changed, 0u);
 
-    // The geometry of a model with shapes still waits for its shape file.
+    // The geometry of a model with shapes stays marked as changed until its shape file is written.
     VN_modelAddDefinition(model, model->type, sampleSpline());
     model->changed = 0x3e;
     EXPECT_EQ(VN_omodelBinaryWrite((directory / "car-2").c_str(), model, 1), 1);

@@ -24,7 +24,7 @@ TEST_F(ModelInternals, BecomeElementsOfTheScene)
     last->nbTxt = 1;
     wall->envRole = VN_ENV_LOCAL;
 
-    for (int round = 0; round < 2; ++round) { // once is enough
+    for (int round = 0; round < 2; ++round) { // the second round must add nothing
         VN_dbConvertModelInternals2DB(wall, 0);
         EXPECT_EQ("wall1", names(VN_CHAP_MATERIALS));
         EXPECT_EQ(3, dict->chapters[chapter(VN_CHAP_TEXTURES2D)].nbElems);
@@ -67,7 +67,7 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
         EXPECT_EQ(one.after, names(VN_CHAP_WAVES)) << one.guards;
     }
 
-    // A name that lost its number at the end would be that of another file.
+    // A long name must not lose the number at its end, since it would then have the file of another element.
     VN_elemlistDisposeElements(&dict->chapters[waves], 0);
     const std::string longest(99, 'x');
     for (int i = 0; i < 2; ++i)
@@ -75,7 +75,7 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     VN_dbCheckDuplicateNames(dict);
     EXPECT_EQ(longest + " " + longest.substr(2) + "_1", names(VN_CHAP_WAVES));
 
-    // What a load brings steps back, whatever the order of the versions.
+    // Of two elements with one name the loaded one is renamed, whatever their order.
     VN_elemlistDisposeElements(&dict->chapters[waves], 0);
     add(VN_CHAP_WAVES, "sea", nullptr);
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = 0;
@@ -83,7 +83,7 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     VN_dbCheckDuplicateNames(dict);
     EXPECT_EQ("sea_1 sea", names(VN_CHAP_WAVES));
 
-    // Only what is deleted gives way to it: a scene that takes the place of another keeps its names.
+    // Deleted elements don't count: a scene that replaces another keeps its names.
     VN_elemlistDisposeElements(&dict->chapters[waves], 0);
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->deleteState = VN_ELEM_DELETED;
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_ENTERED;

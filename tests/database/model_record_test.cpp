@@ -1,4 +1,4 @@
-// What a command changed of a model's record is found, and brought back into the same model.
+// The changes that a command makes to a model's record are found, and can be undone in the same model.
 
 #include "core/database/elementfile/model_record.h"
 
@@ -78,7 +78,7 @@ struct ModelRecord : DynamicsScene {
         VN_envelopCompUpdate(bar);
     }
 
-    // With what the chain makes of the bar
+    // The files of the models, and the points of the bar as the chain bends it
     std::string saved() const
     {
         const auto *posed = static_cast<const VN_Mesh *>(bar->definition);
@@ -94,7 +94,7 @@ struct ModelRecord : DynamicsScene {
 
 } // namespace
 
-// A field that files get has its row here, or it can't be undone.
+// Each field in files needs a row here, or a change of it couldn't be undone.
 TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
 {
     const struct {
@@ -194,7 +194,7 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         const vn_ModelRecord after = vn_modelRecordOf(model);
         const std::string savedAfter = saved();
         EXPECT_NE(after, before[i]);
-        EXPECT_EQ(savedAfter == savedBefore, each.field == 18); // the relation has it
+        EXPECT_EQ(savedAfter == savedBefore, each.field == 18); // field 18 is saved with a relation
 
         vn_modelRecordRestore(model, after, before[i]);
         EXPECT_EQ(vn_modelRecordDiffers(vn_modelRecordOf(model), before[i]), 0u);
@@ -204,7 +204,7 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         EXPECT_EQ(saved() == savedAfter, true);
         vn_modelRecordRestore(model, after, before[i]);
     }
-    tried.insert({3, 10, 11}); // geometry, child and brother: not of the record
+    tried.insert({3, 10, 11}); // geometry, child and brother aren't part of the record
     for (const uint16_t code : recordCodes(recordLayout(RECORD_MODEL), VN_versionOutput))
         EXPECT_EQ(tried.count(code), 1u) << "field " << code;
 }

@@ -47,7 +47,7 @@ TEST_F(NamedSelections, SelectWhatTheyHold)
     VN_nselectionSelectContent(both, VN_SELECT_TOGGLE);
     EXPECT_EQ(selected(), "");
 
-    vn_nselectionSetContent(both, {true, false, false}, 0); // with nothing it goes
+    vn_nselectionSetContent(both, {true, false, false}, 0); // a selection without content is deleted
     EXPECT_EQ(this->names(VN_CHAP_NSELECTIONS), "-");
 }
 
@@ -70,7 +70,7 @@ TEST_F(NamedSelections, NumberTheTagsOfModels)
     EXPECT_EQ(a->tagData, nullptr);
 }
 
-// Also the curves, which no file gives a name
+// This includes curves, which have no names in files
 TEST_F(NamedSelections, ComeBackWithTheirScene)
 {
     nameScene("held");

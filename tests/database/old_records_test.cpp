@@ -14,7 +14,7 @@
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_models.h"
 
-// Records that only old files have, put together by hand, each field behind its code.
+// Records that only old files contain, built field by field, each with its code.
 
 struct Fields {
     std::string bytes;
@@ -54,11 +54,11 @@ TEST(OldRecords, BezierCurvesHadTheirHandlesAmongTheKeys)
     EXPECT_EQ(spline->keys[0].outHandle.x, 1.0f);
     EXPECT_EQ(spline->keys[1].inHandle.x, 4.0f);
     EXPECT_EQ(spline->keys[1].position.x, 5.0f);
-    EXPECT_EQ(spline->keys[1].outHandle.x, 6.0f); // mirrored
+    EXPECT_EQ(spline->keys[1].outHandle.x, 6.0f); // the handle is mirrored
     VN_splineDispose(&spline);
 }
 
-// Its edges stand in the file with their ends in either order, and one names no edge of the mesh.
+// The edges of the file have their ends in either order, and one of them isn't in the mesh.
 TEST(OldRecords, MeshesHadShortNumbers)
 {
     VN_Mesh *mesh = sampleMesh();
@@ -97,14 +97,14 @@ TEST(OldRecords, MeshesHadShortNumbers)
     EXPECT_NE(read->flags & 0x2, 0);
     EXPECT_NEAR(read->creaseCos, 0, 1e-6);
     EXPECT_EQ(read->polygons[4].material, 2);
-    EXPECT_EQ(read->polygons[0].normal.z, -1.0f); // computed: the file had none
+    EXPECT_EQ(read->polygons[0].normal.z, -1.0f); // computed, since the file has no normals
     for (int e = 1; e <= read->nbEdges; ++e)
         EXPECT_EQ(read->edges[0][e].flags & 0x10F, 0x100 + (e & 0xF)) << e;
     VN_meshDispose(&read);
     VN_meshDispose(&mesh);
 }
 
-// What marks normals that wait may have meant something else to whoever wrote the file.
+// The flags for normals that are still to be computed may have another meaning in files of other programs.
 TEST(OldRecords, NormalsOfMeshesThatWereReadDontWait)
 {
     VN_Mesh *mesh = sampleMesh();
@@ -136,7 +136,7 @@ TEST(OldRecords, SimulatedModelsComeBackKinematic)
         fields.code(13).add<int16_t>({c.stored, c.joint});
         if (c.joint)
             fields.add<float>({1, 2, 3});
-        fields.code(0x041A).add<float>({0.125f}).code(0); // in step behind the chunk
+        fields.code(0x041A).add<float>({0.125f}).code(0); // the reader must continue right after the chunk
 
         __VN_Model *model =
             readFrom(fields.bytes, [](FILE *file) { return VN_fdmodelBinaryRead(file, nullptr, 0); });
@@ -149,7 +149,7 @@ TEST(OldRecords, SimulatedModelsComeBackKinematic)
     }
 }
 
-// The rebuild of old envelopes looks for the matrices in the first user data of the joint's model.
+// The conversion of old envelopes looks for the matrices in the first user data of the joint.
 TEST(OldRecords, EnvelopesHadAMatrixForEachVertex)
 {
     Fields fields;
@@ -190,7 +190,7 @@ TEST(OldRecords, KeysHadAnotherMarkForPropagation)
     }
 }
 
-// Knots built anew would bend the curve.
+// Valid knots are kept, since new ones would change the shape of the curve.
 TEST(OldRecords, KnotsStayWhereTheyFitThePoints)
 {
     const struct {
@@ -200,7 +200,7 @@ TEST(OldRecords, KnotsStayWhereTheyFitThePoints)
     } cases[] = {
         {{0, 0, 0, 2, 3, 3, 3}, 0, 3, {0, 0, 0, 2, 3, 3, 3}},
         {{0, 0, 0, 2, 3, 3, 3}, -1e-12, 3 + 1e-12, {0, 0, 0, 2, 3, 3, 3}},
-        {{0, 0, 0, 0, 2, 3, 3, 3, 3}, 0, 3, {0, 0, 0, 2, 3, 3, 3}}, // with those that have no influence
+        {{0, 0, 0, 0, 2, 3, 3, 3, 3}, 0, 3, {0, 0, 0, 2, 3, 3, 3}}, // with outer knots that have no influence
     };
     for (const auto &c : cases) {
         Fields fields;
@@ -220,7 +220,7 @@ TEST(OldRecords, KnotsStayWhereTheyFitThePoints)
     }
 }
 
-// --- what all files share
+// --- records in general
 
 TEST(Records, FunctionCurvesComeBack)
 {
@@ -253,7 +253,7 @@ TEST(Records, FunctionCurvesComeBack)
     VN_fcurveDispose(&curve);
 }
 
-// Fields that follow must stand where a reader of any other maker looks for them.
+// Readers of other programs rely on the places of the fields.
 TEST(Records, LayoutsAreThoseOfTheFiles)
 {
     const auto sizeOf = [](auto write) {
@@ -286,7 +286,7 @@ TEST(Records, LayoutsAreThoseOfTheFiles)
               "\0\1\x3F\x80\0\0\x40\0\0\0\0\0\0\0"s);
 }
 
-// Whatever a damaged file says, evaluation must find knots that fit the points, or none.
+// Whatever a damaged file contains, the knots must fit the points afterwards, or be missing.
 TEST(Records, DamagedKnotsAreBuiltAnew)
 {
     const std::vector<void (*)(VN_NurbsDir &)> faults = {

@@ -82,7 +82,7 @@ TEST_F(PlayControl, KeepsItsRateWhereAFileHasNone)
     }
 }
 
-// A model that is merged into a scene must not move the scene's time.
+// Merging a model into a scene may widen the range of frames, but must not change the other play controls.
 TEST_F(PlayControl, OnlyWidensTheRangeWhileMerging)
 {
     vn_cusReadingAnim = 1;

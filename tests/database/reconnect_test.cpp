@@ -28,7 +28,7 @@
 namespace
 {
 
-// A scene in the middle of its load: elements with their objects, which know nothing of each other yet.
+// A scene in the middle of a load: elements have their objects, but the objects aren't linked yet.
 class Reconnect : public CurrentScene
 {
   protected:
@@ -147,7 +147,7 @@ TEST_F(Reconnect, MaterialsComeInTheOrderOfTheirRelations)
     __VN_Material red = {}, blue = {};
     load(box);
     load(old);
-    elemOf(old)->isNew = 0; // was there before the load
+    elemOf(old)->isNew = 0; // existed before the load
     const int first = load(VN_CHAP_MATERIALS, "red", &red), lost = load(VN_CHAP_MATERIALS, "lost", nullptr),
               last = load(VN_CHAP_MATERIALS, "blue", &blue);
     for (const int material : {last, lost, first})
@@ -161,8 +161,8 @@ TEST_F(Reconnect, MaterialsComeInTheOrderOfTheirRelations)
     EXPECT_EQ(0, old->nbMtrl);
 }
 
-// Textures are linked by a field of their own. Two owners of one texture would share the rest of their lists, or
-// close a ring.
+// Lists of textures are linked by a field of the texture. If two owners shared a texture, they would share the rest of
+// their lists, or form a cycle.
 TEST_F(Reconnect, NoTextureLiesInTwoLists)
 {
     __VN_Model *one = newModel("one"), *two = newModel("two");
@@ -237,9 +237,9 @@ TEST_F(Reconnect, AChainTakesItsSettingsFromTheEffector)
     root->chnVars = &settings;
     load(effector);
     auto *values = static_cast<float *>(VN_calloc(16, sizeof(float)));
-    values[0] = 1;     // position locked
-    values[5] = -2.9f; // orientation, cut towards zero
-    values[15] = 3;    // the last one
+    values[0] = 1;     // the position is locked
+    values[5] = -2.9f; // the orientation, rounded towards zero
+    values[15] = 3;    // the last setting
     relate(effector->elem, effector->elem, VN_REL_MODEL_DYNAMICS, values);
 
     apply(VN_CHAP_MODELS, VN_RELGR_TRANSFO, VN_REL_MODEL_DYNAMICS);
@@ -261,7 +261,7 @@ TEST_F(Reconnect, FittingsTakeTheStoredValues)
         float *values = vn_elemdictGenericRelDataAllocate(id, &count);
         for (int i = 0; i < count - 1; ++i)
             values[i] = static_cast<float>(id + i);
-        values[count - 1] = id == VN_REL_BRANCH_CURVE_FITTING || id == VN_REL_NODE_SURFACE_FITTING; // off
+        values[count - 1] = id == VN_REL_BRANCH_CURVE_FITTING || id == VN_REL_NODE_SURFACE_FITTING; // 1: inactive
         relate(box->elem, id < VN_REL_NODE_SURFACE_FITTING ? curve->elem : surface->elem, id, values);
         apply(VN_CHAP_MODELS, VN_RELGR_GEOM, id);
     }
@@ -301,7 +301,7 @@ TEST_F(Reconnect, ClustersAreFoundByTheirNames)
     EXPECT_EQ(&carRight, elem(VN_CHAP_CLUSTERS, 1)->data);
     EXPECT_EQ(nullptr, elem(VN_CHAP_CLUSTERS, 2)->data);
     EXPECT_EQ(nullptr, elem(VN_CHAP_CLUSTERS, 3)->data);
-    EXPECT_EQ(&left, elem(VN_CHAP_CLUSTERS, 4)->data); // its model had another name
+    EXPECT_EQ(&left, elem(VN_CHAP_CLUSTERS, 4)->data); // the model had another name when the cluster was saved
     free(left.name);
     free(carRight.name);
 }
@@ -328,7 +328,7 @@ TEST_F(Reconnect, WeightCurvesAreNamedAfterTheirShape)
         VN_fcurveDispose(&curve);
 }
 
-// Whoever frees its shader must not leave another material with a dead one.
+// A material frees its shader. If another material shared the shader, it would be left with a dangling pointer.
 TEST_F(Reconnect, NoShaderHasTwoOwners)
 {
     __VN_UDF *gloss = VN_udfAllocate();
@@ -341,7 +341,7 @@ TEST_F(Reconnect, NoShaderHasTwoOwners)
             dict, &VN_RD, chapter(VN_CHAP_MATERIALS), chapter(VN_CHAP_MATERIAL_SHADERS),
             load(VN_CHAP_MATERIALS, "paint", material), shader, VN_REL_SHADER_INSTANCE, 1, 0, nullptr, 1);
 
-    VN_addInDictionary = 1; // all readers are done
+    VN_addInDictionary = 1; // as after all elements are read
     vn_edUpdateUdfPointers(dict, 0);
     EXPECT_EQ("550 gloss", relations(elem(VN_CHAP_MATERIALS, 0)));
     EXPECT_EQ("550 gloss1", relations(elem(VN_CHAP_MATERIALS, 1)));
@@ -367,7 +367,7 @@ TEST_F(Reconnect, ShadersTakeThePlaceOfTheirPlaceholders)
     __VN_LclMap map = {};
     __VN_UDF *gloss = shader("gloss"), *sky = shader("sky");
     material.materialShader = shader("gloss");
-    material.volumeShader = shader("fog"); // its file is missing
+    material.volumeShader = shader("fog"); // the shader's file is missing
     load(VN_CHAP_MATERIALS, "red", &material);
     load(VN_CHAP_TEXTURES2D, "map", &map);
     own(chapter(VN_CHAP_MATERIALS), 0, VN_CHAP_MATERIAL_SHADERS,
@@ -375,7 +375,7 @@ TEST_F(Reconnect, ShadersTakeThePlaceOfTheirPlaceholders)
     own(chapter(VN_CHAP_MATERIALS), 0, VN_CHAP_VOLUME_SHADERS, load(VN_CHAP_VOLUME_SHADERS, "fog", nullptr));
     own(chapter(VN_CHAP_TEXTURES2D), 0, VN_CHAP_ENVIRON_SHADERS, load(VN_CHAP_ENVIRON_SHADERS, "sky", sky));
 
-    // Of two output shaders with one name each has its element; a third has none.
+    // Two output shaders with the same name each have an element. A third shader has none.
     VN_elemdictCreateDefaultDsc(dict);
     __VN_UDF *first = shader("blur"), *second = shader("blur");
     load(VN_CHAP_OUTPUT_SHADERS, "blur", first);

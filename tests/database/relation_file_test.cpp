@@ -38,7 +38,7 @@ class RelationFile : public SceneTest
         unlink(path);
     }
 
-    // An effect's operator section, without the word OPERATOR.
+    // Reads the operator section of an effect, given without the word OPERATOR.
     int readEffect(std::string text)
     {
         FILE *file = fmemopen(text.data(), text.size(), "r");
@@ -48,7 +48,7 @@ class RelationFile : public SceneTest
         strcpy(module.name, "Model");
         effect.name = name;
         effect.module = &module;
-        dynamic_link link = {}; // operators are for shared objects
+        dynamic_link link = {}; // only effects in shared objects may have operators
         VN_CustomDsoData data = {};
         data.link = &link;
         effect.dsoData = &data;
@@ -75,7 +75,7 @@ class RelationFile : public SceneTest
 
 using Lines = std::vector<std::string>;
 
-// Older files hold a bare table; only those with a header of their own carry the update attributes.
+// Older files contain only a table of relations. Update attributes exist only in files with a header.
 TEST_F(RelationFile, OlderLayoutsAreRead)
 {
     read("SREL3.0 RELATIONS\n"
@@ -145,7 +145,7 @@ TEST_F(RelationFile, AttributesComeWithTheirGroupsAndCurves)
                      "2131 cone 6:0>1:0 rank 12 fanout 32767"}));
 }
 
-// Cut anywhere, the file is read as far as it goes.
+// A file that is cut short is read up to that point.
 TEST_F(RelationFile, ACutFileDoesNoHarm)
 {
     for (size_t length = 0; length < attributes.size(); length += 7)
@@ -163,7 +163,7 @@ TEST_F(RelationFile, RangesHoldTheirNearestInnerBounds)
     } cases[] = {
         {"INT (0,10)", 1, 1, 1, 9},      {"FLT (0,10)", 1, 0.0001f, 1, 9.9999f},
         {"FLT [-1,]", 1, -1, 0, 0},      {"FLT [~0,~100]", 2, 0, 2, 100},
-        {"FLT [~,5)", 0, 0, 1, 4.9999f}, {"FLT [0,~]", 0, 0, 0, 0}, // none of these is a range
+        {"FLT [~,5)", 0, 0, 1, 4.9999f}, {"FLT [0,~]", 0, 0, 0, 0}, // [0,~] is no range, nor are the next two
         {"FLT 0,1", 0, 0, 0, 0},         {"FLT [0,1", 0, 0, 0, 0},
     };
     for (const auto &[typeAndRange, minKind, min, maxKind, max] : cases) {
@@ -181,7 +181,7 @@ TEST_F(RelationFile, RangesHoldTheirNearestInnerBounds)
     }
 }
 
-// In the resource file the first result speaks for all; the curves of a lattice are tied to the lattice.
+// In the resource file, the first result stands for all results. Curves of a lattice are related to the lattice.
 TEST_F(RelationFile, OperatorsMakeARuleForEachArgument)
 {
     read("SREL3.5 ENUM_VALUES EndOfENUM_VALUES ELEMENTS_ATTRIBUTES EndOfELEMENTS_ATTRIBUTES OPERATORS\n"
@@ -244,11 +244,11 @@ TEST_F(RelationFile, AnEffectWithClashingNamesIsRefused)
         const char *text;
         int read;
     } cases[] = {
-        {"RES a MODELS GEOM N - - RES a MODELS GEOM N - - _END ", 0},     // the same group
-        {"RES a MODELS GEOM N - - NEWRES a MODELS PARAM N - - _END ", 0}, // one is new
-        {"RES a MODELS GEOM N - - ARG b MODELS GEOM 0 N - - RES c MODELS GEOM N - - _END ", 0}, // late result
+        {"RES a MODELS GEOM N - - RES a MODELS GEOM N - - _END ", 0},     // twice with the same group
+        {"RES a MODELS GEOM N - - NEWRES a MODELS PARAM N - - _END ", 0}, // both existing and new
+        {"RES a MODELS GEOM N - - ARG b MODELS GEOM 0 N - - RES c MODELS GEOM N - - _END ", 0}, // result after argument
         {"RES a MODELS GEOM N - - ARG a MODELS GEOM 0 N - - _END ", 1},    // changed in place
-        {"NEWRES a MODELS GEOM N - - ARG a MODELS GEOM 0 N - - _END ", 0}, // made from itself
+        {"NEWRES a MODELS GEOM N - - ARG a MODELS GEOM 0 N - - _END ", 0}, // a new model can't be an argument
         {"RES a MODELS SHAPELY N - - _END ", 0},
         {"RES a MODELS GEOM N - - MAX many _END ", 0},
         {"RES a MODELS GEOM N - - OAT x R FLT - OAT x R INT - _END ", 0},

@@ -11,7 +11,7 @@
 #include "core/database/attdict.h"
 #include "core/database/relation_types.h"
 
-// The resource file that the program starts with. Whoever edits it learns here what the code relies on.
+// The resource file that the program starts with. These tests check what the code relies on in it.
 class RelationResource : public SceneTest
 {
   protected:
@@ -116,11 +116,12 @@ TEST_F(RelationResource, HoldsTheRelationsThatTheCodeMakes)
         }
 }
 
-// The scene is evaluated by type: a node for each run of equal ids in order of rank.
+// The scene is evaluated relation type by relation type. Equal ids must follow each other in the order of ranks, and
+// share no rank with others.
 TEST_F(RelationResource, GivesEachTypeAPlaceOfItsOwn)
 {
-    std::map<int, int> lastOf;                // id, last rule
-    std::map<std::array<int, 3>, int> ofRank; // chapter, group, rank; id
+    std::map<int, int> lastOf;                // from the id to its last rule
+    std::map<std::array<int, 3>, int> ofRank; // from chapter, group and rank to the id
     for (int i = 0; i < VN_RD.count; ++i) {
         const VN_RelRule &rule = VN_RD.rules[i];
         const auto last = lastOf.find(rule.id);
@@ -133,7 +134,7 @@ TEST_F(RelationResource, GivesEachTypeAPlaceOfItsOwn)
         EXPECT_TRUE(rule.srcGroup >= 0 && rule.srcGroup < 6 && rule.dstGroup >= 0 && rule.dstGroup < 6)
             << rule.id;
         if (rule.rank == 0 || rule.srcChapter < 0)
-            continue; // never stored
+            continue; // relations of this type are never stored
         const auto [taken, isFree] = ofRank.insert({{rule.srcChapter, rule.srcGroup, rule.rank}, rule.id});
         EXPECT_TRUE(isFree || taken->second == rule.id ||
                     (taken->second == VN_REL_CLUSTER_CENTRE && rule.id == VN_REL_CLUSTER_CENTRE_MATRIX))
@@ -141,7 +142,7 @@ TEST_F(RelationResource, GivesEachTypeAPlaceOfItsOwn)
     }
 }
 
-// An f-curve is tied to its element under a fixed rule of the attribute's relation type.
+// An f-curve and its element are related by a fixed rule of the attribute's relation type.
 TEST_F(RelationResource, EveryCurveFindsItsRelation)
 {
     std::set<int> seen;

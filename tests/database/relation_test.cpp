@@ -28,7 +28,7 @@ class Relations : public SceneTest
                                             serial, 1, 0, nullptr, 1, 0);
     }
 
-    // The other elements in stored order.
+    // The elements at the other end of the relations, in stored order.
     std::vector<int> stored(int index, bool forward, int group = VN_RELGR_TRANSFO)
     {
         const VN_RelList &list = (forward ? model(index)->forward : model(index)->backward).groups[group];
@@ -96,7 +96,7 @@ TEST_F(Relations, APositionCountsAmongItsOwnType)
     EXPECT_EQ(stored(0, true), (Others{1, 3, 2})) << "there already, though behind that position";
 }
 
-// Elements come from files: neither an open chapter nor a group may lead outside the arrays.
+// Relations come from files: wrong chapters and groups must not lead to accesses outside the arrays.
 TEST_F(Relations, BadChaptersAndGroupsAreRefused)
 {
     addRule(VN_REL_POSITION_CONSTRAINT, chapter(VN_CHAP_MODELS), -10, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 1,
@@ -109,7 +109,7 @@ TEST_F(Relations, BadChaptersAndGroupsAreRefused)
     EXPECT_EQ(relateNumbered(0, 1, VN_REL_POSITION_CONSTRAINT, 1, -1), 0);
 }
 
-// The limit of a type without limit must not bite in a large scene.
+// A type without limit must also work in a very large scene.
 TEST_F(Relations, NoLimitIsNoLimit)
 {
     addRule(VN_REL_SELECTIVE_MODELS, 1, noLimit);
@@ -120,7 +120,8 @@ TEST_F(Relations, NoLimitIsNoLimit)
               33000);
 }
 
-// Long groups aren't searched for each new member. Still none is in twice, and one that left may come back.
+// Long groups aren't searched for each new relation. Still no relation may be in a group twice, and a removed one can
+// be added again.
 TEST_F(Relations, OfManyWithManyStandOnce)
 {
     const int id = VN_REL_MODEL_MATERIAL, count = 60;
@@ -208,7 +209,7 @@ TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
     EXPECT_EQ(stored(1, false), (Others{0}));
 }
 
-// Some links are kept under two rules with other groups; one call takes the whole link away.
+// Some links are stored under two rules with different groups. One call must remove both.
 TEST_F(Relations, APairIsRemovedUnderAllItsRules)
 {
     const int models = chapter(VN_CHAP_MODELS);
@@ -230,7 +231,7 @@ TEST_F(Relations, AFreedElementLeavesNoneBehind)
     relate(1, 0, VN_REL_PARENT_LINK);
     relate(2, 0, VN_REL_PARENT_LINK);
     relate(0, 3, VN_REL_PARENT_LINK);
-    relate(0, 0, VN_REL_MODEL_DYNAMICS); // with itself
+    relate(0, 0, VN_REL_MODEL_DYNAMICS); // a relation of the element with itself
     free(VN_CHAP_MODELS, 0);
 
     for (int i = 1; i <= 3; ++i) {
@@ -258,7 +259,7 @@ TEST_F(Relations, ASharedElementOnlyLosesTheGivenParent)
     EXPECT_EQ(model(2)->deleteState, 2) << "nobody else needs it";
 }
 
-// The curve that switches a relation lives and dies with it.
+// The curve that switches a relation is deleted together with the relation.
 TEST_F(Relations, TheActivationCurveGoesWithItsRelation)
 {
     addRule(VN_REL_MODEL_MATERIAL, 1, noLimit);
@@ -272,7 +273,7 @@ TEST_F(Relations, TheActivationCurveGoesWithItsRelation)
     EXPECT_EQ(stored(1, false), Others());
 }
 
-// Render dictionaries hold the same elements, and only the relations that pictures depend on.
+// A dictionary for renders contains the same elements, but only those relations that affect the picture.
 TEST_F(Relations, OnlyRenderRelationsAreCopied)
 {
     const int models = chapter(VN_CHAP_MODELS);

@@ -1,10 +1,10 @@
-// The names that the code gives to relations are those of the resource file, which everybody else reads.
+// The relations have the same names in the code as in the resource file, by which other programs refer to them.
 
 #include <ctype.h>
 #include <map>
 #include <regex>
 
-// "VN_REL_IK_GOAL" and "IkGoal" are one name
+// Makes names comparable: "VN_REL_IK_GOAL" and "IkGoal" become the same
 static std::string plain(const std::string &name)
 {
     std::string letters;

@@ -33,7 +33,7 @@ namespace
 class RelationData : public SceneTest
 {
   protected:
-    // Reads what follows RELDATA; `next` is the word behind the block.
+    // Reads a block that follows the word RELDATA; `next` becomes the word after the block.
     template <class Record>
     Record *read(int id, const std::string &block)
     {
@@ -58,16 +58,16 @@ class RelationData : public SceneTest
     }
 
     std::string next;
-    void *left = nullptr; // in the relation after it was written
+    void *left = nullptr; // the data of the relation after writing
 };
 
-// The words, their order and the digits are those of stored scenes.
+// The keywords, their order and the number of digits are those of stored scenes.
 TEST_F(RelationData, IsWrittenAsItWasRead)
 {
     const struct {
         int id;
         const char *body;
-        void *(*make)() = nullptr; // by another part of the system
+        void *(*make)() = nullptr; // how the program makes such a record
     } cases[] = {
         {VN_REL_POSITION_LIMIT,
          "MIN_LIMIT -1 -2.5 0.1 MAX_LIMIT 1 2 3 MIN_ACTIVE 1 0 1 MAX_ACTIVE 0 1 0 DAMPING 0.5 0.25 "
@@ -153,7 +153,7 @@ TEST_F(RelationData, TakesWordsInAnyOrderAndKeepsWhatIsMissing)
     EXPECT_EQ("next", next);
     ::free(centre);
 
-    // the file's order counts, not the keywords
+    // the order in the file counts, not the keywords
     auto *fitting = read<float>(VN_REL_NODE_CURVE_FITTING, "TRNS 1 2 3 ROLL 4 SCLE 5 6 7 EndOfRELDATA");
     EXPECT_EQ(1, fitting[0]);
     EXPECT_EQ(7, fitting[6]);
@@ -170,7 +170,7 @@ TEST_F(RelationData, TakesWordsInAnyOrderAndKeepsWhatIsMissing)
 
 TEST_F(RelationData, DamageStaysWithinItsBlock)
 {
-    // too few values: those of the next relation stay there
+    // too few values: the words of the next relation must not be read
     auto *limit = read<VN_RelPosLimData>(VN_REL_POSITION_LIMIT, "MIN_LIMIT 1 EndOfRELDATA");
     EXPECT_EQ("next", next);
     EXPECT_EQ(1, limit->minLimit[0]);
@@ -183,7 +183,7 @@ TEST_F(RelationData, DamageStaysWithinItsBlock)
         read<void>(VN_REL_MODEL_DYNAMICS,
                    "ROOTCPOS 1 2 3 4 5 ROOTCORI 1 2 3 4 5 ROOTCORI 1 2 3 4 5 COLL 1 2 EndOfRELDATA"));
 
-    // no record of that kind
+    // this relation has no such data
     EXPECT_FALSE(read<void>(VN_REL_PARENT_LINK, "MIN_LIMIT 1 2 3 EndOfRELDATA"));
     EXPECT_EQ("next", next);
 
@@ -191,7 +191,7 @@ TEST_F(RelationData, DamageStaysWithinItsBlock)
     ::free(readFrom("MIN_LIMIT 1 2",
                     [](FILE *file) { return VN_elemdictReadRelationData(file, VN_REL_POSITION_LIMIT); }));
 
-    // a count that is no count
+    // an invalid count
     for (const char *block :
          {"NB_PROJ_CURVE 2000000000 PROJ_CURVE 1 0 EndOfRELDATA",
           "NB_PROJ_CURVE -5 PROJ_CURVE 1 0 EndOfRELDATA", "PROJ_CURVE 1 0 NB_PROJ_CURVE 2 EndOfRELDATA"})
@@ -202,7 +202,7 @@ TEST_F(RelationData, DamageStaysWithinItsBlock)
         }
 }
 
-// Whoever wrote a scene must not choose a program or library from elsewhere.
+// A scene file must not choose a program or library from another folder.
 TEST_F(RelationData, NamesEffectsOnlyWithoutAPath)
 {
     auto *data = read<VN_CustomRelData>(VN_REL_CUSTOM_EFFECT,
@@ -232,7 +232,7 @@ TEST_F(RelationData, OfDeformationsIsTakenFromTheModelForOneSave)
     __VN_Elem *holder = this->model(addModel("bar", model));
 
     VN_ARelation rel = {};
-    rel.id = VN_REL_NODE_SURFACE_FITTING; // over a surface, which it isn't
+    rel.id = VN_REL_NODE_SURFACE_FITTING; // the model isn't fitted to a surface
     EXPECT_FALSE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
     rel.id = VN_REL_NODE_CURVE_FITTING;
     for (const int active : {1, 0}) {

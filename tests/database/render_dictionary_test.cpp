@@ -15,7 +15,7 @@ class RenderDictionary : public CurrentScene
   protected:
     int addObject(VN_ChapKind kind, void *object) { return VN_dictAddElemData(dict, chapter(kind), object); }
 
-    // The indexes of what an element uses, as "300:0 300:1".
+    // The relations of an element to what it uses, as "id:index": "300:0 300:1".
     std::string uses(VN_ChapKind kind, int index)
     {
         std::string text;
@@ -48,7 +48,7 @@ TEST_F(RenderDictionary, ANewMaterialTakesTheCurrentPlace)
                  {2, 2, "300:0 300:1", "300:0 300:1 300:2"},
                  {2, 1, "300:0 300:1", "300:0 300:2"},
                  {2, 0, "300:0 300:1", "300:2 300:1"},
-                 {1, 2, "300:0", "300:0"}, // a damaged model ends it
+                 {1, 2, "300:0", "300:0"}, // a damaged model, which ends the call
                  {0, 0, "", ""}};
     std::vector<__VN_Model *> objects;
     for (__VN_Material *material : {&red, &blue})

@@ -17,7 +17,7 @@
 #include "core/system/text.h"
 #include "tests/database/memory_file.h"
 
-// Never the same number twice, and never one above 1: ramps and scales have their limits.
+// Gives each number only once, and none above 1, which is the limit of ramps and scales.
 static float next()
 {
     static int count = 0;
@@ -165,7 +165,7 @@ light *sampleLight(int kind)
     lig->area = 1;
     lig->areaRelative = 2;
     lig->areaSelected = 3;
-    lig->areaType = kind - 1; // each shape stands in another form
+    lig->areaType = kind - 1; // files store each shape in another form
     lig->shader = someShader("flicker", 5, VN_CHAP_LIGHT_SHADERS);
     lig->userData = someUserData("of a light");
     if (lig->sun) {
@@ -194,7 +194,7 @@ void disposeCamera(VN_Camera *camera)
     disposeCamera(&camera);
 }
 
-// --- as files
+// --- the records as files
 
 std::string sampleMaterialFile()
 {
@@ -206,7 +206,7 @@ std::string sampleMaterialFile()
 
 std::string sampleTexture2dFile()
 {
-    const std::string folder(300, 'd'); // a path may be longer than other texts
+    const std::string folder(300, 'd'); // paths may be longer than other texts
     __VN_LclMap *texture = sampleTexture2d((folder + "/bricks.pic").c_str());
     const std::string bytes = pipedBytes([=] { return VN_textureWriteBinaryFile("bricks", 3.7f, texture); });
     VN_txt2dDispose(nullptr, &texture);

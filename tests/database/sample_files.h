@@ -4,12 +4,12 @@
 
 struct __VN_Model;
 
-// Whole files and blocks of each kind, as bytes.
+// Whole files, and blocks of each kind, as strings of bytes.
 
 std::string modelFile(__VN_Model *model, float version,
-                      bool tagged);                      // tagged: no table, codes in the records
+                      bool tagged);                      // tagged: without a table of codes, with codes in the records
 std::string sampleModelFile(float version, bool tagged); // of sampleHierarchy
-std::string sampleShapeFile();                           // for sampleShapeModel, as the next
+std::string sampleShapeFile();                           // these are made from sampleShapeModel
 std::string sampleClusterFile();
 std::string sampleLatticeFile();
 std::string sampleCurveRecord();

@@ -20,7 +20,7 @@
 #include "core/system/alloc.h"
 #include "tests/database/sample_appearance.h"
 
-// Never the same number twice.
+// Gives each number only once.
 static float next()
 {
     static int count = 0;
@@ -264,7 +264,7 @@ static __VN_EnvSkelJnt *sampleEnvelope()
     return joint;
 }
 
-// Two balls in two groups that don't blend.
+// Two metaballs in groups that don't blend with each other.
 static void addMetaballs(__VN_Model *top)
 {
     VN_MetaSystem *system = VN_metaSystemAllocate();

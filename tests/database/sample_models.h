@@ -8,15 +8,15 @@ struct VN_Spline;
 struct __VN_Model;
 struct __VN_NurbsCrv;
 
-// Small records with a value of its own in every field that files have, so that a field that is lost or exchanged
-// shows.
+// Small sample records. Each field that files contain has a value of its own, so that tests notice a field that is lost
+// or exchanged.
 
 VN_Spline *sampleSpline();
 VN_Face *sampleFace(bool nurbs); // with one hole
 VN_Patch *samplePatch();
 __VN_NurbsCrv *sampleCurve(int points = 5);
 VN_NurbsSrf *sampleSurface(); // trimmed, with a projected curve
-VN_Mesh *sampleMesh();        // a cube without lid, its edges marked
+VN_Mesh *sampleMesh();        // a cube without lid, with marked edges
 
-// A null model with one child of each kind of geometry, a chain, and all that models carry beside.
+// A null model with one child of each type of geometry, a chain, and all other records that models can have.
 __VN_Model *sampleHierarchy();

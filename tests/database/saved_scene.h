@@ -20,7 +20,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/folder.h"
 
-// A scene and databases to save it in, in a host without a screen.
+// A scene, and databases in which it can be saved, in a host without a screen.
 class SavedScene : public CurrentScene
 {
   protected:
@@ -88,7 +88,7 @@ class SavedScene : public CurrentScene
         VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, name);
     }
 
-    // Starts again with an empty scene.
+    // Frees the scene and starts with an empty one.
     void clearScene()
     {
         freeAnimation();
@@ -125,7 +125,7 @@ class SavedScene : public CurrentScene
         models.clear();
         for (void *lamp : lights)
             VN_lightDispose(static_cast<light *>(lamp));
-        for (void *solid : objectsOf(VN_CHAP_TEXTURES3D)) // others went with their materials
+        for (void *solid : objectsOf(VN_CHAP_TEXTURES3D)) // others were freed with their materials
             VN_txt3dFree(nullptr, static_cast<__VN_Texture3D *>(solid));
 
         VN_elemdictDispose(dict, 0);
@@ -142,7 +142,7 @@ class SavedScene : public CurrentScene
         return objects;
     }
 
-    // The models that a load has made are the test's to free.
+    // Loads a scene. The test frees the models that the load makes.
     int load(VN_DbInfo *from, const char *scene)
     {
         const int loaded = VN_dbLoadScene(dict, from, scene);
@@ -161,14 +161,14 @@ class SavedScene : public CurrentScene
         }
     }
 
-    // Of a file in a chapter, or nothing.
+    // The bytes of a file in a database; empty if there is none.
     std::string read(const char *path) const
     {
         std::ifstream file(folder / path, std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    // The files of a chapter, in order of name.
+    // The names of the files in a folder, in alphabetical order.
     std::string filesOf(const char *path) const
     {
         std::vector<std::string> names;
@@ -182,10 +182,10 @@ class SavedScene : public CurrentScene
         return text;
     }
 
-    // Elements don't own their objects. The one of the settings is a mark that a save has left.
+    // Frees the curves, which elements don't own. The object of the settings element is only a mark that a save leaves.
     void freeAnimation()
     {
-        std::set<void *> curves; // one that found nothing to move is in its file's list alone
+        std::set<void *> curves; // a curve that drives nothing is only in the list of its file
         const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < animation.nbElems; ++i) {
             __VN_Elem *found = animation.elems[i];
@@ -193,7 +193,7 @@ class SavedScene : public CurrentScene
                 auto *anim = static_cast<VN_HierAnim *>(found->data);
                 for (int e = 0; e < anim->nbElems; ++e)
                     for (int item = 0; item < anim->elems[e].nbItems; ++item)
-                        if (anim->elems[e].kind[item] == 0) // static values go with the list
+                        if (anim->elems[e].kind[item] == 0) // static values are freed with the list
                             curves.insert(anim->elems[e].data[item]);
                 VN_hieranimDispose(anim);
                 ::free(anim);

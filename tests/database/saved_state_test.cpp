@@ -40,8 +40,8 @@ struct SavedState : SavedScene {
     }
 };
 
-// What time moves needs no file: it comes again. All else is the user's, also where others move the object at other times, or only
-// a part of it.
+// Values that follow from animation don't need to be saved. All other values are the user's work, also of an object
+// that is animated only at other times, or only in part.
 TEST_F(SavedState, TellsWorkFromAnimation)
 {
     const auto at = [](int frame) {
@@ -62,11 +62,11 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
     for (int i = 0; i < 3; ++i)
         end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
-    animate(root, VN_FCV_MODEL_TRANSLATION_Z, 5); // the chain moves, its joints don't
+    animate(root, VN_FCV_MODEL_TRANSLATION_Z, 5); // moves the chain, but bends no joints
     __VN_Model *hips = VN_chainCreate({0, 20, 0}, {}),
                *knee = VN_chainAddJoint(hips, 0, 0, {0, 0, -1.2f}, 4, VN_IKCNS_UP_VECTOR),
                *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
-    animate(hips, VN_FCV_MODEL_TRANSLATION_Z, 2); // its joints bend with each frame
+    animate(hips, VN_FCV_MODEL_TRANSLATION_Z, 2); // the joints of this chain bend in each frame
     __VN_Model *raft = show("raft");
     VN_Expression *formula = nullptr;
     VN_genCusExprParsingTree((std::string(raft->name) + ".etrny += " + target->name + ".etrnx").c_str(),
@@ -93,9 +93,9 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     for (const float time : {0.0f, 2.0f})
         VN_fcurveAddKey(zoom, VN_fkeyCreate(time, 30 + time, 0, 0, VN_INTERP_LINEAR));
     VN_edFcvAdd(zoom, cameraElem, cameras, index);
-    __VN_Model *slow = show("slow"); // whose steps are as small as rounding
+    __VN_Model *slow = show("slow"); // its steps are as small as rounding errors
     animate(slow, VN_FCV_MODEL_TRANSLATION_X, 1000.02f)->keys[0].value = 1000;
-    constexpr int on = 20, off = 45; // what the constraints are then
+    constexpr int on = 20, off = 45; // frames at which the constraints are on and off
     const struct {
         const char *what;
         int frame;
@@ -143,7 +143,7 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     }
 }
 
-// In a scene measured in kilometres a tenth of a small thing is as much the user's as anywhere, and rounding is nobody's.
+// Small changes count as work at any scale, even in a scene measured in kilometres. Rounding errors never do.
 TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
 {
     const auto at = [](int frame) {
@@ -163,7 +163,7 @@ TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
         SCOPED_TRACE(size);
         const VN_Vector home = VN_Vector{3, 1, 2} * size;
         place(group, VN_Vector{7, 8, 9} * size);
-        place(guide, VN_Vector{7.001f, 8, 9} * size); // beside its father's centre: much cancels out
+        place(guide, VN_Vector{7.001f, 8, 9} * size); // near the father's centre, where digits cancel out
         place(thing, home);
         thing->scal = {size, size, size};
         at(1);
@@ -174,7 +174,7 @@ TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
         EXPECT_TRUE(vn_hasUnsavedWork());
         guide->trans.y = 8 * size;
         at(1);
-        follower->trans.z += 5e-7f * size; // as another way back leaves it
+        follower->trans.z += 5e-7f * size; // a rounding error, as another way back to this place leaves it
         EXPECT_FALSE(vn_hasUnsavedWork()) << "it was taken back";
 
         place(thing, home + VN_Vector{0, 0.1f * size, 0});
@@ -186,11 +186,11 @@ TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
     }
 }
 
-// Shapes share their polygons and edges until somebody needs one whole, which is no change.
+// Shapes share their polygons and edges until one is needed as a complete mesh. Completing it is no change.
 TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
 {
     __VN_Model *model = show("sheet");
-    VN_Mesh *sheet = VN_meshGrid(150, 150, 8, 8); // read in several pieces
+    VN_Mesh *sheet = VN_meshGrid(150, 150, 8, 8); // large enough to be compared in several pieces
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, sheet);
     for (VN_frameCurrent = 1; VN_frameCurrent <= 3; ++VN_frameCurrent) {
         for (int i = 0; i < sheet->nbVertices; ++i)
@@ -218,7 +218,7 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
     tells(vn_meshEdge(shape, 30000).flags, uint16_t(VN_EDGE_HARD_BY_HAND));
 }
 
-// At another frame a model of which nothing has changed but its place needs no file, whatever has changed of others.
+// A model that has only moved with time isn't written by a save at another frame, even if other models have changed.
 TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
 {
     const auto at = [](int frame) {
@@ -240,7 +240,8 @@ TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
         EXPECT_EQ(files.find(std::string(model->name) + ".2-0"), files.npos) << files;
 }
 
-// The frames before, from which its motion is measured, are no others that somebody has gone to.
+// The stretched model needs the frames before the current one. Evaluating these must not count as going to another
+// frame.
 TEST_F(SavedState, WritesWhatFollowsTheUserBesideAStretchedModel)
 {
     __VN_Model *leader = show("leader"), *follower = show("follower");
@@ -257,7 +258,7 @@ TEST_F(SavedState, WritesWhatFollowsTheUserBesideAStretchedModel)
     EXPECT_NE(files.find(std::string(follower->name) + ".2-0"), files.npos) << files;
 }
 
-// Nothing would bring it there again.
+// Without its constraint, nothing would move the model to that place after a load.
 TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
 {
     __VN_Model *target = show("target"), *group = newModel("group"), *follower = newModel("follower", group);
@@ -283,7 +284,7 @@ TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
     EXPECT_EQ(vn_grafnodeModel(node)->son->trans.x, place);
 }
 
-// Copies of a key may differ there.
+// Padding bytes in the records of keys may differ between copies.
 TEST_F(SavedState, DoesNotHangOnGapsBetweenValues)
 {
     fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
@@ -293,12 +294,12 @@ TEST_F(SavedState, DoesNotHangOnGapsBetweenValues)
     EXPECT_FALSE(vn_hasUnsavedWork());
 }
 
-// Files don't say where all is at the scene's frame.
+// Files don't contain the positions at the scene's current frame.
 TEST_F(SavedState, IsEvaluatedByALoadThoughNewFramesArent)
 {
     animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
     nameScene("town");
-    VN_frameCurrent = 20; // and the ball stands where frame 1 had it
+    VN_frameCurrent = 20; // without an evaluation, so that the ball is still where it was at frame 1
     ASSERT_EQ(1, save(db));
     clearScene();
     vn_setRefreshObj(0);
@@ -309,7 +310,8 @@ TEST_F(SavedState, IsEvaluatedByALoadThoughNewFramesArent)
     EXPECT_FLOAT_EQ(6, models[0]->trans.x);
 }
 
-// What an evaluation leaves for the next one, and settings that no curve holds: a loaded scene goes on as it was.
+// Saves also contain what one evaluation leaves for the next, and settings without a curve, so that a loaded scene
+// continues in the same state.
 TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
 {
     const VN_Manipulation manipulation = VN_glbManip;
@@ -323,12 +325,12 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
         VN_itemSetConstraint(model, VN_GRAF_MODEL, reference, VN_GRAF_MODEL, relation);
     };
 
-    // An arrow that is turned about itself
+    // An arrow that points at a target and is turned about its own axis
     __VN_Model *arrow = at("arrow", {0, 3, 0});
     arrow->pathParam[0] = 0.5f;
     constrain(arrow, at("target", {5, 4, 3}), VN_REL_DIRECTION_CONSTRAINT);
 
-    // A child that kept its form when its father was stretched
+    // A child that kept its shape when its father was stretched
     __VN_Model *crate = newModel("crate"), *lid = newModel("lid", crate);
     VN_graflistAddData(list, crate, VN_GRAF_MODEL, 0);
     const VN_Vector turn = {0, 0, 0.7f}, size = {1, 2.5f, 1};
@@ -352,11 +354,11 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     dial->vrot.y = 1;
     tieToItself(dial, VN_REL_ROTATION_LIMIT, scale);
 
-    // A body that hasn't been simulated yet
+    // A body without a simulation so far
     __VN_Model *stone = at("stone", {0, 20, 0});
     VN_modelAddDefinition(stone, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     ASSERT_EQ(1, vn_dynaConfigurationCheck(stone));
-    takeModels(); // gravity, too
+    takeModels(); // including the gravity
     stone->chnVars->posLock = stone->chnVars->rotLock = 1;
     stone->chnVars->windActive = 0;
     stone->chnVars->contactKind = 2;
@@ -395,7 +397,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     VN_glbManip = manipulation;
 }
 
-// Their prefixes tell them apart, in the file of their animation, too.
+// Elements with the same name differ by their prefixes, also in the file of their animation.
 TEST_F(SavedState, ElementsOfOneNameKeepTheirOwnCurves)
 {
     for (const char *prefix : {"hall", "yard"}) {

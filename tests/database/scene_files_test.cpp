@@ -23,19 +23,19 @@ TEST(SceneFiles, AreFoundByTheirNames)
     const struct {
         const char *name, *file;
     } cases[] = {
-        {"shot", "shot.10-0.dsc"}, // an archived one has a higher number
+        {"shot", "shot.10-0.dsc"}, // although an archived version has a higher number
         {"shot.9-0", "shot.9-0.dsc"},
         {"shot.9-0.dsc", "shot.9-0.dsc"},
-        {"shot.12-0", ""}, // that of another scene
+        {"shot.12-0", ""}, // this version belongs to another scene
         {"old/shot", "old/shot.12-0.dsc"},
-        {"noon", "old/noon.2-0.dsc"}, // the top has none
+        {"noon", "old/noon.2-0.dsc"}, // the top folder has no such scene
         {"noon.1-0", "day/noon.1-0.dsc"},
         {"day/noon", "day/noon.1-0.dsc"},
         {"day/shot", ""},
         {"first", "link/first.1-0.dsc"},
         {"link/first", "link/first.1-0.dsc"},
         {"sho", ""},
-        {"../../elsewhere/first", ""}, // its models would be looked for in this database
+        {"../../elsewhere/first", ""}, // a scene outside would look for its models in this database
     };
     for (const auto &[name, file] : cases)
         EXPECT_EQ(VN_findSceneFile(folder / "db", name), file) << name;

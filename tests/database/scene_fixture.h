@@ -9,8 +9,8 @@
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 
-// An empty scene dictionary with its chapters, and a few relation types of its own. The process's relations and
-// attributes are put aside meanwhile.
+// An empty scene dictionary with its chapters, and a few relation types for tests. The relations and attributes of the
+// process are set aside meanwhile.
 class SceneTest : public testing::Test
 {
   protected:
@@ -54,7 +54,7 @@ class SceneTest : public testing::Test
     __VN_Elem *elem(VN_ChapKind kind, int index) { return dict.chapters[chapter(kind)].elems[index]; }
     __VN_Elem *model(int index) { return elem(VN_CHAP_MODELS, index); }
 
-    // A type whose relations go from models to models, in group `group` at both ends.
+    // Adds a relation type from models to models, in group `group` at both ends.
     void addRule(int id, int rank, int fanout, int group = VN_RELGR_TRANSFO)
     {
         const int models = chapter(VN_CHAP_MODELS);

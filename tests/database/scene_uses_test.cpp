@@ -47,7 +47,7 @@ TEST_F(SceneReferences, AreFoundExactlyOrWithoutVersion)
     EXPECT_STREQ("a.1-0.dsc", scenes.elems[user]->listNode->fullName);
     EXPECT_STREQ("car-wheel.3-0", scenes.elems[user]->listNode->found);
     EXPECT_EQ(1, scenes.elems[1 - user]->hierLevel);
-    EXPECT_EQ(0, VN_dbfileCheckElement(db, models, &scenes, "sun.1-0", 1, 0)); // a light, no model
+    EXPECT_EQ(0, VN_dbfileCheckElement(db, models, &scenes, "sun.1-0", 1, 0)); // the sun is a light, no model
     EXPECT_STREQ("MODELS", db->curChap);
 }
 
@@ -60,12 +60,12 @@ TEST_F(SceneReferences, TakeTheMarksOfUsedElements)
     EXPECT_EQ(1, free->workFlag);
     EXPECT_EQ(1, deleted->workFlag);
 
-    // Each scene that uses one is told, not only the first.
+    // All scenes that use an element are reported, not only the first.
     std::filesystem::copy(folder / "db/SCENES/a.1-0.dsc", folder / "db/SCENES/a.2-0.dsc");
     wheel->workFlag = 1;
     EXPECT_EQ(2, VN_dbfileCheckElements(db, chapter(VN_CHAP_MODELS), &scenes, 0));
 
-    // A colleague's scene that can't be read may need anything.
+    // A scene of another user that can't be read may need any element.
     std::filesystem::create_symlink("/nowhere", folder / "db/SCENES/z.1-0.dsc");
     write("db/SCENES/c.1-0.dsc", "SDSC3.7\nELEMENTS \n CHAPTER MODELS NBELEM 5 \n x.1-0 ; ");
     VN_dbfileCheckElements(db, chapter(VN_CHAP_MODELS), &scenes, 0);
@@ -80,7 +80,7 @@ TEST_F(SceneReferences, OfTheOwnSceneDoNotCount)
     EXPECT_EQ(1, wheel->workFlag);
     EXPECT_EQ(0, road->workFlag);
 
-    // An archived copy is another scene. The same one may be seen through a link.
+    // A copy in an archive folder is another scene. But the same scene may be visible through a link.
     std::filesystem::create_directory_symlink(".", folder / "db/SCENES/link");
     VN_dbfileCheckDictElements(db, dict, &scenes, 0);
     EXPECT_EQ(1, wheel->workFlag);

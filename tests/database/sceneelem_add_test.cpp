@@ -71,14 +71,14 @@ TEST_F(AddElement, MaterialsAndTexturesAreAddedOnce)
     EXPECT_EQ(1, VN_edAddTexture2D(&node, 0, &texture));
     EXPECT_EQ(0, VN_edAddTexture2D(&node, 0, &texture));
     EXPECT_EQ("red", names(VN_CHAP_MATERIALS));
-    EXPECT_EQ("t2d1", names(VN_CHAP_TEXTURES2D)); // one without a name
+    EXPECT_EQ("t2d1", names(VN_CHAP_TEXTURES2D)); // a texture without a name gets one
     EXPECT_STREQ("t2d1", texture.name);
     free(texture.name);
     free(texture.picName);
     free(texture.fileName);
 }
 
-// An element's file is named after it, so no two may share a name, though their objects' names are cut.
+// Files are named after elements, so two elements must not share a name, though the names of their objects are cut.
 TEST_F(AddElement, LongNamesOfMaterialsStayApart)
 {
     __VN_Material first = {}, second = {};
@@ -127,7 +127,7 @@ TEST_F(AddElement, PartsAreNamedAfterTheirModel)
     free(cluster.name);
 }
 
-// A load has its elements already: the objects only learn which.
+// During a load the elements exist already: the objects are only assigned to them.
 TEST_F(AddElement, NothingIsAddedDuringALoad)
 {
     __VN_Model *model = newModel("box");

@@ -22,7 +22,7 @@ TEST_F(DeleteElement, GoesInTwoSteps)
     VN_elemdictUpdateModelHierarchy(dict);
     ASSERT_EQ(2, elemOf(tyre)->hierLevel);
 
-    setFlag(car, 1, 1); // a live one is never freed
+    setFlag(car, 1, 1); // a live element isn't freed but only marked as deleted
     setFlag(car, 0, 0);
     EXPECT_EQ("car wheel tyre", names(VN_CHAP_MODELS));
 
@@ -49,7 +49,7 @@ TEST_F(DeleteElement, ComesBackUnderAFreeName)
     EXPECT_STREQ("box1.1-0", elemOf(old)->listNode->fullName);
 }
 
-// While the undo history replays a step, elements stay; an object that goes leaves no pointer to it.
+// While undo replays a step, elements aren't freed. But an element must not keep a pointer to an object that is freed.
 TEST_F(DeleteElement, StaysWithoutItsObjectWhileNothingMayGo)
 {
     __VN_Model *model = addModel("box");
@@ -68,7 +68,7 @@ TEST_F(DeleteElement, AGraphNodeBringsItsPairBack)
     __VN_GrafNode *interest = VN_graflistAddData(list, &spot, VN_GRAF_SPOT, 0);
     ASSERT_EQ("lamp1 lamp1_int1", names(VN_CHAP_LIGHTS));
 
-    // As the interest of the scene's only light goes: the light's own node follows it.
+    // As when the interest of the scene's only light is deleted: the light's own node comes after it.
     VN_edDisposeLight(&spot);
     EXPECT_EQ("(lamp1) (lamp1_int1)", names(VN_CHAP_LIGHTS));
     VN_edGrafNodeSetDeleteFlag(interest, 0, interest, 0);

@@ -6,7 +6,7 @@
 namespace
 {
 
-// Objects that leave the scene while others use them.
+// Objects are deleted while other objects use them.
 class DisposeElement : public CurrentScene
 {
   protected:
@@ -45,7 +45,7 @@ TEST_F(DisposeElement, AMaterialComesOffAllItsModels)
     __VN_Material *red = newMaterial("red"), *blue = newMaterial("blue");
     give(one, {red, blue});
     give(two, {blue});
-    EXPECT_EQ(0, VN_edDisposeMaterial(red, 1)); // polygons without a material of their own show it
+    EXPECT_EQ(0, VN_edDisposeMaterial(red, 1)); // refused: polygons without a material of their own show this one
     EXPECT_EQ("red1 blue1", names(VN_CHAP_MATERIALS));
     EXPECT_EQ(1, VN_edDisposeMaterial(blue, 1));
     EXPECT_EQ("red1 -", names(VN_CHAP_MATERIALS));
@@ -58,7 +58,7 @@ TEST_F(DisposeElement, AMaterialComesOffAllItsModels)
 TEST_F(DisposeElement, ATextureComesOffAllItsModels)
 {
     __VN_LclMap *map = VN_textureAllocate();
-    EXPECT_EQ(0, VN_edDisposeTexture2D(map)); // without element: not ours
+    EXPECT_EQ(0, VN_edDisposeTexture2D(map)); // refused: the texture has no element
     addNode(map, VN_GRAF_TEXTURE2D);
     const std::vector<__VN_Model *> users = {one, two, addModel("three")};
     for (__VN_Model *model : users) {
@@ -73,7 +73,7 @@ TEST_F(DisposeElement, ATextureComesOffAllItsModels)
     EXPECT_EQ(1, VN_edDisposeTexture2D(nullptr));
 }
 
-// Undo brings the model back with the objects that it had.
+// The deleted model keeps its pointers, since undo brings the model back with its materials.
 TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
 {
     __VN_Material *own = newMaterial("own"), *shared = newMaterial("shared");
@@ -87,7 +87,7 @@ TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
     EXPECT_EQ("300 shared1", relations(elemOf(one)));
     EXPECT_EQ(own, gone->mtrl[0]);
 
-    // Though nobody in the scene needs it any more, the deleted model does; both go with it.
+    // No model of the scene uses the shared material now, only the deleted model. It is freed with that model.
     EXPECT_EQ(1, VN_edDisposeMaterial(shared, 1));
     EXPECT_EQ("- -", names(VN_CHAP_MATERIALS));
     EXPECT_STREQ("shared1", gone->mtrl[1]->name);

@@ -11,8 +11,8 @@ class FindElement : public CurrentScene
 {
 };
 
-// A spot light and a camera have two elements each. All that hangs on the object hangs on the interest's, whichever
-// was added first.
+// A spot light or camera has two elements. Relations of the object belong to the element of the interest, whichever was
+// added first.
 TEST_F(FindElement, TheInterestSpeaksForThePair)
 {
     VN_Camera camera = {};
@@ -72,7 +72,7 @@ TEST_F(FindElement, AModelNeverTakesTheElementOfAnother)
     EXPECT_EQ(nullptr, VN_edGetElemFromModel(old, &found));
     EXPECT_EQ(-1, found);
 
-    // The copies that an instance is drawn with go by their master's element.
+    // The models by which an instance is drawn have the element of their master.
     __VN_Model *expansion = newModel("expansion");
     expansion->elem = index;
     expansion->flags |= VN_MARK_SHARES_GEOMETRY;
@@ -93,7 +93,7 @@ TEST_F(FindElement, GraphNodesWithoutElementGiveNothing)
         EXPECT_EQ(-1, index);
     }
 
-    // The scene has no object, only an element.
+    // A scene has an element, but no object.
     VN_elemdictCreateDefaultDsc(dict);
     node.type = VN_GRAF_SCENE;
     EXPECT_EQ(elem(VN_CHAP_SCENES, 0), VN_elemdictFindElemFromGrafNode(&node, &chapter, &index));

@@ -62,8 +62,8 @@ TEST_F(ElementFlags, AChangeReachesTheElementWhoseFileHoldsIt)
         EXPECT_EQ(given.door, elemOf(door)->dirty);
         EXPECT_EQ(given.material, elem(VN_CHAP_MATERIALS, 0)->dirty);
         EXPECT_EQ(given.texture, elem(VN_CHAP_TEXTURES2D, 0)->dirty);
-        EXPECT_EQ(1, elem(VN_CHAP_CAMERAS, 0)->dirty);              // always
-        EXPECT_EQ(1, elem(VN_CHAP_MATERIAL_SHADERS, gloss)->dirty); // has a mark of its own
+        EXPECT_EQ(1, elem(VN_CHAP_CAMERAS, 0)->dirty);              // cameras always count as changed
+        EXPECT_EQ(1, elem(VN_CHAP_MATERIAL_SHADERS, gloss)->dirty); // has a flag of its own
     }
     door->mtrl = nullptr;
     door->nbMtrl = 0;
@@ -79,7 +79,7 @@ TEST_F(ElementFlags, ObjectsStayChangedUntilTheirElementsAreWritten)
     setup.modified = 1;
     add(VN_CHAP_SPREADSHEET_SETUP, "setup", &setup);
 
-    elemOf(car)->dirty = 0; // it was written
+    elemOf(car)->dirty = 0; // as after writing its file
     vn_edResetDirtyFlags();
     EXPECT_EQ(0u, car->changed);
     EXPECT_EQ(VN_CHANGED_NAME, ship->changed);
@@ -112,13 +112,13 @@ TEST_F(ElementFlags, PartsAreSelectedWithTheirModel)
         EXPECT_EQ(VN_SELECTED_HEAD, elem(kind, 0)->selected);
         EXPECT_EQ(1, VN_edCountSelectedElemInChap(dict, chapter(kind)));
     }
-    EXPECT_EQ(5, elem(VN_CHAP_SHAPES, 1)->selected); // not known
+    EXPECT_EQ(5, elem(VN_CHAP_SHAPES, 1)->selected); // unknown, so the flag stays
 
     VN_edGetElementsGrafNodeInfo(dict);
     EXPECT_EQ(VN_SELECTED_HEAD, elemOf(car)->selState);
     EXPECT_EQ(7, elemOf(car)->colour);
     EXPECT_EQ(1, elemOf(car)->hasSrt);
-    EXPECT_EQ(1, elemOf(car)->srt[0]); // scaling
+    EXPECT_EQ(1, elemOf(car)->srt[0]); // the first three values are the scaling
     EXPECT_EQ(3, elemOf(car)->srt[8]);
     VN_dictUnselectAllChapterElems(dict, chapter(VN_CHAP_MODELS));
     EXPECT_EQ(0, elemOf(car)->selState);
@@ -156,7 +156,7 @@ TEST_F(ElementFlags, AConstraintHoldsUnlessItIsSwitchedOff)
     EXPECT_EQ(0, isHeld(1, 1));
     float switchTime;
     EXPECT_EQ(VN_activationFcvCheckTime(onOff, 3, &switchTime, 1), isHeld(1, 3));
-    relation->fcvElem = 77; // its element has gone
+    relation->fcvElem = 77; // there is no such element any more
     EXPECT_EQ(1, isHeld(1, 1));
     relation->fcvElem = -1;
     VN_fcurveDispose(&onOff);

@@ -1,4 +1,4 @@
-// What ties the objects of a scene together: appearance, shaders, constructions, constraints.
+// Relations between the objects of a scene: materials and textures, shaders, constructions, constraints.
 
 #include <functional>
 #include <memory>
@@ -74,7 +74,7 @@ TEST_F(Appearance, IsStoredWhileItLasts)
     }
 }
 
-// Scenes may hold the relation of a reflection map, which no command makes.
+// Stored scenes may contain the relation of a reflection map, although no command makes it.
 TEST_F(Appearance, AReflectionMapLeavesNothingBehind)
 {
     material.reflectionMap = &map;
@@ -134,7 +134,7 @@ TEST_F(Shaders, OneInstanceMayServeSeveralOwners)
 
     EXPECT_EQ("gloss1", names(VN_CHAP_MATERIAL_SHADERS));
     EXPECT_EQ("550 red, 550 blue", relations(elem(VN_CHAP_MATERIAL_SHADERS, 0), 0));
-    EXPECT_EQ(1, elem(VN_CHAP_MATERIAL_SHADERS, 0)->dirty); // it was renamed
+    EXPECT_EQ(1, elem(VN_CHAP_MATERIAL_SHADERS, 0)->dirty); // since it was renamed
 
     VN_edDisposeUDF(udf, chapter(VN_CHAP_MATERIAL_SHADERS));
     EXPECT_EQ("-", names(VN_CHAP_MATERIAL_SHADERS));
@@ -160,7 +160,7 @@ TEST_F(Shaders, AnotherInstanceTakesTheElementOver)
 {
     __VN_UDF *old = shader("gloss"), *next = shader("matt");
     VN_edAddUDF(&material, chapter(VN_CHAP_MATERIALS), old);
-    VN_edReplaceUDF(old, next, chapter(VN_CHAP_MATERIALS)); // not a chapter of shaders
+    VN_edReplaceUDF(old, next, chapter(VN_CHAP_MATERIALS)); // refused: this is no chapter of shaders
     EXPECT_EQ("gloss1", names(VN_CHAP_MATERIAL_SHADERS));
 
     old->dirty = 4;
@@ -203,7 +203,7 @@ class Construction : public CurrentScene
             curves.push_back(addModel(name));
     }
 
-    // In the group that a model keeps its construction in; each is there once more for the rule that follows.
+    // Counts relations in the group of constructions. Each relation is stored twice, under two rules.
     int count(int id)
     {
         return VN_elemdictRelationsCount(dict, elemOf(result), 1, VN_RELGR_GEOM, -1, id, -1);
@@ -234,7 +234,8 @@ TEST_F(Construction, EndsWithAGenerator)
     VN_edRelaxRelFromDelModel(curves[1], VN_REL_EXTRUDED_SURFACE);
     EXPECT_EQ(0, count(VN_REL_EXTRUDED_SURFACE));
 
-    // A trimmed surface loses one curve of three, but not one of two.
+    // When a curve is deleted, a surface trimmed by three curves loses one relation. With two curves left, it keeps
+    // both.
     for (__VN_Model *curve : curves) {
         curve->type = VN_MODELTYPE_NURBS_CURVE;
         for (const int rule : {1, 2})
@@ -263,7 +264,7 @@ TEST_F(Construction, FreezesWithoutTouchingHierarchies)
 {
     addModel("knob", curves[0]);
     VN_edModelSetExtrusion(result, curves[0], nullptr, nullptr);
-    VN_edFreezeConstructFromModel(result, VN_REL_REVOLVED_SURFACE, 1); // it isn't a revolution
+    VN_edFreezeConstructFromModel(result, VN_REL_REVOLVED_SURFACE, 1); // nothing happens: it is no revolution
     EXPECT_EQ(2, count(VN_REL_EXTRUDED_SURFACE));
 
     testing::internal::CaptureStderr();
@@ -314,7 +315,7 @@ TEST_F(Constraint, TellsACameraFromItsInterest)
         EXPECT_EQ("", relations(elem(VN_CHAP_CAMERAS, aim)));
     }
 
-    // As a goal, the interest has its own element and the camera has its own.
+    // A constraint to the interest refers to the element of the interest, and one to the camera to that of the camera.
     VN_edElementSetConstraint(model, VN_GRAF_MODEL, &camera, VN_GRAF_CAMERA_INTEREST,
                               VN_REL_POSITION_CONSTRAINT, nullptr);
     VN_edElementSetConstraint(model, VN_GRAF_MODEL, &camera, VN_GRAF_CAMERA, VN_REL_POSITION_CONSTRAINT,

@@ -9,7 +9,7 @@ namespace
 class Repair : public CurrentScene
 {
   protected:
-    int camera = 0; // stands for the objects of all cameras
+    int camera = 0; // stands in for the objects of all cameras
 
     void addCameras(const char *own, const char *interest, int isNew, bool animated)
     {
@@ -18,7 +18,7 @@ class Repair : public CurrentScene
         VN_elemdictAddRelation(dict, &VN_RD, first, second, VN_REL_CAMERA_PAIR, 1, 0);
         for (const int index : {first, second})
             elem(VN_CHAP_CAMERAS, index)->isNew = isNew;
-        if (animated) // by an expression
+        if (animated) // driven by an expression
             VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_CAMERAS), chapter(VN_CHAP_CAMERAS),
                                          VN_RELGR_PARAM, VN_RELGR_PARAM, second, second,
                                          VN_REL_EXPRESSION_LINK, 1, 1, 0, nullptr, 1, 0);
@@ -28,7 +28,7 @@ class Repair : public CurrentScene
 TEST_F(Repair, ASceneHasOneCamera)
 {
     const struct {
-        bool inMemory, loaded; // which are animated
+        bool inMemory, loaded; // which cameras are animated
         const char *left;
     } cases[] = {{false, false, "- - eye eye_int"},
                  {true, false, "Camera cam_int - -"},
@@ -49,7 +49,7 @@ TEST_F(Repair, ASceneHasOneCamera)
 TEST_F(Repair, SetupsAreSavedUnderTheNameOfTheScene)
 {
     VN_elemdictCheckSetupElem(dict);
-    EXPECT_EQ("", names(VN_CHAP_SETUP_VANT)); // no scene
+    EXPECT_EQ("", names(VN_CHAP_SETUP_VANT)); // without a scene there are no settings
 
     add(VN_CHAP_SCENES, "city", nullptr);
     add(VN_CHAP_EXPRESSIONS, "old", nullptr);
@@ -59,7 +59,7 @@ TEST_F(Repair, SetupsAreSavedUnderTheNameOfTheScene)
     VN_standaloneRenderer = former;
     EXPECT_EQ("city", names(VN_CHAP_SETUP_VANT));
     EXPECT_EQ("city", names(VN_CHAP_EXPRESSIONS));
-    EXPECT_EQ("", names(VN_CHAP_SETUP_CHANNELS)); // devices that a renderer doesn't have
+    EXPECT_EQ("", names(VN_CHAP_SETUP_CHANNELS)); // a renderer has no input devices
 
     for (const VN_ChapKind kind : {VN_CHAP_SETUP_VANT, VN_CHAP_EXPRESSIONS})
         EXPECT_STREQ(" ", static_cast<char *>(elem(kind, 0)->data));

@@ -12,7 +12,7 @@
 
 namespace fs = std::filesystem;
 
-// A program on PATH that notes its arguments in the file that it is to write, and the file that it is to read.
+// Makes a program that writes its first and third argument to the file named by the second.
 static void install(const fs::path &program, const char *suffix)
 {
     std::ofstream(program) << "#!/bin/sh\nprintf '%s|' \"$1\" \"$3\" > \"$2\"" << suffix << "\n";

@@ -1,4 +1,4 @@
-// An undo brings back exactly what was there, and a redo what was made of it: whole scenes are saved before and after, and
+// An undo restores the former state exactly, and a redo the later one: whole scenes are saved before and after, and
 // compared file by file.
 
 #include <malloc.h>
@@ -97,7 +97,7 @@ struct Undo : SavedScene {
         return files;
     }
 
-    // What views have of it, wherever its element stands by now
+    // What views show of each element, in an order that doesn't depend on the elements' numbers
     std::string shown()
     {
         std::set<std::string> lines;
@@ -145,7 +145,7 @@ struct Undo : SavedScene {
         return text;
     }
 
-    // As an undo does
+    // Evaluates the scene, as undo does
     static void evaluate() { VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); }
 
     static VN_Mesh *cube() { return VN_meshCube({1, 1, 1}, {-1, -1, -1}); }
@@ -167,7 +167,7 @@ struct Undo : SavedScene {
         VN_modelSetTranslation(model, &place, mode, compensate);
     }
 
-    // For a second
+    // Switches a relation off for a second
     void switchOff(__VN_Model *model, int relation)
     {
         __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
@@ -247,7 +247,7 @@ TEST_F(Undo, BringsBackWhatWasThere)
     expectUndone(edits);
 }
 
-// While they hang in another hierarchy they share its prefix, with their animation.
+// While models are part of another hierarchy, they and their animation have the prefix of that hierarchy.
 TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
 {
     __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm), *copy = newModel("copy"),
@@ -269,7 +269,7 @@ TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
                    }}});
 }
 
-// What is kept of each may not grow with the hierarchy that all of them join.
+// The memory for each step must not grow with the size of the hierarchy that the models join.
 TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
 {
     constexpr size_t COUNT = 1000, MOST = COUNT * 10000; // bytes
@@ -298,7 +298,7 @@ TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
     }
 }
 
-// Until another frame is shown: undo evaluates the scene, too.
+// A value that was set without a key holds until another frame is shown. Undo evaluates the scene, and must keep it.
 TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
 {
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
@@ -316,7 +316,7 @@ TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
                    }}});
 }
 
-// Saved scenes tell the colours of wires only where they aren't the usual ones. New objects have those of their kinds.
+// Saved scenes contain only wire colours that differ from the default. New objects have the colours of their types.
 TEST_F(Undo, LoadedScenesKeepTheirColours)
 {
     __VN_Model *hand = show("hand");
@@ -326,14 +326,14 @@ TEST_F(Undo, LoadedScenesKeepTheirColours)
     VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
     VN_materialAssociate(hand, paint, 1, 0, 0);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
-        node->colour = VN_grafnodeDefColor(); // as old scenes have them
+        node->colour = VN_grafnodeDefColor(); // as in old scenes
     evaluate();
     const int32_t former = std::exchange(VN_glbSchem.useDefColours, 1);
     expectUndone({{"deleted", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }}});
     VN_glbSchem.useDefColours = former;
 }
 
-// What holds on to it lets go when an object is deleted, and takes hold of it again.
+// When an object is deleted, relations to it end. Undo must restore them.
 TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
 {
     __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm), *finger = newModel("finger", hand);
@@ -365,7 +365,7 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
     __VN_GrafNode *aim = VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
     for (__VN_GrafNode *node : {nodeOf(hand), nodeOf(finger), aim, aim->next})
-        node->colour = VN_color4 + VN_select7WM; // not the one that new ones get
+        node->colour = VN_color4 + VN_select7WM; // differs from the colour of new objects
     const auto nameOf = [](const __VN_Model *model) { return std::string(model->name); };
     for (const std::string &formula : {nameOf(follower) + ".scalx = 1 + " + nameOf(hand) + ".rotx / 90",
                                        nameOf(hand) + ".scaly = 2 * " + nameOf(arm) + ".scalx"}) {
@@ -398,7 +398,7 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
                    }}});
 }
 
-// A chain whose joints carry solids
+// The joints of a chain carry solid models
 TEST_F(Undo, BringsBackThePhysicsOfChains)
 {
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
@@ -434,7 +434,7 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
                        ASSERT_EQ(1, VN_dynaPhyPropsValidateParent(joints[1], block));
                        VN_modelSaveHistoryParenting(nodeOf(block), nodeOf(joints[1]), 0);
                        VN_modelCreateParent(nodeOf(joints[1]), nodeOf(block), 0);
-                       VN_frameCurrent = 5; // where its simulation began
+                       VN_frameCurrent = 5; // where the simulation began
                        evaluate();
                    }},
                   {"a body that the gravity pulls, and the gravity before it",
@@ -446,7 +446,7 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
                   {"a solid at the end", [&] { VN_graflistDeleteNode(list, nodeOf(solids[1]), 1); }}});
 }
 
-// Both hold on by the interest's element.
+// Constraints of the light and of its interest both belong to the element of the interest.
 TEST_F(Undo, LetsSpotsAndTheirInterestsGo)
 {
     __VN_Model *goal = show("goal");
@@ -470,7 +470,8 @@ TEST_F(Undo, LetsSpotsAndTheirInterestsGo)
     }
 }
 
-// It is his own, in files as in steps, however often the scene is evaluated.
+// The value that a formula adds to is the user's own. It stays the same in files and steps, however often the scene is
+// evaluated.
 TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
 {
     __VN_Model *vase = show("vase");
@@ -605,7 +606,7 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                   {"a key of a lattice", [&] { EXPECT_EQ(vn_latticeRemoveKeyNumber(box, 1, 1), 1); }}});
 }
 
-// It makes lattices anew. Here each comes to stand where the other one stood.
+// Undo makes lattices anew, so that they may lie at other addresses. Here two lattices have exchanged their places.
 TEST_F(Undo, KnowsLatticesWhereverTheyStand)
 {
     __VN_Model *box = show("box");
@@ -627,7 +628,7 @@ TEST_F(Undo, KnowsLatticesWhereverTheyStand)
         EXPECT_EQ(ends[size_t(branch)].find(), elems[branch]) << branch;
 }
 
-// Likewise clusters. One of them may have got another name meanwhile.
+// Two clusters have exchanged their places, and one of them was renamed.
 TEST_F(Undo, KnowsClustersWhereverTheyStand)
 {
     __VN_Model *box = show("box");
@@ -648,7 +649,7 @@ TEST_F(Undo, KnowsClustersWhereverTheyStand)
         EXPECT_EQ(ends[size_t(i)].find(), elems[i]) << i;
 }
 
-// The same for their curves: keys that were edited before the lattices were made anew come back to their own.
+// Two lattices have exchanged their places after their keys were edited. Each curve must get its own keys back.
 TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
 {
     __VN_Model *boxes[] = {show("box"), show("ball")};
@@ -678,7 +679,7 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
     EXPECT_EQ(curves[1]->keys[1].value, 4);
 }
 
-// Selections, too
+// Two named selections have exchanged their places.
 TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
 {
     VN_selectGrafnode(list, nodeOf(show("box")), VN_SELECT_NODE);
@@ -702,7 +703,8 @@ TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
     EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "first -");
 }
 
-// A step that changes one makes it anew when it is undone.
+// Undoing a change of a named selection makes the selection anew. Members deleted before that change must still come
+// back.
 TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
 {
     __VN_Model *box = show("box"), *ball = show("ball");
@@ -737,7 +739,7 @@ TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
     expectSame(saved(), before);
 }
 
-// Its file is made anew with its first curve.
+// The animation file is made anew with its first curve, and its icon must be as it was.
 TEST_F(Undo, BringsBackTheIconOfAnAnimation)
 {
     __VN_Model *box = show("box");
@@ -773,7 +775,7 @@ TEST_F(Undo, BringsBackTheIconOfAnAnimation)
     EXPECT_EQ(node()->colour, red);
 }
 
-// Copies of a key may differ there.
+// Padding bytes in the records of keys may differ between copies.
 TEST_F(Undo, HasNoStepForGapsBetweenValues)
 {
     fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
@@ -785,7 +787,7 @@ TEST_F(Undo, HasNoStepForGapsBetweenValues)
     EXPECT_EQ(vn_historySteps(), 0);
 }
 
-// Each key holds the places of points, and curves lead from one to the next.
+// Keys hold positions of points, and curves blend from one key to the next.
 TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
 {
     __VN_Model *hand = show("hand"), *other = show("other");
@@ -878,13 +880,13 @@ TEST_F(Undo, BringsBackDeletedMaterials)
               VN_graflistDeleteNode(list, nodeOf(box), 1);
           }}});
 
-    // Views know it by the number of its element, which is another one now.
+    // Views know a material by the number of its element, which is new after undo.
     paints[4]->dirty = 0;
     deletes(4)();
     VN_historyUndoRedo(0);
     EXPECT_EQ(1, paints[4]->dirty);
 
-    // They end with the history, also when a deleted model wears one too.
+    // Deleted materials are freed with the history, even if a deleted model uses them.
     deletes(4)();
     VN_graflistDeleteNode(list, nodeOf(ball), 1);
     VN_historyUndoRedo(0);
@@ -893,7 +895,7 @@ TEST_F(Undo, BringsBackDeletedMaterials)
     EXPECT_EQ(3u, objectsOf(VN_CHAP_MATERIALS).size());
 }
 
-// What takes the place of others in the same step has to make room for them again.
+// Undo must remove the replacements made in the same step before it restores the former objects.
 TEST_F(Undo, BringsBackWhatWasReplaced)
 {
     __VN_Model *box = show("box"), *ball = show("ball"), *plain = show("plain");
@@ -920,7 +922,7 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
                   mesh->polygons[i].material = int16_t(i % 3);
           }}});
 
-    // What is only there for a while leaves nothing behind.
+    // A material that is made and deleted in the same step leaves no step.
     const int steps = vn_historySteps();
     vn_historyBeginCommand("Paint");
     __VN_Material *passing = vn_materialCopyInScene(paint);
@@ -930,7 +932,8 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
     vn_historyEndCommand();
     EXPECT_EQ(steps, vn_historySteps());
 
-    // Done again it has gone, and the history ends it alone.
+    // After a redo the material is deleted again. But after an undo it is back in use, and isn't freed with the
+    // history.
     EXPECT_TRUE(VN_historyUndoRedo(1));
     EXPECT_EQ(nullptr, VN_edGetElemFromMaterial(paint, nullptr));
     EXPECT_TRUE(VN_historyUndoRedo(0));
@@ -940,7 +943,7 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
     EXPECT_NE(nullptr, VN_edGetElemFromMaterial(paint, nullptr));
 }
 
-// What is deleted in the same step leaves its place to them.
+// The textures of the other model take the numbers of those that are deleted in the same step.
 TEST_F(Undo, FormulasFindTheTexturesThatTheyDriveAgain)
 {
     __VN_Model *ball = show("ball"), *box = show("box");
@@ -1021,13 +1024,13 @@ TEST_F(Undo, BringsBackDeletedWaves)
                   {"that lose their sea",
                    [&] { VN_graflistDeleteNode(list, VN_findGlData(list, sea, VN_GRAF_ANY), 0); }}});
     deletes(1)();
-    VN_historyDispose(); // the wave ends with it
+    VN_historyDispose(); // frees the deleted wave
     EXPECT_EQ(waves[2], waves[0]->next);
     VN_waveDispose(&waves[0]);
     VN_waveDispose(&waves[2]);
 }
 
-// It has a file already, of which the next save makes a new version without asking for its name.
+// The animation has a file already. The next save makes a new version without asking for a name.
 TEST_F(Undo, AnAnimationThatComesBackIsNotNew)
 {
     __VN_Model *car = show("car");
@@ -1050,7 +1053,7 @@ TEST_F(Undo, AnAnimationThatComesBackIsNotNew)
     EXPECT_EQ(name, file()->listNode->fullName);
 }
 
-// One edit after the other, in any order, then all the way back, and forth again
+// Random edits follow each other, then all are undone, and done again
 TEST_F(Undo, LeadsBackFromAnyEdits)
 {
     const int levels = vn_historyLevels();
@@ -1111,7 +1114,7 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
             --steps;
         EXPECT_EQ(steps, 0);
         expectSame(saved(), after);
-        while (VN_historyUndoRedo(0)) // what is deleted belongs to the history
+        while (VN_historyUndoRedo(0)) // deleted models belong to the history
             ;
         std::erase_if(models, [](const __VN_Model *model) { return model->father; });
         if (HasFailure())
@@ -1120,7 +1123,7 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
     vn_historySetLevels(levels);
 }
 
-// A scene that joins the open one is a step like any other, and the earlier ones stay.
+// Adding a scene to the open one is an undoable step, and earlier steps stay.
 TEST_F(Undo, TakesBackASceneThatWasGet)
 {
     const auto make = [this](const char *name) {
@@ -1132,7 +1135,7 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     __VN_Model *guest = make("guest"), *follower = make("follower");
     animate(guest, VN_FCV_MODEL_ROTATION_X, 4);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, guest, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-    const auto choose = [this](__VN_Model *model) { // both scenes call it the same
+    const auto choose = [this](__VN_Model *model) { // both scenes have a selection with this name
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
         vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION),
@@ -1146,13 +1149,13 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     __VN_Model *host = make("host"), *lost = make("lost");
     animate(host, VN_FCV_MODEL_TRANSLATION_X, 5);
     choose(host);
-    nameScene("visit"); // so their prefixes are the same, too
+    nameScene("visit"); // as the other scene, so that both have the same prefixes
     evaluate();
     expectUndone({{"Delete", [&] { VN_graflistDeleteNode(list, nodeOf(lost), 1); }},
                   {"Get, Scene...", [&] { ASSERT_EQ(1, VN_dbLoadScene(dict, db, "visit.1-0")); }}});
     while (VN_historyUndoRedo(0))
         ;
-    VN_historyDispose(); // the guests go with it
+    VN_historyDispose(); // frees the models of the other scene
     takeModels();
 }
 
@@ -1178,7 +1181,7 @@ TEST_F(Undo, TakesBackANamedSelectionThatWasDeletedMeanwhile)
     expectSame(saved(), before);
 }
 
-// Commands that save nothing of what they change
+// These edits change objects without saving their former state for undo.
 TEST_F(Undo, BringsBackWhatNobodySaved)
 {
     __VN_Model *box = show("box"), *wall = show("wall"), *leader = show("leader"), *rail = newModel("rail");
@@ -1246,7 +1249,8 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     VN_waveDispose(&wave);
 }
 
-// Curves and formulas drive single values. The others are the user's, at whatever frame a command ends.
+// Curves and formulas drive single settings of an object. Undo must restore its other settings, even if a command ends
+// at another frame.
 TEST_F(Undo, HoldsSettingsBesideAnimatedOnes)
 {
     const auto drive = [this](VN_ChapKind kind, const __VN_Elem *elem, int type) {
@@ -1295,7 +1299,7 @@ TEST_F(Undo, HoldsSettingsBesideAnimatedOnes)
     VN_frameCurrent = 1;
 }
 
-// What evaluating a scene moves is no change, at whatever frame a command ends.
+// Changes that follow from evaluating the scene make no undo step, even if a command ends at another frame.
 TEST_F(Undo, HasNoStepForWhatOnlyPlays)
 {
     __VN_Model *rider = show("rider"), *follower = show("follower");
@@ -1315,7 +1319,7 @@ TEST_F(Undo, HasNoStepForWhatOnlyPlays)
         vn_historyEndCommand();
         EXPECT_EQ(vn_historySteps(), 0);
     }
-    vn_historyBeginCommand("Simulate"); // which ends at another frame, too
+    vn_historyBeginCommand("Simulate"); // this command ends at another frame, too
     VN_frameCurrent = 3;
     const VN_Vector fallen = {0, -170, 0};
     __VN_Model *free = show("free");
