@@ -9,7 +9,7 @@
 namespace
 {
 
-// A mesh with a cluster of two points that has no animation yet.
+// A mesh with a cluster of two points. The cluster has no animation yet.
 struct ClusterText : testing::Test {
     void SetUp() override
     {

@@ -1,4 +1,4 @@
-// Clusters move the points that they hold
+// Clusters move their points
 
 #include "core/deform/cluster.h"
 
@@ -16,7 +16,7 @@ class Clusters : public AnimatedScene
     {
         VN_frameCurrent = formerFrame;
         for (__VN_Model *model : models)
-            VN_klusterDisposeAll(model); // with their curves
+            VN_klusterDisposeAll(model); // also frees their curves
         AnimatedScene::TearDown();
     }
 
@@ -48,7 +48,7 @@ class Clusters : public AnimatedScene
         return cluster;
     }
 
-    // The whole geometry is somewhere else when a key is made, and then back.
+    // Makes a key while the whole geometry is moved along X, and then moves the geometry back.
     static int key(Kind kind, __VN_Model *model, int frame, float x)
     {
         void *original = model->data[0], *moved = movedCopy(kind, original, x);
@@ -61,7 +61,7 @@ class Clusters : public AnimatedScene
         return number;
     }
 
-    // The curve that leads from key to key gives this value at any time.
+    // Gives the curve that blends the keys a constant value.
     static void hold(kluster *cluster, float value)
     {
         fcurve *fcv = VN_edFindFcv(VN_edGetElemFromCluster(cluster, nullptr), VN_RELGR_GEOM,

@@ -7,11 +7,11 @@
 #include "samples/shapes.h"
 #include "tests/anim/animated_scene.h"
 
-// Models that deformers work on
+// A scene of models with deformers
 class DeformedScene : public AnimatedScene
 {
   protected:
-    // Deformers end with their curves, which the scene frees first.
+    // Deformers refer to their curves, which the scene frees, so they must be removed before.
     void TearDown() override
     {
         for (__VN_Model *model : models) {
@@ -36,7 +36,7 @@ class DeformedScene : public AnimatedScene
     using AnimatedScene::add;
 };
 
-// Each control point, handles too
+// The positions of all control points, including handles
 inline std::vector<VN_Vector> pointsOf(VN_ModelType type, void *geometry)
 {
     std::vector<VN_Vector> points;
@@ -95,7 +95,8 @@ inline void expectNear(const std::vector<VN_Vector> &a, const std::vector<VN_Vec
             << b[i].y << ", " << b[i].z << ")";
 }
 
-// Flat faces, whose kept corner normals must go on standing on them. `tolerance` for faces that bend a little
+// For meshes with flat faces: the stored normals of the corners must be perpendicular to the faces. `tolerance` is for
+// faces that bend a little
 inline void expectNormalsStand(const VN_Mesh *mesh, float tolerance = 1e-3f)
 {
     for (int i = 0; i < mesh->nbPolygons; ++i)

@@ -31,7 +31,8 @@ namespace
 
 constexpr float pi = float(M_PI);
 
-// A chain along X with joints at 0, 1 and 2, an effector at 3; a mesh of loose points on its first joint
+// A chain along X with joints at 0, 1 and 2 and an effector at 3, and a mesh of loose points, which belongs to the
+// first joint
 class Skin : public testing::Test
 {
   protected:
@@ -128,7 +129,8 @@ TEST_F(Skin, WeightsBlendWhatTheJointsDo)
         for (__VN_Model *joint : joints)
             VN_envelopVertWeightUpdate(skin, root, joint, i, 0, VN_WEIGHT_SET, nullptr);
 
-    // Half of the first point stays, the second goes wholly with the later joint, the third is held by nobody.
+    // The first point stays half where it is, the second follows only the later joint, and the third belongs to no
+    // joint.
     VN_envelopVertWeightUpdate(skin, root, joints[1], 0, 50, VN_WEIGHT_SET, nullptr);
     VN_envelopVertWeightUpdate(skin, root, joints[1], 1, 40, VN_WEIGHT_SET, nullptr);
     held(joints[2], 1)->weight = 100;
@@ -169,7 +171,7 @@ TEST_F(Skin, SharesGrowAsTheBoneIsNearerAndStayWithinTheWhole)
     }
 }
 
-// Points along the bones, a little above them, while the second joint bends in its own plane and out of it
+// Points lie along the bones, a little above them, while the second joint bends in its own plane and out of it
 TEST_F(Skin, ABendIsSharedByBothBonesWithoutACrease)
 {
     std::vector<VN_Vector> points;
@@ -187,14 +189,15 @@ TEST_F(Skin, ABendIsSharedByBothBonesWithoutACrease)
             ASSERT_LT(VN_vectorDistance(&from, &to), 0.02f) << "between " << i - 1 << " and " << i;
         }
 
-        // Where the bones meet, the skin has turned by half.
+        // At the joint, the skin turns by half the angle.
         const float half = remainderf(angles.z, 2 * pi) / 2;
         if (angles.x == 0 && angles.y == 0)
             expectNear({1 - 0.1f * sinf(half), 0.1f * cosf(half), 0}, point(100), "at the joint", 1e-3f);
     }
 }
 
-// A line beside the bones stays one piece, whichever of them is stretched, though they were bent when it was bound.
+// A line of points beside the bones must not tear, whichever bone is stretched, even if the bones were bent when the
+// skin was bound.
 TEST_F(Skin, TheScalingOfAJointBeginsGradually)
 {
     constexpr float atRest = 0.5f;
@@ -268,7 +271,7 @@ TEST_F(Skin, TheRestOfAnEditedMeshKnowsItsNormals)
     EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(skin->data[0]), 1));
 }
 
-// Also where an evaluation asks first which skins have moved
+// The normals must be right even if the evaluation first asks which skins have moved
 TEST_F(Skin, ABentSkinIsLitAsItLies)
 {
     bind(VN_MODELTYPE_MESH, VN_meshCube({2, 1, 1}, {1, 0, 0}), VN_ASSMTHD_NEAREST);
@@ -281,7 +284,7 @@ TEST_F(Skin, ABentSkinIsLitAsItLies)
 
 TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)
 {
-    // An ellipsoid round the second bone holds the point, though the first bone is nearer.
+    // An ellipsoid round the second bone takes the point, though the first bone is nearer.
     __VN_Model *bound = add("bound", joints[1], VN_MODELTYPE_NULL, VN_ALGO_ELLIPSOID_FORCING, 0.5f);
     bound->scal = {4, 4, 4};
     bind({{0.5f, 0.1f, 0}}, VN_ASSMTHD_WEIGHTED);
@@ -322,7 +325,7 @@ TEST_F(Skin, EveryKindOfGeometryFollows)
     spline->type = VN_SPLINETYPE_BEZIER;
     spline->keys[0].outHandle = {2, 0, 0};
     VN_NurbsSrf *surface = nurbsRound(6, 5, ring);
-    for (int i = 0; i < surface->noPoints; ++i) { // heavier points in the same places
+    for (int i = 0; i < surface->noPoints; ++i) { // the points get weights, but stay in their places
         VN_NurbsPoint &point = surface->points[i];
         point = {2 * point.x, 2 * point.y, 2 * point.z, 2, 0};
     }
@@ -349,12 +352,12 @@ TEST_F(Skin, EveryKindOfGeometryFollows)
     }
 }
 
-// Joints of a copy know their skins by their order alone until the copy is rebuilt. So do those from a file.
+// In a copy, and after a load, joints and skins belong together only by their order, until the envelopes are rebuilt.
 TEST_F(Skin, ACopyHasASkinOfItsOwn)
 {
     bind({{1.5f, 0, 0}});
     held(joints[1], 0)->next = VN_envelopVertAllocate();
-    held(joints[1], 0)->next->vertex = 7; // a point that is no more
+    held(joints[1], 0)->next->vertex = 7; // a point that doesn't exist any more
     __VN_Model *copy = VN_modelCopy(root, nullptr);
     VN_envelopRebuild(copy, 0, 0);
 
@@ -371,7 +374,7 @@ TEST_F(Skin, ACopyHasASkinOfItsOwn)
     VN_modelDispose(&copy, 0);
 }
 
-// The reader leaves a matrix for each point of an old file in the joint's user data: here one that lifts it.
+// For an old file, the reader stores a matrix for each point in the user data of the joint. This one lifts the point.
 TEST_F(Skin, OldFilesGetTheirRestGeometryFromTheirMatrices)
 {
     bind({{1.5f, 0, 0}});
@@ -401,8 +404,8 @@ std::vector<VN_RVertex> cornersOf(const __VN_Model &model)
     return corners;
 }
 
-// From frame to frame only their points and normals are new, unless something else has changed. Those of the corners wait where
-// scenes are only rendered
+// While a skin moves, its render triangles get new positions and normals. They are made anew only if something else has
+// changed. In a renderer, the normals of the corners are computed later
 class FollowingTriangles : public Skin, public testing::WithParamInterface<int32_t>
 {
   protected:
@@ -479,7 +482,7 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
         turn(joints[1], {0, 0, angle += 0.02f});
         VN_collect(skin);
         ASSERT_EQ(2 * 6 * 4, skin->nbRenTri) << what;
-        constexpr float mark = 7; // in what only new ones need
+        constexpr float mark = 7; // in a field that is only written when the vertices are made anew
         EXPECT_EQ(follow, skin->renVrt[0].refPosition.x == mark) << what;
         skin->renVrt[0].refPosition.x = mark;
 
@@ -505,7 +508,7 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
     skin->nbTxt = 0;
 }
 
-// The chain hangs on its envelopes: a mesh of one point with another one below it, or models that follow as a whole.
+// The chain hangs below its envelopes: a mesh of one point with another one below it, or rigid models.
 class Global : public Skin
 {
   protected:
@@ -548,7 +551,7 @@ TEST_F(Global, AllSkinsOfAHierarchyFollow)
     for (const __VN_Model *part : parts)
         expectNear({1, 0.5f, 0}, pointOf(part), "bent, and the hierarchy moved");
 
-    // Cut off, the chain moves nothing any more.
+    // A chain that is cut off moves nothing any more.
     VN_modelCutFather(chain);
     for (const __VN_Model *part : parts) {
         EXPECT_EQ(VN_ENV_NONE, part->envRole);
@@ -572,7 +575,7 @@ TEST_F(Global, ASkinRestsAsItWasBoundWhateverScalesIt)
         VN_envelopHierUpdate(chain);
         expectNear({1.5f, 0, 0}, pointOf(parts[1]), method ? "classical" : "default");
 
-        joints[1]->vrot.z = 2 * pi; // once round
+        joints[1]->vrot.z = 2 * pi; // a full turn
         update();
         VN_envelopHierUpdate(chain);
         expectNear({1.5f, 0, 0}, pointOf(parts[1]), method ? "classical, turned" : "default, turned");
@@ -580,7 +583,7 @@ TEST_F(Global, ASkinRestsAsItWasBoundWhateverScalesIt)
     VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
 }
 
-// An eye hangs on a joint, deeper than the skeleton went when its chain was bound.
+// An eye hangs on a joint, below the levels that the skeleton had when its chain was bound.
 TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
 {
     bindAs(VN_ENV_GLOBAL);
@@ -593,7 +596,7 @@ TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
     __VN_Model *second = add("second", root, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, -5);
     add("end", add("joint", second, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, 0), VN_MODELTYPE_NULL,
         VN_ALGO_EFFECTOR, 1);
-    vn_modelPlaceBefore(second, root->son); // as chains are attached
+    vn_modelPlaceBefore(second, root->son); // where chains are attached
     update();
     vn_envelopeBind(root, VN_ENV_GLOBAL, second, 100, VN_ASSMTHD_NEAREST);
     ASSERT_EQ(VN_ENV_SKEL, eye->envRole) << "it belongs to the skeleton now";

@@ -47,7 +47,7 @@ __VN_NurbsCrv *nurbsThrough(const std::vector<VN_Vector> &points, int order, int
     return curve;
 }
 
-// A box that stands on the origin, thin and `height` high
+// A thin box of this height that stands on the origin
 VN_Mesh *pole(double height)
 {
     return meshOver(8, 400, true, [=](double round, double up) { return turned(round, 0.2, up * height); });
@@ -55,8 +55,8 @@ VN_Mesh *pole(double height)
 
 } // namespace
 
-// A circle of radius 5 in the XY plane: what is bent round it keeps its measures beside the curve, and what
-// is longer than the curve comes round again.
+// A circle of radius 5 in the XY plane. The model keeps its dimensions across the curve, and a model longer than the
+// curve goes round it again.
 TEST_F(Fittings, BendAModelAlongACurve)
 {
     std::vector<VN_Vector> circle;
@@ -104,15 +104,15 @@ TEST_F(Fittings, RunOnStraightBeyondAnOpenCurve)
         VN_Vector place;
         VN_Coordsys frame;
         VN_curveDistanceToValueFrenet(&fitting, c.distance, &place, &frame);
-        expectNear({place, frame.xAxis}, {c.place, VN_zAxis}, 1e-3f); // a flat curve has its plane's normal
+        expectNear({place, frame.xAxis}, {c.place, VN_zAxis}, 1e-3f); // a flat curve has the normal of its plane
     }
     free(fitting.frames);
 }
 
-// Slopes that are laid over a surface of another measure must be lit as what they have become.
+// Slopes are laid over a surface of another size. Their normals must be those of the new shape.
 TEST_F(Fittings, LayAModelOverASurface)
 {
-    // From 0 to 1 in both directions, 20 by 10 units large, in the plane z = 3
+    // A surface with parameters from 0 to 1, of 20 by 10 units, in the plane z = 3
     VN_NurbsSrf *sheet = VN_nurbsSrfAllocate();
     sheet->uDir.order = sheet->vDir.order = 2;
     sheet->uDir.noPoints = sheet->vDir.noPoints = 2;
@@ -143,7 +143,7 @@ TEST_F(Fittings, LayAModelOverASurface)
         fitting->translation = {0.5f, 0, 0.5f};
         VN_pfittingUpdateMatrix(fitting);
 
-        // Its sides reach over the border; the height goes along dS/dv x dS/du, which is -Z here.
+        // The sides of the model lie beyond the border. Its height points along dS/dv x dS/du, here -Z.
         std::vector<VN_Vector> expected = pointsOf(model);
         for (VN_Vector &point : expected)
             point = {20 * (point.x + 0.5f), 10 * (point.z + 0.5f), 3 - point.y};
@@ -153,8 +153,8 @@ TEST_F(Fittings, LayAModelOverASurface)
     }
 }
 
-// A globe of radius 5 with poles: what lies over it keeps its height everywhere, and round the globe it goes on. Heights
-// go along dS/dv x dS/du, into a NURBS surface that looks outwards and out of such a patch.
+// A globe of radius 5 with poles. A model laid over it keeps its height everywhere, and may go round several times.
+// Heights point along dS/dv x dS/du: inwards for the NURBS surface, outwards for the patch.
 TEST_F(Fittings, GoRoundAClosedSurfaceAndOverItsPoles)
 {
     const auto globe = [](double round, double up) { return onSphere(round, up, 5); };
@@ -197,7 +197,7 @@ TEST_F(Fittings, LeaveTheGeometryAloneWhereNothingCanBeSaid)
     }
 }
 
-// Two poles climb along one curve, which moves too.
+// Two poles move along the same curve, which also moves.
 TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
 {
     __VN_Model *curve = add("curve", VN_MODELTYPE_NURBS_CURVE, nurbsThrough({{0, 0, 0}, {0, 9, 0}}, 2));
@@ -217,10 +217,10 @@ TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
             EXPECT_LT(length(foot - VN_Vector{10 * time, 2.0f * float(i + 1) * time, 0}), 1e-3f) << time;
         }
     }
-    // Neither has made the other one's frames anew.
+    // The two models must not make each other's frames of the curve anew.
     EXPECT_TRUE(poles[0]->nodeSplFit->frames && poles[1]->nodeSplFit->frames);
 
-    // A copy has the deformation with its curves, and goes when the model's own is taken away.
+    // A copy has the deformation and its curves, and keeps them when the original loses its deformation.
     __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, pole(1));
     vn_deformationCopyFromSetup(poles[1], copy);
     EXPECT_EQ(1, VN_modelRemoveFitting(poles[1], 1, 0, 1));
@@ -230,7 +230,7 @@ TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
     EXPECT_NEAR(0, pointsOf(poles[1])[0].y, 1e-3f);
 }
 
-// The pole comes first in the scene, but what it follows is bent before it.
+// The pole comes first in the scene, but the curve that it follows must be bent before it.
 TEST_F(Fittings, FollowACurveThatIsBentInTheSameFrame)
 {
     __VN_Model *model = add("pole", VN_MODELTYPE_MESH, pole(1)),
@@ -247,7 +247,7 @@ TEST_F(Fittings, FollowACurveThatIsBentInTheSameFrame)
     }
 }
 
-// In the world, of the model and what lies below it
+// The points of a model and its descendants, in world coordinates
 static std::vector<VN_Vector> seen(__VN_Model *root)
 {
     std::vector<VN_Vector> all;
@@ -259,7 +259,8 @@ static std::vector<VN_Vector> seen(__VN_Model *root)
     return all;
 }
 
-// What was copied with a deformer bends with it, what wasn't keeps the form that this one gave it.
+// A deformer that is copied with the model bends the copy, too. Without it, the copy keeps the deformed shape as its
+// own.
 TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
 {
     const VN_DuplicSettings former = VN_glbDuplic;

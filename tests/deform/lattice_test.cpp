@@ -72,14 +72,14 @@ __VN_NurbsCrv *nurbsCurve()
 
 } // namespace
 
-// Both kinds of interpolation keep straight lines, and beyond the grid it goes on straight: when all control points go
-// through a matrix, so does every point.
+// Both interpolations keep straight lines, also outside the grid: a matrix applied to all control points moves all
+// points of the model by the same matrix.
 TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
 {
     const VN_Vector scaling = {2, 0.5f, 1.5f}, angles = {0.3f, -0.5f, 1}, way = {1, 2, -3};
     float matrix[4][4];
     VN_matrixScalRotTrans(&scaling, &angles, &way, matrix);
-    matrix[0][1] += 0.4f; // and sheared
+    matrix[0][1] += 0.4f; // sheared, too
 
     const std::pair<VN_ModelType, void *> geometries[] = {
         {VN_MODELTYPE_MESH, octahedron(2, 3)},
@@ -108,7 +108,7 @@ TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
     expectNormalsStand(static_cast<VN_Mesh *>(geometries[0].second));
 }
 
-// Two triangles in one polygon, which comes by their common corner twice: its normals there are turned once.
+// A polygon of two triangles passes their common corner twice. The normal at that corner must be turned only once.
 TEST_F(Lattices, TurnEachNormalOnce)
 {
     const VN_Vector places[] = {{0, 0, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}};
@@ -144,7 +144,7 @@ TEST_F(Lattices, NeitherTearNorLoseAPoint)
         for (int i = 0; i < 3 * 4 * 5; ++i)
             lattice->points[i] += vector(sin(2 * i), sin(5 * i), cos(3 * i));
 
-        // A straight line of points, slantwise through the box and far out of it
+        // A straight line of points, diagonally through the box and far beyond it
         VN_Mesh *line = meshOver(COUNT - 1, 1, false, [](double x, double) {
             return vector(12 * x - 6, 11 * x - 5, 10 * x - 5.5);
         });
@@ -160,7 +160,7 @@ TEST_F(Lattices, NeitherTearNorLoseAPoint)
     }
 }
 
-// Keys made at three frames, the middle one last, are there again in every frame.
+// Keys are made at three frames, the middle one last. Each frame must show their blend.
 TEST_F(Lattices, KeysBlendFrameByFrame)
 {
     __VN_Model *model = add("model", VN_MODELTYPE_MESH, octahedron(1, 1));
@@ -193,7 +193,7 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
          {std::pair{16, 30.0f}, {1, 10.0f}, {6, 15.0f}, {21, 40.0f}, {99, 40.0f}})
         EXPECT_NEAR(height, heightAt(frame), 1e-3f) << frame;
 
-    // A copy brings its keys along. Lists are exchanged as a whole, as undo does it.
+    // A copy has the keys, too. Undo exchanges the whole list of lattices.
     __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, octahedron(1, 1));
     const int32_t formerSetting = std::exchange(VN_glbDuplic.latticeAnim, 1);
     VN_latticeCopyFromSetup(model, copy);
@@ -201,7 +201,7 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
     at(VN_frameToSec(16));
     EXPECT_NEAR(30, pointsOf(copy)[0].y - corner.y, 1e-3f);
 
-    void *held[4]; // the same, with the keys from the last to the first
+    void *held[4]; // the same lattices, with the keys in reverse order
     for (int i = 0; i < 4; ++i)
         held[i] = VN_latticeCopy(copy->nodeLat[i > 0 ? 4 - i : 0]);
     EXPECT_EQ(0, VN_modelSwapLattice(copy, 0, 3, held));
@@ -213,7 +213,7 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
         VN_latticeDispose(&lattice);
     }
 
-    // Stepping shows a key; without it the others keep their frames.
+    // Stepping shows the lattice of a key. When a key is removed, the others keep their frames.
     EXPECT_EQ(0, vn_modelSetLattice(model, 1, 0));
     EXPECT_EQ(2, vn_modelSetLattice(model, 0, 0));
     EXPECT_NEAR(40, pointsOf(model)[0].y - corner.y, 1e-3f);
@@ -227,7 +227,7 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
     VN_frameCurrent = formerFrame;
 }
 
-// A freeze changes what is stored, not what is seen.
+// Freezing a lattice into a branch changes the stored geometry, but not its place in the world.
 TEST_F(Lattices, FreezeIntoABranchThatStaysWhereItIs)
 {
     __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1)),
@@ -273,7 +273,7 @@ static void expectOutside(const VN_Mesh *mesh)
     }
 }
 
-// Or a mirrored part would be lit from within as soon as its father gets a lattice.
+// The normals of mirrored parts must still point outwards when their father gets a lattice.
 TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
 {
     __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1)),
@@ -292,7 +292,7 @@ TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
             SCOPED_TRACE(model->name + std::string(", ") + pass);
             ASSERT_EQ(root, model->latdep);
             expectOutside(static_cast<VN_Mesh *>(model->definition));
-            auto *home = static_cast<VN_Mesh *>(vn_modelShownCopy(model)); // in its own space again
+            auto *home = static_cast<VN_Mesh *>(vn_modelShownCopy(model)); // in the model's own space
             VN_meshComputesPolygonNormal(home, -1);
             expectOutside(home);
             VN_meshDispose(&home);

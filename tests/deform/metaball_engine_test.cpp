@@ -1,4 +1,4 @@
-// The surface round fields that add up
+// The surface of metaballs, whose fields add up
 
 #include "core/deform/metaball_engine.h"
 
@@ -20,7 +20,7 @@ class MetaballEngine : public testing::Test
 
     static int add(double x, double weight = 2, double size = 1, double exponent = 2)
     {
-        // Turned about z: its axes aren't those of the cubes.
+        // Turned about z, so that the axes of the ball aren't those of the grid.
         const double c = size * 0.8, s = size * 0.6;
         const double transform[4][4] = {{c, s, 0, 0}, {-s, c, 0, 0}, {0, 0, size, 0}, {x, 0.1, -0.2, 1}};
         const double exponents[3] = {exponent, exponent, exponent};
@@ -55,7 +55,7 @@ class MetaballEngine : public testing::Test
         return sixfold / 6;
     }
 
-    // Each edge has a triangle on either side, which go along it in opposite directions.
+    // Each edge must have a triangle on either side, and the two must run along it in opposite directions.
     void expectClosed() const
     {
         std::map<std::pair<int, int>, int> edges;
@@ -122,7 +122,7 @@ TEST_F(MetaballEngine, ExponentsMakeBoxesAndKeepTheRadius)
     build();
     expectClosed();
     EXPECT_GT(volume(), 1.5 * round);
-    EXPECT_LT(volume(), 1.01); // a cube of twice the ratio
+    EXPECT_LT(volume(), 1.01); // a cube as wide as the ball
 
     VCReInit();
     add(0, 2, 1, 1);
@@ -131,7 +131,7 @@ TEST_F(MetaballEngine, ExponentsMakeBoxesAndKeepTheRadius)
     EXPECT_LT(volume(), round);
 }
 
-// Together they are more than each for itself; without blending, what is in either.
+// Blended balls have more volume than their union. Without blending, the surface is that of the union.
 TEST_F(MetaballEngine, GroupsBlendUnlessTheyAreLinked)
 {
     const int left = add(-0.4), right = add(0.4), third = add(0.4, 1);
@@ -147,7 +147,7 @@ TEST_F(MetaballEngine, GroupsBlendUnlessTheyAreLinked)
     const double apart = volume();
     EXPECT_LT(apart, 0.9 * blended);
 
-    // The right ones are alone as large as they are there, but for what the left one covers.
+    // The right balls alone have the volume that they had before, except for the part that the left ball covered.
     VCDeletePrim(left);
     build();
     EXPECT_LT(volume(), apart);
@@ -156,14 +156,14 @@ TEST_F(MetaballEngine, GroupsBlendUnlessTheyAreLinked)
 
 TEST_F(MetaballEngine, SurfacesOfManyBallsStayClosed)
 {
-    // In one place: far out, where one alone has no surface
+    // All in one place: together they have a surface far outside, where a single ball has none
     for (int i = 0; i < 2000; ++i)
         add(0, 0.5);
     EXPECT_EQ(build(1 / 8.0, 5), VC_DONE);
     expectClosed();
     EXPECT_GT(volume(), 3.5);
 
-    // Many groups that don't blend, negative ones between them
+    // Many groups that don't blend, with negative balls between them
     VCReInit();
     std::vector<int> balls;
     for (int i = 0; i < 24; ++i)
@@ -194,7 +194,7 @@ TEST_F(MetaballEngine, IdsAndGroupsAreUsedAgain)
     EXPECT_EQ(VCAddToGroup(ids[1], groupOf(ids[2])), VC_GROUPED);
     EXPECT_EQ(VCUnBlendGroups(groupOf(ids[2]), groupOf(ids[0])), VC_DONE);
 
-    // The group lives on with its other member, and ends with that one, link and all.
+    // The group stays while it has another member. With its last member it is deleted, and so is its link.
     EXPECT_EQ(VCDeletePrim(ids[1]), VC_DONE);
     const int group = groupOf(ids[0]);
     EXPECT_EQ(VCRemoveFromGroup(ids[0], group), VC_ONLY_MEMBER);

@@ -30,7 +30,7 @@ TEST(MetaballText, ReadsWhatItHasWritten)
     VCSetPrimParam(ids[3], VC_COLOUR, colour);
     VCAddToGroup(ids[3], groups[1]);
     VCUnBlendGroups(groups[2], groups[1]);
-    VCDeletePrim(ids[0]); // places in the file aren't ids
+    VCDeletePrim(ids[0]); // the file has numbers of its own, not these ids
 
     const std::string path = testing::TempDir() + "metaballs.txt";
     ASSERT_EQ(VCWriteFile(path.c_str()), VC_DONE);
@@ -81,7 +81,7 @@ TEST(MetaballText, ReadsOlderFilesAndRefusesDamagedOnes)
         EXPECT_EQ(VCReadFile(write("older.txt", file.text).c_str()), file.status);
         double transform[4][4];
         if (VCGetPrimParam(0, VC_TRANSFORM, transform) == VC_DONE) {
-            EXPECT_NEAR(transform[0][1], 1, 1e-6); // x turned onto y
+            EXPECT_NEAR(transform[0][1], 1, 1e-6); // the x axis was turned to y
             EXPECT_EQ(transform[3][2], 3);
         }
     }

@@ -9,7 +9,7 @@
 #include "core/model/geometry_kind.h"
 #include "tests/anim/animated_scene.h"
 
-// Every kind of geometry that can be deformed, small, with points that differ in x, y and z
+// Small samples of each type of geometry that can be deformed. Their points differ in x, y and z
 enum Kind { MESH, PATCH, SPLINE, SPLINE_FACE, CURVE, CURVE_FACE, SURFACE, KINDS };
 
 inline VN_Vector samplePoint(int i)
@@ -102,7 +102,7 @@ inline void *newGeometry(Kind kind)
     }
 }
 
-// A copy that lies elsewhere
+// A copy that is moved along X
 inline void *movedCopy(Kind kind, void *geometry, float x)
 {
     const vn_GeometryKind *of = vn_geometryKind(typeOf(kind));
@@ -120,7 +120,7 @@ inline VN_Vector pointOf(Kind kind, void *geometry, int point)
     return vn_readPosition(run, point);
 }
 
-// Where it lies as a whole, along X, beside another one
+// How far the geometry was moved along X from the original, as a whole
 inline float movedBy(Kind kind, void *geometry, void *original)
 {
     const int count = vn_nbControlPoints(geometry, typeOf(kind));

@@ -1,4 +1,4 @@
-// What holds points by number follows them when they get new ones
+// Records that refer to points by number follow them when the points are renumbered
 
 #include "core/deform/point_remap.h"
 
@@ -51,7 +51,7 @@ TEST_F(Renumbered, ClustersStayInOrderWithTheirKeys)
     for (int i = 0; i < 9; ++i)
         key->entries[i] = float(i);
 
-    // point 5 goes, and 9 comes before 2
+    // point 5 is removed, and 9 moves before 2
     int *table = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     EXPECT_EQ(nullptr, table) << "there is no geometry yet";
     table = static_cast<int *>(malloc(10 * sizeof(int)));
@@ -93,7 +93,7 @@ TEST_F(Renumbered, UserDataStaysWithItsPoint)
     EXPECT_EQ(nullptr, model->vrtUserData);
 }
 
-// The skin hangs below its skeleton's root, whose joint drives three of its points.
+// The skin lies below the root of its skeleton. The joint moves three points of the skin.
 TEST_F(Renumbered, JointsHoldTheSamePointsOfTheirEnvelope)
 {
     __VN_Model *root = VN_modelAllocate("root"), *joint = VN_modelAllocate("joint");

@@ -40,7 +40,7 @@ class Proportions : public CurveScene
         }
     }
 
-    // Those that follow, each with its distance
+    // The points that follow, each with its distance
     static std::map<int, float> followers(__VN_Model *model, VN_Proportion *records)
     {
         std::map<int, float> found;
@@ -95,7 +95,7 @@ TEST_F(Proportions, PointsWithinTheDistanceFollowTheNearestTaggedOne)
         float nearest = 99;
         for (const int point : tagged)
             nearest = std::min(nearest, length(mesh->vertices[i].position - mesh->vertices[point].position));
-        if (nearest >= 2) // the limit itself is too far
+        if (nearest >= 2) // points at the limit itself don't follow
             continue;
         ++expected;
         ASSERT_TRUE(found.count(i));
@@ -117,7 +117,7 @@ TEST_F(Proportions, DistancesAreThoseOfTheWorldOrOfTheModel)
     vn_proportion.taggedOnly = 1;
     EXPECT_EQ(followers(grid, vn_proportionOfPoint(grid, 0, {0, 0, 0})), (std::map<int, float>{{1, 1}}));
 
-    // A weight doesn't move a control point.
+    // A weight doesn't change the position of a control point.
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {10, 0, 0}});
     VN_NurbsPoint &heavy = static_cast<__VN_NurbsCrv *>(curve->definition)->points[1];
     heavy = {2, 0, 0, 2, 0};
@@ -131,7 +131,7 @@ TEST_F(Proportions, OnlyWhatHangsTogetherFollows)
 {
     vn_proportion.connected = 1;
     vn_proportion.limit = 2.5f;
-    // A horseshoe: its ends are near each other, but the way round is too far.
+    // A horseshoe: its ends are close to each other, but too far apart along the curve.
     const Points horseshoe = {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, 1, 0}, {4, 2, 0}, {2, 2, 0}, {0, 2, 0}};
     __VN_Model *open = addSpline(VN_SPLINETYPE_LINEAR, horseshoe),
                *closed = addSpline(VN_SPLINETYPE_LINEAR, horseshoe, true);

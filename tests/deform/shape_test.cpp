@@ -1,4 +1,4 @@
-// Models go from shape to shape
+// Models blend between shapes
 
 #include "core/deform/shape.h"
 
@@ -36,7 +36,7 @@ class Shapes : public AnimatedScene
 
     static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
 
-    // Shape 0 and keys that lie at these places
+    // A model with shape 0 and keys, moved to these places along X
     __VN_Model *addShapes(Kind kind, const std::vector<float> &places)
     {
         __VN_Model *model = addModel("model");
@@ -64,7 +64,7 @@ class Shapes : public AnimatedScene
         return {found, found + count};
     }
 
-    // "value at frame" of each key
+    // The keys of a curve, each as "value@frame"
     static std::string text(const fcurve *fcv)
     {
         std::string keys;
@@ -84,7 +84,7 @@ class Shapes : public AnimatedScene
 
 TEST_F(Shapes, EveryKindIsBlendedBetweenItsKeys)
 {
-    // Keys at 10, 20, 40 and 80
+    // The keys lie at 10, 20, 40 and 80 along X
     const struct {
         VN_ShapeInterpolation how;
         float value, x;
@@ -233,16 +233,16 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
     keyAt(10, 1);
     EXPECT_EQ("0@10", places(model));
     keyAt(20, 1);
-    keyAt(5, 1); // before all others
+    keyAt(5, 1); // before all other keys
     EXPECT_EQ("0@5 1@10 2@20", places(model));
     EXPECT_EQ("3 1 2", shapes());
-    keyAt(15, 1); // between
+    keyAt(15, 1); // between two keys
     EXPECT_EQ("0@5 1@10 2@15 3@20", places(model));
     EXPECT_EQ("3 1 4 2", shapes());
-    keyAt(15, 1); // again
+    keyAt(15, 1); // replaces the key
     EXPECT_EQ("3 1 5 2", shapes());
 
-    // Each weight is 1 at its own key, where the others are 0.
+    // Each weight is 1 at its own key, and 0 at all others.
     const std::vector<fcurve *> weights = curves(model, VN_ATTR_SHAPE_WEIGHTS);
     ASSERT_EQ(4u, weights.size());
     const int frames[] = {5, 10, 15, 20};
@@ -263,7 +263,7 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
     EXPECT_TRUE(curves(model, VN_ATTR_SHAPE_WEIGHTS).empty());
 }
 
-// A wave that is further on in each frame
+// Moves a wave along the mesh, further in each frame
 static void bend(VN_Mesh *mesh, int frame)
 {
     for (int i = 0; i < mesh->nbVertices; ++i)
@@ -284,7 +284,7 @@ static std::string contentOf(void *mesh)
     return content;
 }
 
-// Hundreds of them are plotted of large meshes.
+// Hundreds of keys may be plotted for a large mesh, so keys share the polygons.
 TEST_F(Shapes, KeysOfAMeshTakeLittleMoreThanTheirPoints)
 {
     __VN_Model *model = addModel("model");
@@ -304,7 +304,7 @@ TEST_F(Shapes, KeysOfAMeshTakeLittleMoreThanTheirPoints)
     plot(1, 2);
     const size_t before = bytes();
     plot(3, 12);
-    plot(1, 12); // again
+    plot(1, 12); // replaces all keys
     EXPECT_EQ(13, model->nbdef);
     EXPECT_LT(bytes(), before + 10 * size_t(mesh->nbVertices) * sizeof(VN_Vector) * 3 / 2);
 }
@@ -318,14 +318,14 @@ TEST_F(Shapes, AnEditOfOneMeshLeavesTheOtherKeysAsTheyWere)
     vn_meshEdge(mesh, 20).flags |= VN_EDGE_HARD_BY_HAND;
     std::vector<std::string> keyed;
     const std::function<void(VN_Node &)> normals[] = {
-        [](VN_Node &) {}, // computed ones
+        [](VN_Node &) {}, // computed normals
         [](VN_Node &corner) {
             corner.normal = {0, 1, float(corner.vertex)};
-        }, // one for each vertex
+        }, // one normal for each vertex
         [](VN_Node &corner) {
             corner.normal = {0, 1, float(corner.edge)};
-        },                                         // each its own
-        [](VN_Node &corner) { corner.u = 0.5f; }}; // other polygons than before
+        },                                         // a normal for each corner
+        [](VN_Node &corner) { corner.u = 0.5f; }}; // changed polygons
     for (const auto &change : normals) {
         bend(mesh, ++VN_frameCurrent);
         for (int i = 0; i < mesh->nbPolygons; ++i)

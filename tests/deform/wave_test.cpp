@@ -14,7 +14,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/deform/moving_geometry.h"
 
-// Waves with a ripple of height 1 that is 2 long, which stays as high as it is
+// Waves with a ripple of height 1 and length 2 that doesn't fade
 class Waves : public ItemScene
 {
   protected:
@@ -55,7 +55,7 @@ class Waves : public ItemScene
         return model;
     }
 
-    // One triangle, whose first corner is the point
+    // A model with one triangle, whose first corner is the point
     __VN_Model *addPoint(VN_Vector point)
     {
         VN_Mesh *mesh = VN_meshAllocate();
@@ -86,7 +86,7 @@ static void expectNear(VN_Vector wanted, VN_Vector got, const std::string &what)
     EXPECT_NEAR(wanted.z, got.z, 1e-3) << what;
 }
 
-// The ripple of velocity 10 is 5 away from its start half a second later.
+// With velocity 10, the ripple is 5 units from its start after half a second.
 TEST_F(Waves, PointsMoveWhereTheRippleIs)
 {
     const struct {
@@ -180,7 +180,7 @@ TEST_F(Waves, RunInTheirTimeOnly)
     wave->periodic = 1;
     EXPECT_NEAR(later, heightAt(81), 1e-5);
     EXPECT_NEAR(later, heightAt(31 + 50 * 20000), 1e-2);
-    wave->frame_end = wave->frame_start; // no length to repeat
+    wave->frame_end = wave->frame_start; // a wave without length can't repeat
     EXPECT_EQ(0, heightAt(81));
 }
 
@@ -221,7 +221,7 @@ TEST_F(Waves, OutOfASurfaceGoesAlongItsNormals)
     }
 }
 
-// The wave of a father goes on through its sons, wherever they are.
+// The wave on a branch also passes through the sons of the model, in the model's coordinates.
 TEST_F(Waves, BranchWavesReachSonsInTheAxesOfTheirModel)
 {
     __VN_Model *father = addPoint({0, 0, 0});
@@ -258,7 +258,7 @@ TEST_F(Waves, TheIconGoesAlongWithTheModelAndComesBack)
     VN_waveAddMdl(wave, model, 0, 0);
     EXPECT_TRUE(std::isfinite(wave->icon->scal.z + wave->icon->trans.z));
     EXPECT_NEAR(0.5f, wave->icon->scal.x, 1e-5);
-    VN_waveAddMdl(wave, addPoint({}), 0, 0); // has one already
+    VN_waveAddMdl(wave, addPoint({}), 0, 0); // refused: the wave has a model already
     EXPECT_EQ(model, wave->model);
 
     VN_waveDetachMdl(wave, model, 1);
@@ -317,7 +317,7 @@ TEST_F(Waves, AmplitudesAreDrawnAsSplinesEitherWay)
         __VN_Model *model = addShape(VN_MODELTYPE_SPLINE, spline);
         model->scal = {2, 1, 1};
         EXPECT_EQ(16, vn_waveAmpCreate(&graphs[back], model));
-        spline->keys[1].position.x = 9; // turns back
+        spline->keys[1].position.x = 9; // the curve turns back, so it is no graph
         EXPECT_EQ(0, vn_waveAmpCreate(&graphs[back], model));
     }
     for (const float x : {0.0f, 1.0f, 1.9f, 3.0f})
@@ -345,7 +345,7 @@ TEST_F(Waves, RippleRisesAndFadesByItsCurves)
     const fcurve *turn = VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_ROTATION_Y);
     ASSERT_NE(nullptr, turn);
     EXPECT_NEAR(90, turn->keys[0].value, 1e-4);
-    VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_LINEAR, 0); // has curves already
+    VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_LINEAR, 0); // no path: it has curves already
     EXPECT_EQ(nullptr, wave->icon->path);
     VN_frameCurrent = 1;
 }
@@ -363,7 +363,7 @@ TEST_F(Waves, FollowPaths)
     ASSERT_NE(nullptr, wave->icon->path);
     at(13);
     expectNear({5, 0, 0}, wave->icon->trans, "half way");
-    VN_saveKeyWaveETranslate(wave); // it is on its path
+    VN_saveKeyWaveETranslate(wave); // the wave is on a path, so it gets no curves
     EXPECT_EQ(nullptr, VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_TRANSLATION_X));
 }
 
@@ -422,7 +422,7 @@ TEST_F(WaveFiles, ReadBackAsTheyWere)
 
     wave_list_struct *read = VN_dbwaveAsciiRead(path.c_str());
     ASSERT_NE(nullptr, read);
-    EXPECT_STREQ("long ripple.0", wave->name); // gave way
+    EXPECT_STREQ("long ripple.0", wave->name); // renamed, since the loaded wave has this name
     EXPECT_EQ("long_ripple.0 long_ripple", names(VN_CHAP_WAVES));
     EXPECT_EQ(text, written(read));
     EXPECT_NEAR(std::cos(0.5f), read->icon->mrot[1][1], 1e-5);
@@ -430,7 +430,7 @@ TEST_F(WaveFiles, ReadBackAsTheyWere)
     EXPECT_FLOAT_EQ(1e-7f, read->falloff_end);
     EXPECT_NE(nullptr, VN_findGlData(list, read, VN_GRAF_WAVE));
 
-    __VN_Model *model = addPoint({0, 0, 0}); // it runs through what it is attached to
+    __VN_Model *model = addPoint({0, 0, 0}); // the wave runs through the model that it is attached to
     read->icon->trans = {};
     read->velocity = read->acceleration = 0;
     VN_waveAddMdl(read, model, 0, 0);

@@ -18,7 +18,7 @@
 namespace
 {
 
-int stops() // the second question is answered with yes
+int stops() // a stop function that returns true at every second call
 {
     static int asked = 0;
     return ++asked % 2 == 0;
@@ -184,7 +184,7 @@ TEST_F(GlDefinitions, TexturesShareAPictureUntilOneOfThemChanges)
     textures[1].picName = other.data();
     EXPECT_EQ("texdef2d(3, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
 
-    // The same one, but more often
+    // Both textures have one picture, but repeat it differently
     textures[0].uRepeat = 2;
     textures[1].uRepeat = 4;
     textures[1].picName = red.data();
@@ -193,7 +193,8 @@ TEST_F(GlDefinitions, TexturesShareAPictureUntilOneOfThemChanges)
     EXPECT_EQ(2, number("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
 }
 
-// Repeats and what else belongs to the definition of a picture, whoever sets it
+// The number of repeats and some other settings belong to the definition of a texture. Any change of them must define
+// it anew.
 TEST_F(GlDefinitions, ATextureThatIsLaidOtherwiseIsDefinedAnew)
 {
     std::vector<uint32_t> pixels(16, 0xff0000ff);
@@ -215,7 +216,7 @@ TEST_F(GlDefinitions, ATextureThatIsLaidOtherwiseIsDefinedAnew)
         EXPECT_EQ(1, number("texdef2d", define)) << type;
     }
 
-    // Curves write the scale itself. Only a picture that goes once all round closes.
+    // Curves write the scale directly. The picture is defined as closed only if it goes exactly once round the model.
     texture.uWrap = 1;
     texture.uScale = 1;
     define();

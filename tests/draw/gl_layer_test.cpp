@@ -86,7 +86,7 @@ TEST_F(GlLayer, CallsWithTheValuesThatCount)
         calls);
 }
 
-// Ambient light comes from the render settings, and one side is lit while back faces are culled.
+// The ambient light is that of the render settings, and while back faces are culled, only one side is lit.
 TEST_F(GlLayer, LightsAsTheRenderSettingsAsk)
 {
     const VN_RenControl before = VN_defaultControl;
@@ -104,7 +104,7 @@ TEST_F(GlLayer, LightsAsTheRenderSettingsAsk)
     VN_defaultControl = before;
 }
 
-// The scene stays where a matte object was, and its depth, masks and view are as before.
+// Where a matte object was drawn, the scene stays visible. Depth test, masks and view are restored.
 TEST_F(GlLayer, OnlyTheMatteKeepsTheScene)
 {
     const struct {
@@ -129,7 +129,7 @@ TEST_F(GlLayer, OnlyTheMatteKeepsTheScene)
         EXPECT_EQ(0x0000ff00u, value(3, 9));
         EXPECT_EQ(test.outside, value(15, 9)) << test.show << test.matte;
 
-        // The view is as it was: the same square lands on the same pixels.
+        // The view is restored: the same square covers the same pixels.
         VN_glLighting(0);
         cpack(0xff0000ff);
         fill(0, 0.5f);
@@ -145,7 +145,7 @@ TEST_F(GlLayer, OnlyTheMatteKeepsTheScene)
 TEST_F(GlLayer, TextStandsOverTheScene)
 {
     VN_zbuffers(1);
-    czclear(0, 0); // nothing can lie nearer
+    czclear(0, 0); // the nearest depth, so that the depth test would hide everything
     const float red[] = {1, 0, 0};
     VN_glPrintString("_", red, 500, 500);
     int found = 0;

@@ -27,7 +27,7 @@ struct InterfaceColours : Screen {
     }
 };
 
-// What is cleared through one mask must leave what was drawn through another.
+// Clearing planes through one mask must not touch what was drawn through another.
 TEST_F(InterfaceColours, ShareThePlanesWithoutOverlap)
 {
     for (const int planes : {8, 12}) {
@@ -83,7 +83,7 @@ TEST_F(InterfaceColours, ReturnFromAFile)
     VN_colorMapRestore(1);
     EXPECT_EQ((std::vector<int>{1, 2, 3}), mapEntry(496));
 
-    gl::resetAll(); // without a window of its own
+    gl::resetAll(); // without a window
     ASSERT_EQ(1, VN_colorMapLoad(path.c_str()));
     open(0, 0, 20, 20);
     EXPECT_EQ((std::vector<int>{1, 2, 3}), mapEntry(496));
@@ -103,7 +103,7 @@ TEST_F(InterfaceColours, StayWhenAFileIsDamaged)
 
     std::string narrow = good, flat = good;
     narrow[7] = 3;
-    flat[8] = 0, flat[9] = 2; // fewer rows than the pop-up planes have colours
+    flat[8] = 0, flat[9] = 2; // fewer rows than there are colours in the pop-up planes
     for (const std::string &bad : {narrow, flat, good.substr(0, good.size() - 1), std::string()}) {
         std::ofstream(path, std::ios::binary) << bad;
         testing::internal::CaptureStderr();
@@ -123,6 +123,6 @@ TEST(PointColours, AreSetOnceUntilTheClassChangesOrIsForced)
     EXPECT_EQ(VN_changePointColor(5, 0), 1);
     EXPECT_EQ(VN_changePointColor(5, 0), 0);
     EXPECT_EQ(VN_changePointColor(5, 1), 1);
-    EXPECT_EQ(VN_changePointColor(9 + 700, 0), 1); // behind the palette: grey, and no read past its end
+    EXPECT_EQ(VN_changePointColor(9 + 700, 0), 1); // beyond the palette: grey, and no read past the end of the array
     vn_pointColoursStart(nullptr);
 }

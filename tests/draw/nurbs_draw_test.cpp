@@ -35,7 +35,7 @@ TEST_F(NurbsView, ShowsCurvesAndFindsTheirSamples)
             const VN_Dvector at = VN_nurbsCrvValue(curve.get(), u, 0);
             EXPECT_TRUE(isDrawnAt(at.x, at.y)) << u;
 
-            // The place that is found goes where a new point would be put.
+            // A hit returns the parameter at which a new point would be inserted.
             pointAt(float(at.x), float(at.y));
             int hit = -1;
             ASSERT_EQ(VN_nurbsCrvHit(&view, curve.get(), VN_identite, &hit), 1) << u;
@@ -94,7 +94,7 @@ static void expectOnSurface(const VN_NurbsSrf &srf, const char *when)
         }
 }
 
-// Only stretches are made anew: they must be all that has changed.
+// When points move, only parts of the lines are made anew. These must be all parts that have changed.
 TEST(NurbsLines, FollowMovedPoints)
 {
     std::mt19937 random(7);
@@ -130,7 +130,7 @@ TEST(NurbsLines, StandAtTheKnots)
     }
     EXPECT_EQ(span->lines[1].points[0].u, span->uDir.end);
 
-    // Where a knot is there twice, one line is enough.
+    // A double knot gets only one line.
     const SurfacePtr crease = makeSurface({3, 5, 0, {0, 0, 1, 1, 2, 2}}, {2, 2, 0, {}});
     VN_nurbSrfUpdateLines(crease.get());
     std::vector<double> places;
@@ -140,7 +140,7 @@ TEST(NurbsLines, StandAtTheKnots)
     EXPECT_EQ(places, (std::vector<double>{0, 1, 2}));
 }
 
-// From 20 to 180 in x and y, bent in between; its range is 0 to 5 both ways
+// A surface from 20 to 180 in x and y, bent in between, with parameters from 0 to 5 in both directions
 static SurfacePtr makeSheet()
 {
     SurfacePtr srf =
@@ -166,11 +166,11 @@ TEST_F(NurbsView, HolesCutLinesOff)
 {
     const SurfacePtr srf = makeSheet();
     addLoop(srf.get(), 2.2, 2.4, 1.3);
-    addLoop(srf.get(), 4.2, 4.2, 0.1); // between the lines
+    addLoop(srf.get(), 4.2, 4.2, 0.1); // lies between the lines
     show([&] { VN_nurbsSrfDraw(srf.get(), 0); });
     expectOnSurface(*srf, "trimmed");
 
-    // What is left of each line is what lies outside the first hole.
+    // The part of each line that is left lies outside the first hole.
     for (const VN_NurbsLineKind kind : {VN_LINE_CONSTANT_U, VN_LINE_CONSTANT_V})
         for (int at = 1; at < 5; ++at) {
             double left = 0;
@@ -208,7 +208,7 @@ TEST(NurbsTrims, AreSampledFromPieceToPiece)
     trim->curves = static_cast<__VN_NurbsCrv **>(realloc(trim->curves, 2 * sizeof(__VN_NurbsCrv *)));
     trim->curves[trim->count++] = second.release();
     vn_nurbsSrfSampleTrims(srf.get());
-    vn_nurbsSrfSampleTrims(srf.get()); // again: the old ones go
+    vn_nurbsSrfSampleTrims(srf.get()); // replaces the first samples
     ASSERT_EQ(trim->auxCount, 2 * 64 * 500);
     double widest = 0;
     for (int i = 1; i < trim->auxCount; ++i)
@@ -233,7 +233,7 @@ TEST(NurbsLines, CoverWhatRandomHolesLeave)
         VN_nurbSrfUpdateLines(srf.get());
         expectOnSurface(*srf, "trimmed");
 
-        // Each line of the whole surface is there where it lies outside the hole, and only there.
+        // Each line of the untrimmed surface must be drawn where it lies outside the hole, and only there.
         const SurfacePtr whole(VN_nurbsSrfCopy(srf.get()));
         VN_NurbsSrf *untrimmed = whole.get();
         VN_nurbsSrfTrmDispose(&untrimmed);
@@ -262,7 +262,7 @@ TEST(NurbsLines, CoverWhatRandomHolesLeave)
     }
 }
 
-// Straight across from (0.5, 0.5) to (4.5, 0.9), above all that addLoop cuts out
+// A projected curve straight from (0.5, 0.5) to (4.5, 0.9), beyond all holes that addLoop makes
 static void addProjected(VN_NurbsSrf *srf)
 {
     CurvePtr line(VN_nurbsCompGetOpenNC(2, 2, 1));
@@ -339,7 +339,7 @@ TEST_F(NurbsView, ShowsTheNetOfControlPoints)
     }
 }
 
-// ---- Points leave
+// ---- Removed points
 
 TEST(NurbsRows, LeaveTheOthersAsTheyWere)
 {
@@ -366,7 +366,7 @@ TEST(NurbsRows, LeaveTheOthersAsTheyWere)
                     EXPECT_TRUE(map[i] < 0 || srf->points[map[i]].x == before->points[i].x);
                 }
 
-                const VN_NurbsPoint &hole = srf->trims[0]->curves[0]->points[16]; // its lowest one
+                const VN_NurbsPoint &hole = srf->trims[0]->curves[0]->points[16]; // the lowest point of the hole
                 EXPECT_NEAR(hole.x, (u.start + u.end) / 2, 1e-9) << "in the middle, as before";
             }
 

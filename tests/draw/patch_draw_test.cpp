@@ -14,12 +14,12 @@ TEST(PatchDisplay, DrawsTheLinesOrOnlyWhatHasChanged)
                              [&](const std::string &call) { return call.starts_with(name); });
     };
     const auto all = gl::record([&] { VN_patchDraw(patch.get()); });
-    EXPECT_EQ(count(all, "bgnline"), 5); // 3 along U, 2 along V
+    EXPECT_EQ(count(all, "bgnline"), 5); // three along U, two along V
     EXPECT_EQ(count(all, "v3f"), 3 * 5 + 2 * 4);
 
     std::fill_n(patch->uLineFlags, 15, 0);
     std::fill_n(patch->vLineFlags, 8, 0);
-    for (const int marked : {1, 2, 4, 5, 6}) // two runs on the first line, one on the second
+    for (const int marked : {1, 2, 4, 5, 6}) // this marks two runs on the first line and one on the second
         patch->uLineFlags[marked] = 1;
     const auto changed = gl::record([&] { VN_patchDrawModif(patch.get()); });
     EXPECT_EQ(count(changed, "bgnline"), 3);
@@ -34,7 +34,7 @@ struct PatchView : ViewOfCurves {
 
 TEST_F(PatchView, ShowsControlPointsAndNormals)
 {
-    // From 96 to 104 in x, seen from its edge: 10 pixels a unit. Its normals point up or down.
+    // A surface from 96 to 104 in x, seen from its edge at 10 pixels a unit. Its normals point up or down.
     camera.fov = 20;
     const PatchPtr patch =
         makePatch({VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR, 3, 2, false, false}, [](int u, int v) {

@@ -42,7 +42,7 @@ namespace
 
 constexpr uint32_t RED = 0xff0000ff, GREEN = 0xff00ff00, BLUE = 0xffff0000, NOTHING = 0;
 
-// Seen along Z, ten pixels a unit, the origin in the middle
+// A view along Z, at ten pixels a unit, with the origin in the middle
 struct SceneDraw : CurrentScene {
     void SetUp() override
     {
@@ -74,7 +74,7 @@ struct SceneDraw : CurrentScene {
         CurrentScene::TearDown();
     }
 
-    // From -1 to 1 in X and Y
+    // A square from -1 to 1 in X and Y
     __VN_Model *square(const char *name, __VN_Material **material, float x = 0, float z = 0)
     {
         VN_Mesh *mesh = VN_meshAllocate();
@@ -139,7 +139,7 @@ TEST_F(SceneDraw, ShowsWhatIsInFrontAndNotHidden)
     EXPECT_EQ(GREEN, at(1.5f, 0));
     EXPECT_EQ(NOTHING, at(-1.5f, 0));
 
-    nodeOf(front)->display = VN_SHOW_GHOSTED; // dotted lines are left of it
+    nodeOf(front)->display = VN_SHOW_GHOSTED; // only dotted lines of it are drawn
     draw();
     EXPECT_EQ(GREEN, at(0.5f, 0));
     EXPECT_EQ(NOTHING, at(-0.5f, 0));
@@ -154,7 +154,8 @@ TEST_F(SceneDraw, ShowsWhatIsInFrontAndNotHidden)
     EXPECT_EQ(NOTHING, at(-1, 0));
 }
 
-// As renders show labels and road markings: in instances, too, and while they are selected. Turned, so that depths are rounded
+// A smaller surface that coincides with a larger one is drawn over it, as in renders of labels and road markings. This
+// also holds in instances and for selected models. The models are turned, so that their depths are rounded
 TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
 {
     __VN_Model *label = square("label", reds), *wall = square("wall", greens, -1),
@@ -172,7 +173,7 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
                 for (float y = -0.1f; y < 0.15f; y += 0.1f)
                     ASSERT_EQ(colour, at(middle + x, y)) << distance << " " << middle;
     };
-    for (const float distance : {0.0f, 5.0f, 500.0f}) { // 0: without a perspective
+    for (const float distance : {0.0f, 5.0f, 500.0f}) { // 0: a parallel projection
         if (distance > 0) {
             camera.mode = VN_CAMERA_PERSPECTIVE;
             camera.position = {0, 0, distance};
@@ -230,19 +231,19 @@ TEST_F(SceneDraw, WhatHasLessSurfaceInTheSamePlaceIsSeen)
     EXPECT_EQ(GREEN, at(-0.5f, 0.4f));
 }
 
-// Not even where a pixel's centre lies just inside the edge
+// A steep wall covers the wall behind it up to its edge, even where a pixel's centre lies just inside the edge
 TEST_F(SceneDraw, SteepWallsHideWhatIsBehindThemUpToTheirEdge)
 {
     __VN_Model *back = square("back", greens), *side = square("side", reds);
     const float angle = 1.4f;
     side->vrot = {0, angle, 0};
-    for (const float distance : {0.0f, 500.0f}) { // 0: without a perspective
+    for (const float distance : {0.0f, 500.0f}) { // 0: a parallel projection
         if (distance > 0) {
             camera.mode = VN_CAMERA_PERSPECTIVE;
             camera.position = {0, 0, distance};
             camera.fov = 2 * std::atan(2 / distance);
         }
-        for (const float edge : {0.555f, 0.56f, 0.565f}) { // the pixel's centre lies at 0.55
+        for (const float edge : {0.555f, 0.56f, 0.565f}) { // just beyond the pixel's centre at 0.55
             back->trans = {edge - 1, 0, 0};
             side->trans = {edge - std::cos(angle), 0, std::sin(angle)};
             for (__VN_Model *wall : {back, side})
@@ -301,7 +302,7 @@ TEST_F(SceneDraw, MarksAtCentresOfMassAreNoLargerThanTheBody)
         EXPECT_EQ(NOTHING, at(0.8f, y));
 }
 
-// The master stands inside itself too: that one isn't drawn, for it would never end.
+// The master contains an instance of itself. This instance isn't drawn, since it would never end.
 TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
 {
     __VN_Model *master = square("master", reds, -1);
@@ -318,7 +319,7 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     EXPECT_EQ(RED, at(1, 0));
     EXPECT_EQ(RED, at(1.8f, 0.8f));
 
-    // In a material of its own, as it renders
+    // With a material of its own, the instance is drawn in it, as in a render
     instance->mtrl = greens;
     instance->nbMtrl = 1;
     draw();
@@ -339,7 +340,7 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     instance->father = nullptr;
 }
 
-// Also what is turned in a stretched or mirrored one, and what a part above deforms
+// This includes turned parts in stretched or mirrored instances, and parts that an ancestor deforms
 TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
 {
     __VN_Model *master = place(VN_modelAllocate("master"), nullptr, 3), *arm = newModel("arm", master),
@@ -370,7 +371,7 @@ TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
     hand->type = VN_MODELTYPE_NULL;
 }
 
-// As renders have it
+// An instance of a hidden master is drawn completely, as in renders
 TEST_F(SceneDraw, InstancesOfWhatWasPutAwayStayWhole)
 {
     __VN_Model *master = square("master", reds, -1), *cover = square("cover", greens, -1, 1);
@@ -401,7 +402,7 @@ TEST_F(SceneDraw, TheSceneStaysWhereMatteObjectsAre)
 {
     square("held out", reds, -1)->matteMode = 1;
     square("scene", greens, 0, -1);
-    props.showGmatte = 1; // what is held out is tinted
+    props.showGmatte = 1; // tints the parts covered by matte objects
     draw();
     EXPECT_EQ(GREEN & 0xffffff, at(-0.5f, 0) & 0xffffff);
     EXPECT_NE(GREEN & 0xffffff, at(0.5f, 0) & 0xffffff);
@@ -413,7 +414,7 @@ TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
     model->matte = 0.5f;
     props.material.matte = 1;
     props.useHiddenForMatte = 1;
-    const std::pair<float, int> cases[] = {{1, 127}, {2, 0}, {3, 255}}; // visibility, and grey
+    const std::pair<float, int> cases[] = {{1, 127}, {2, 0}, {3, 255}}; // each a visibility and the expected grey
     for (const auto &[visibility, grey] : cases) {
         SCOPED_TRACE(visibility);
         vn_elemSetMatte(VN_edGetElemFromModel(model, nullptr), visibility);
@@ -429,7 +430,7 @@ TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
         return std::vector<uint32_t>{at(-1, 0), at(-1, 0.5f), at(1, 0), at(0, 1), at(0, -1)};
     };
     const std::vector<uint32_t> plain = edge();
-    props.icons = 1; // as in a view, where selected surfaces have lines otherwise
+    props.icons = 1; // as in a view, where selected surfaces usually have highlighted edges
     props.highlightWidth = 2;
     nodeOf(model)->selected = VN_SELECTED_NODE;
     EXPECT_EQ(plain, edge());
@@ -469,7 +470,8 @@ TEST_F(SceneDraw, EndsWhenItIsStoppedAndWithoutCamera)
     EXPECT_EQ(99, VN_sceneDrawAntialias(dict, nullptr, &props));
 }
 
-// A line at each whole step, hidden by what stands before it; and the scene's view is as it was after the axes.
+// The grid has a line at each whole step, and is covered by models in front of it. Drawing the axes must not change the
+// view of the scene.
 TEST_F(SceneDraw, GridAndAxesAreThereForWhoWorksOnIt)
 {
     square("square", reds, 1, 1);
@@ -483,7 +485,7 @@ TEST_F(SceneDraw, GridAndAxesAreThereForWhoWorksOnIt)
     EXPECT_EQ(RED, at(1.5f, 0.1f));
     EXPECT_EQ(BLUE & 0xffffff, at(-1.5f, 0.5f) & 0xffffff);
 
-    props.gridStepU = -1; // from a damaged file
+    props.gridStepU = -1; // as from a damaged file
     props.showAxis = 0;
     VN_glClear(&props);
     EXPECT_EQ(0, VN_sceneDraw(dict, 0, &props));
@@ -491,7 +493,7 @@ TEST_F(SceneDraw, GridAndAxesAreThereForWhoWorksOnIt)
     EXPECT_EQ(RED, at(1.5f, 0.1f));
 }
 
-// The camera control turns a front view by moving its camera aside; the grid stays where it is.
+// The camera control turns a front view by moving its camera aside. The grid must stay in its plane.
 TEST_F(SceneDraw, GridStaysInAViewThatIsTurned)
 {
     camera.viewType = VN_VIEW_FRONT;
@@ -503,14 +505,14 @@ TEST_F(SceneDraw, GridStaysInAViewThatIsTurned)
         camera.position = {float(100 * sin(angle)), 0, float(100 * cos(angle))};
         VN_glClear(&props);
         EXPECT_EQ(0, VN_sceneDrawAntialias(dict, &camera, &props));
-        int across = 0; // of the axis
+        int across = 0; // pixels of the axis
         for (float x = -1.9f; x < 1.9f; x += 0.1f)
             across += at(x, 0) == 0xff000000;
         EXPECT_GT(across, 35) << degrees;
     }
 }
 
-// A picture stands upright, and as often as it is to be repeated.
+// A picture stands upright, and is repeated as often as it is set.
 TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
 {
     std::vector<uint32_t> pixels(64, BLUE);
@@ -545,7 +547,7 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
     draw();
     EXPECT_EQ(0u, at(0, -0.05f) & 0xff00) << "the white material shows between them";
 
-    // What goes all round has no end, wherever it begins.
+    // A picture that goes all round the model has no end, wherever it begins.
     shared.blending = 0;
     texture.vRepeat = 1;
     texture.method = VN_T2D_CYLINDRICAL;
@@ -557,7 +559,7 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
             EXPECT_EQ(RED, at(x, -0.8f)) << offset;
     }
 
-    // Where every other repeat is mirrored, like ends meet.
+    // If every other repeat is mirrored, equal ends of the picture meet.
     for (int i = 0; i < 64; ++i)
         pixels[i] = i % 8 < 4 ? RED : BLUE;
     ASSERT_EQ(1, VN_pictureRGBAWrite(file.c_str(), &picture, nullptr));
@@ -569,7 +571,7 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
     for (const auto &[x, colour] : {std::pair(-0.75f, RED), {-0.25f, BLUE}, {0.25f, BLUE}, {0.75f, RED}})
         EXPECT_EQ(colour, at(x, 0)) << x;
 
-    // A label begins before the seam and ends behind it, mirrored repeats or not.
+    // A label begins before the seam and ends after it, with or without mirrored repeats.
     texture.uScale = 0.5f;
     for (const auto &[offset, repeats, right] : {std::tuple(-0.25f, 1, RED), {0.75f, 2, BLUE}}) {
         texture.uOffset = offset;
@@ -612,7 +614,7 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
     EXPECT_NE(GREEN, at(-1.15f, -1.15f));
     nodeOf(model)->selected = VN_SELECTED_NODE;
     draw();
-    EXPECT_EQ(GREEN, at(-1.15f, -1.15f)); // the mark reaches beyond the corner
+    EXPECT_EQ(GREEN, at(-1.15f, -1.15f)); // since the mark reaches beyond the corner
     VN_shwPnt = 0;
     EXPECT_EQ(VN_currentDisplayType, VN_DISPLAY_WIRE);
 
@@ -621,7 +623,7 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
     EXPECT_EQ(model->nbRenTri, 0);
 }
 
-// The lines of what is selected are wider than others, and marks would be lost on them.
+// Selected models have wider lines than others. Marked edges must still be visible on them.
 TEST_F(SceneDraw, MarkedEdgesCoverTheLinesOfTheSelection)
 {
     constexpr uint32_t WHITE = 0xffffffff;
@@ -649,7 +651,8 @@ TEST_F(SceneDraw, MarkedEdgesCoverTheLinesOfTheSelection)
     VN_shwEdg = 0;
 }
 
-// What is shown of a surface is made once, and anew when the surface is another, whoever changed it.
+// The triangles of a surface are kept between pictures, and are made anew when the surface has changed, whichever code
+// changed it.
 TEST_F(SceneDraw, SurfacesStayBetweenPicturesAndFollowTheirShape)
 {
     VN_NurbsSrf *nurbs = VN_nurbsSphere(1, 8, 12, 4, 4);
@@ -668,19 +671,20 @@ TEST_F(SceneDraw, SurfacesStayBetweenPicturesAndFollowTheirShape)
         nurbs->points[i].x += 2 * nurbs->points[i].w;
     for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
         patch->points[i].x -= 2;
-    patch->subdivDone = 0; // as all do who change a patch
+    patch->subdivDone = 0; // as all code does that changes a patch
     draw();
     EXPECT_EQ(GREEN, at(-0.7f, 0));
     EXPECT_EQ(RED, at(0.7f, 0));
 
-    // Coarser for the display alone
+    // The display may use fewer subdivisions than a render
     const size_t fine = shown(0)->corners.size();
     shared.patch_lod = 1;
     draw();
     EXPECT_LT(shown(0)->corners.size(), fine);
 }
 
-// What all cores make side by side before a picture is what one makes of each model by itself.
+// Before a picture, the triangles of all models are made on all cores. The result must be the same as for single
+// models.
 TEST_F(SceneDraw, ManySurfacesAreMadeAsOneByOne)
 {
     __VN_Material *both[] = {&red, &green};
@@ -698,7 +702,7 @@ TEST_F(SceneDraw, ManySurfacesAreMadeAsOneByOne)
                           VN_MODELTYPE_PATCH, "patch"),
           reds, 0);
 
-    void *const own = std::exchange(models[1]->definition, striped); // two share it
+    void *const own = std::exchange(models[1]->definition, striped); // two models share a mesh
 
     const auto shown = [this] {
         std::vector<std::string> rows;
@@ -722,7 +726,7 @@ TEST_F(SceneDraw, ManySurfacesAreMadeAsOneByOne)
     models[1]->definition = own;
 }
 
-// What lies beside the view is left out by the box of each material's triangles.
+// The triangles of each material have a bounding box of their own, by which parts outside the view are left out.
 TEST_F(SceneDraw, EachMaterialHasItsOwnTriangles)
 {
     __VN_Material *both[] = {&red, &green};
@@ -770,7 +774,7 @@ TEST_F(SceneDraw, ShowsOnlyLinesDuringAWirePass)
     EXPECT_EQ(RED, at(0, 0));
 }
 
-// An interest is an element of its own: each is drawn as it is selected and hidden.
+// The interest is an element of its own: selecting or hiding it doesn't affect the light.
 TEST_F(SceneDraw, ASpotLightAndItsInterestAreApart)
 {
     constexpr uint32_t WHITE = 0xffffffff;
@@ -808,7 +812,7 @@ TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
     const int lattices = chapter(VN_CHAP_LATTICES);
     ASSERT_EQ(1, dict->chapters[lattices].nbElems);
     props.material.shade = 0;
-    draw(); // for the camera
+    draw(); // sets up the view's camera
     for (const int shown : {1, 0}) {
         VN_shwLat = shown;
         VN_glClear(&props);
@@ -817,7 +821,7 @@ TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
         EXPECT_EQ(NOTHING, at(0.5f, 0));
     }
 
-    // With its model, while that is edited
+    // The lattice is drawn together with its model, while the model is edited
     static int16_t palette[501][3] = {};
     palette[VN_select5WM][1] = 255;
     shared.palette = palette;
@@ -828,7 +832,7 @@ TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
     VN_shwLat = 0;
 }
 
-// Over seven pictures at a time; until then nothing is known.
+// The speed is an average over seven pictures. Before that, no speed is shown.
 TEST_F(SceneDraw, TellsItsSpeed)
 {
     const auto text = [] {

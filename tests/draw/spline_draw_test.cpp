@@ -15,7 +15,7 @@ static Loop ring(int count)
     return keys;
 }
 
-// Bezier curves get handles that bend them, and one straight segment.
+// A closed or open ring. With bezier splines, its handles bend it, and one segment is straight.
 static SplinePtr makeRing(VN_SplineType type, bool closed)
 {
     SplinePtr spline = makeSpline(type, ring(7), closed);
@@ -88,11 +88,11 @@ TEST_F(SplineView, ShowsOnlyWhatHasMoved)
 {
     const struct {
         VN_SplineType type;
-        std::vector<int> marked; // keys
+        std::vector<int> marked; // the marked keys
         int from, to;            // the segments that are drawn
     } cases[] = {{VN_SPLINETYPE_LINEAR, {2}, 1, 3},
                  {VN_SPLINETYPE_BEZIER, {0}, 0, 1},
-                 {VN_SPLINETYPE_BSPLINE, {3, 4, 5}, 0, 3}}; // by who moved key 3, as far as it goes
+                 {VN_SPLINETYPE_BSPLINE, {3, 4, 5}, 0, 3}}; // as when key 3 was moved: all segments that it affects
     for (const auto &c : cases) {
         SCOPED_TRACE(VN_splName[c.type]);
         gl::cpack(BLACK);
@@ -109,12 +109,12 @@ TEST_F(SplineView, ShowsOnlyWhatHasMoved)
     }
 }
 
-// ---- Handles
+// ---- Bezier handles
 
 TEST(Bezier, FindsOutHowItsHandlesGoTogether)
 {
     const struct {
-        VN_Vector in, out; // from the key
+        VN_Vector in, out; // relative to the key
         int constraint;
         const char *guards;
     } cases[] = {{{-1, 0, 0}, {1, 0, 0}, VN_HANDLES_SYMMETRIC, "mirrored"},
@@ -150,7 +150,7 @@ TEST(Bezier, StraightSegmentsAreFoundByTheirHandles)
 TEST(Bezier, IsTheSameCurveWithItsHandlesAsKeys)
 {
     for (const bool closed : {false, true}) {
-        const SplinePtr spline = makeBezier(closed); // with a straight segment
+        const SplinePtr spline = makeBezier(closed); // has a straight segment
         SplinePtr expanded(VN_bezierExpand(spline.get()));
         ASSERT_EQ(expanded->nbKey, closed ? 12 : 10);
         const SplinePtr back(VN_bezierShrink(expanded.get()));

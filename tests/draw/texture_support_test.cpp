@@ -17,7 +17,7 @@
 
 using TextureSupport = CurrentScene;
 
-// All ends of lines lie on the borders of the picture's tiles, as the renderer lays them on the model.
+// All lines end on the borders of the picture's tiles, where the renderer puts them on the model.
 TEST_F(TextureSupport, ShowsTheTilesWhereTheyAre)
 {
     unsetenv("DISPLAY");
@@ -37,7 +37,7 @@ TEST_F(TextureSupport, ShowsTheTilesWhereTheyAre)
     VN_shwSup = VN_shwPrj = 0;
     for (int method = VN_T2D_XY; method <= VN_T2D_SPHERICAL; ++method) {
         texture->method = int16_t(method);
-        std::set<int> borders; // 0 to 2 across, 10 to 13 down
+        std::set<int> borders; // 0 to 2 for columns, 10 to 13 for rows
         for (const std::string &call : gl::record([&] { vn_textureFunc(nullptr, node); })) {
             VN_Vector p;
             if (sscanf(call.c_str(), "draw(%f, %f, %f)", &p.x, &p.y, &p.z) != 3 &&

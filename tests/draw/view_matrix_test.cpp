@@ -9,7 +9,7 @@
 #include "core/system/matrix.h"
 #include "platform/gl/gl_test.h"
 
-// A point through a matrix, divided by w.
+// A point multiplied by a matrix and divided by w.
 static std::vector<float> through(const float m[4][4], float x, float y, float z)
 {
     float p[4];
@@ -75,7 +75,7 @@ TEST(ViewMatrix, CarriesPointsToTheirPlaces)
     }
 }
 
-// What is computed as data is what the drawing layer works with.
+// The matrices that are computed as data must be those that the drawing layer uses.
 TEST(ViewMatrix, AgreesWithTheWindow)
 {
     gl::resetAll();

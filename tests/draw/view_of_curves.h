@@ -6,7 +6,7 @@
 #include "samples/write_picture.h"
 #include "tests/gl/screen.h"
 
-// A view from the front, where one unit is one pixel: x and y from 0 to 200
+// A front view in which one unit is one pixel: x and y go from 0 to 200
 class ViewOfCurves : public Screen
 {
   protected:
@@ -46,7 +46,7 @@ class ViewOfCurves : public Screen
         }
     }
 
-    // Something is drawn there, or right beside it.
+    // True if something is drawn at this place or right beside it.
     static bool isDrawnAt(double x, double y)
     {
         for (int i = -1; i <= 1; ++i)

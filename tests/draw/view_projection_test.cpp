@@ -12,7 +12,7 @@
 struct ViewProjection : Screen {
 };
 
-// The two pipelines differ in depth alone.
+// The software pipeline differs only in its depth range.
 TEST_F(ViewProjection, ShowsWhatTheSoftwarePipelineShows)
 {
     const struct {
@@ -71,7 +71,7 @@ TEST_F(ViewProjection, ShowsWhatTheSoftwarePipelineShows)
     }
 }
 
-// A view as it lies on the screen. The scene's point (0, 0, 0) is in the middle of what its camera sees.
+// A view with its place on the screen. The point (0, 0, 0) lies in the middle of the camera's picture.
 struct ViewTarget : Screen {
     ViewTarget()
     {
@@ -144,7 +144,7 @@ TEST_F(ViewTarget, PutsPointsWhereTheyAreDrawn)
         int left, bottom;
         gl::getorigin(&left, &bottom);
         const int x = std::stoi(aside.substr(3)), y = std::stoi(aside.substr(aside.find(',') + 1));
-        uint32_t around[4] = {}; // points round down, lines go through the middle of pixels
+        uint32_t around[4] = {}; // points are rounded down, while lines go through the centres of pixels
         gl::lrectread(x - left, y - bottom, x - left + 1, y - bottom + 1, around);
         EXPECT_NE(0u, around[0] | around[1] | around[2] | around[3]) << aside;
         VN_unsetGrafport();
@@ -168,7 +168,7 @@ TEST_F(ViewTarget, IsGivenBackInTheOrderItWasTaken)
     EXPECT_EQ(gl::NORMALDRAW, gl::getdrawmode());
     EXPECT_EQ(VN_DISPLAY_WIRE, VN_currentDisplayType);
     VN_unsetGrafport();
-    VN_unsetGrafport(); // one too many does no harm
+    VN_unsetGrafport(); // an unset without a set does no harm
 }
 
 TEST_F(ViewTarget, ReachesBeyondItsWindowWithThePictureBehind)
