@@ -14,7 +14,7 @@ namespace
 class Detail : public Screen
 {
   protected:
-    // A screen of 40 x 40 pixels of a display, with a window over all of it
+    // Opens a screen of 40 x 40 pixels of the display, with a window over all of it
     static void openScreen(int detail)
     {
         resetAll();
@@ -28,7 +28,7 @@ class Detail : public Screen
 
 } // namespace
 
-// Two triangles that cut each other
+// Two triangles that intersect
 static void drawScene()
 {
     cpack(0xff000000);
@@ -69,7 +69,7 @@ TEST_F(Detail, SurfacesUseEveryPixelOfTheDisplay)
             ASSERT_EQ(expected.at(x, y), less.at(x, y)) << x << ", " << y;
 }
 
-// Whoever draws boxes, lines, texts and blocks of pixels needn't know of the detail; nor who reads the screen.
+// Boxes, lines, texts and blocks of pixels look the same at any level of detail, and so does a read of the screen.
 TEST_F(Detail, FlatFiguresKeepTheirPixels)
 {
     const auto draw = [] {
@@ -109,7 +109,7 @@ static bool hasDoubledPixels(const Image &seen)
     return true;
 }
 
-// One by one or many at once: the course goes the same way until there are enough for all processors.
+// Single lines and line arrays use the same pixels. The long array is drawn on all processors.
 TEST_F(Detail, LinesUseEveryPixelWhereAllAreToDoSo)
 {
     const std::array<float, 3> ends[] = {{1, 2, 0}, {18, 9, 0}, {4, 17, 0}};
@@ -137,7 +137,7 @@ TEST_F(Detail, PicturesAreWrittenInPixelsOfTheDisplay)
     everypixel();
     const uint32_t block[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff};
     finewrite(5, 7, 6, 8, block);
-    const int above = open(3, 4, 10, 10); // hides half of the upper row
+    const int above = open(3, 4, 10, 10); // covers half of the upper row
     const Image seen = displayed();
     EXPECT_EQ(0xff0000ff, seen.at(5, 7));
     EXPECT_EQ(0xff00ff00, seen.at(6, 7));

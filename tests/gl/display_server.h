@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-// A display of the test's own
+// An X server for the test, which ends with the object
 class DisplayServer
 {
   public:
@@ -34,7 +34,7 @@ class DisplayServer
         posix_spawn_file_actions_destroy(&actions);
         close(report[1]);
 
-        // To the end of the line: the server gives up when it can't write it.
+        // Reads to the end of the line, since the server gives up if it can't write all of it.
         char digit;
         while (child && read(report[0], &digit, 1) == 1 && digit != '\n')
             name += name.empty() ? std::string{':', digit} : std::string{digit};
@@ -51,7 +51,7 @@ class DisplayServer
         child = 0;
     }
 
-    std::string name; // empty: there is none
+    std::string name; // empty: the server couldn't be started
 
   private:
     pid_t child = 0;

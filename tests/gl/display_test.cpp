@@ -9,7 +9,7 @@
 #include "tests/gl/display_server.h"
 #include "tests/gl/screen.h"
 
-#define Screen ScreenOfDisplay // the tests have one of their own
+#define Screen ScreenOfDisplay // these tests define a class Screen of their own
 #include <X11/XKBlib.h>
 #include <X11/Xauth.h>
 #include <X11/Xutil.h>
@@ -17,7 +17,7 @@
 #include <X11/extensions/security.h>
 #undef Screen
 
-// What the program has from a real display, and what is seen there
+// What a program gets from a real display, and what the display shows
 
 static bool comesTrue(const std::function<bool()> &condition)
 {
@@ -59,7 +59,7 @@ class AtDisplay : public Screen
         return person;
     }
 
-    // Whoever comes from now on is a stranger to the display, as through `ssh -X`.
+    // Programs that connect from now on aren't trusted by the display, as through `ssh -X`.
     void distrust()
     {
         int major, minor;
@@ -90,7 +90,7 @@ class AtDisplay : public Screen
             XCloseDisplay(person);
     }
 
-    Window program() // its window
+    Window program() // the program's window
     {
         Window root, parent, *windows = nullptr;
         unsigned count = 0;
@@ -111,7 +111,7 @@ class AtDisplay : public Screen
         ASSERT_EQ(0, std::system(("setxkbmap " + layouts).c_str()));
     }
 
-    static std::string typed() // until now
+    static std::string typed() // what was typed since the last call
     {
         std::string all;
         short character;
@@ -148,14 +148,14 @@ enum : int {
     SLASH = 61,
     SPACE = 65,
     F1 = 67
-}; // by the US layout
+}; // names as in the US layout
 
 TEST_F(AtDisplay, AKeyIsWhatItsLayoutHasThere)
 {
     const struct {
         const char *layouts;
         int active, held, code;
-        int device, character; // 0: none
+        int device, character; // 0: no character
     } cases[] = {
         {"us,de", 0, 0, Y, gl::YKEY, 'y'},
         {"us,de", 1, 0, Y, gl::ZKEY, 'z'},
@@ -167,8 +167,8 @@ TEST_F(AtDisplay, AKeyIsWhatItsLayoutHasThere)
         {"us,ru", 1, 0, Q, gl::QKEY, 0},
         {"ru", 0, 0, Q, gl::QKEY, 0},
         {"fr", 0, 0, D1, gl::ONEKEY, '&'},
-        {"tr", 0, 0, I, gl::IKEY, 'i'},     // without its dot
-        {"pl", 0, ALTGR, L, gl::LKEY, 'l'}, // with a stroke
+        {"tr", 0, 0, I, gl::IKEY, 'i'},     // the dot of the i is left out
+        {"pl", 0, ALTGR, L, gl::LKEY, 'l'}, // the stroke of the l is left out
     };
     for (const bool isTrusted : {true, false}) {
         if (!sitDown("1280x1024x24", isTrusted))
@@ -185,7 +185,7 @@ TEST_F(AtDisplay, AKeyIsWhatItsLayoutHasThere)
             EXPECT_TRUE(comesTrue([&] { return gl::getbutton(c.device); }));
             EXPECT_EQ(c.character ? std::string{char(c.character)} : "", typed());
 
-            XkbLockGroup(person, XkbUseCoreKbd, unsigned(!c.active)); // meanwhile
+            XkbLockGroup(person, XkbUseCoreKbd, unsigned(!c.active)); // the layout changes while the key is held
             key(c.code, false);
             if (c.held)
                 key(c.held, false);
@@ -236,7 +236,7 @@ TEST_F(AtDisplay, AKeyIsLetGoWhenOthersGetTheFocus)
     giveFocus(program());
     EXPECT_TRUE(comesTrue([&] { return !isHeld(); }));
 
-    // Keys go to the window under the pointer, and nobody tells when that is another one.
+    // Keys go to the window under the pointer, and no event says when that is another window.
     const Window root = DefaultRootWindow(person);
     giveFocus(PointerRoot);
     XWarpPointer(person, None, root, 0, 0, 0, 0, 500, 500);
@@ -257,13 +257,13 @@ TEST_F(AtDisplay, ColoursAreTheSameWithPixelsOfAnySize)
         SCOPED_TRACE(screen);
         if (!sitDown(screen))
             GTEST_SKIP() << "there is no Xvfb here";
-        constexpr int COLUMNS = 19, LINE = 9; // odd: narrow pixels are sent in twos
+        constexpr int COLUMNS = 19, LINE = 9; // an odd number, since narrow pixels are sent in pairs
         uint32_t row[COLUMNS];
         for (uint32_t x = 0; x < COLUMNS; x++)
             row[x] = x * 13 | (255 - x * 11) << 8 | 90 << 16;
 
         const auto isShown = [&] {
-            gl::getbutton(gl::LEFTMOUSE); // takes in that the window must be drawn
+            gl::getbutton(gl::LEFTMOUSE); // handles the event that asks for a redraw
             XImage *image = XGetImage(person, DefaultRootWindow(person), 0, gl::SCREEN_HEIGHT - 1 - LINE,
                                       COLUMNS, 1, ~0ul, ZPixmap);
             bool same = true;
@@ -272,7 +272,7 @@ TEST_F(AtDisplay, ColoursAreTheSameWithPixelsOfAnySize)
                 seen.pixel = XGetPixel(image, x, 0);
                 XQueryColor(person, DefaultColormap(person, 0), &seen);
                 const int there[] = {seen.red >> 8, seen.green >> 8, seen.blue >> 8};
-                constexpr int STEP = 8; // of five bits
+                constexpr int STEP = 8; // colours of the display have five bits
                 for (int i = 0; i < 3; i++)
                     same &= std::abs(there[i] - int(row[x] >> 8 * i & 0xff)) < STEP;
             }
@@ -288,7 +288,7 @@ TEST_F(AtDisplay, ColoursAreTheSameWithPixelsOfAnySize)
     }
 }
 
-// A window manager that adds a title bar to a window that wants all of a large display, and makes it smaller later
+// A window manager adds a title bar to a window that fills a large display, and makes the window smaller later
 TEST_F(AtDisplay, TheScreenFitsWhatIsSeenOfItsWindow)
 {
     if (!sitDown("3840x2160x24"))
@@ -319,7 +319,7 @@ TEST_F(AtDisplay, TheScreenFitsWhatIsSeenOfItsWindow)
                                   unsigned(event.xconfigurerequest.height));
             }
             gl::followdisplay();
-            XWindowAttributes own; // a request that is still under way would undo the next size
+            XWindowAttributes own; // a pending request would undo the next change of size
             XGetWindowAttributes(person, window, &own);
             return own.width / detail == width && own.height / detail == height &&
                    gl::getgdesc(gl::GD_XPMAX) == width && gl::getgdesc(gl::GD_YPMAX) == height &&
@@ -331,7 +331,7 @@ TEST_F(AtDisplay, TheScreenFitsWhatIsSeenOfItsWindow)
     EXPECT_TRUE(isFollowed(1360, 768, 1));
 }
 
-// Desktops of remote displays change first their width, then their height.
+// A remote desktop changes its width first, and then its height.
 TEST_F(AtDisplay, TheScreenStaysAsLargeAsItsDisplay)
 {
     if (!sitDown())

@@ -106,7 +106,7 @@ TEST_F(Figures, DrawnTwiceInExclusiveOrVanish)
     }
 }
 
-// Any fan of triangles round a point covers its outline once, wherever its corners fall between pixels.
+// Triangles round a common point must cover their outline exactly once, wherever their corners lie between pixels.
 TEST_F(Figures, NeighboursNeitherOverlapNorGape)
 {
     logicop(6);
@@ -156,7 +156,7 @@ TEST_F(Figures, ViewsClipToTheirViewport)
     clear();
     EXPECT_EQ(25, drawnCount());
 
-    // The viewport carries its own coordinates, and nothing gets out of it.
+    // A viewport has coordinates of its own, and nothing is drawn outside it.
     ortho2(0, 1, 0, 1);
     cpack(BLUE);
     rectf(-5, 0.5f, 5, 5);
@@ -190,11 +190,11 @@ TEST_F(Figures, GlyphsStandAtTheTextPosition)
     EXPECT_EQ(49, drawnCount());
     EXPECT_EQ(RED, value(7, 7));
     EXPECT_EQ(RED, value(13, 13));
-    charstr("\3"); // it moved on by 7 and is cut at the window's edge
+    charstr("\3"); // the text position has moved by 7, and the text is cut at the window's edge
     EXPECT_EQ(49 + 6 * 7, drawnCount());
 }
 
-// All that can be typed is seen, and no two letters look alike.
+// Every character that can be typed is visible, and no two look the same.
 TEST_F(Figures, LettersWithMarksAreDrawn)
 {
     cpack(RED);
@@ -239,7 +239,7 @@ TEST_F(Figures, PixelsGrowAndAreClipped)
     EXPECT_EQ((std::vector<uint32_t>{1, RED, 3, RED}), std::vector<uint32_t>(read, read + 4));
 }
 
-// Nothing that is no number, or lies beyond all bounds, may harm; what is sound beside it is drawn.
+// Infinite, huge or undefined coordinates do no harm, and valid figures beside them are drawn.
 TEST_F(Figures, WildCoordinatesAreHarmless)
 {
     cpack(RED);
@@ -264,7 +264,7 @@ TEST_F(Figures, WildCoordinatesAreHarmless)
     EXPECT_EQ(400, drawnCount());
 }
 
-// Whoever leaves out a drawing because of it must leave out nothing.
+// Code that skips a drawing because inview() is false must not lose any pixels.
 TEST_F(Figures, WhatLiesBesideTheViewHasNoPixels)
 {
     std::minstd_rand random(7);

@@ -16,7 +16,7 @@ class Input : public Screen
         qdevice(KEYBD);
     }
 
-    // All that waits, as "device/value ..."; ends at the script's end.
+    // The events that wait in the queue, as "device/value ...", up to the end of the script.
     static std::string queue()
     {
         std::string list;
@@ -52,7 +52,7 @@ TEST_F(Input, WhatIsPutBackIsReadFirst)
     EXPECT_EQ(LEFTMOUSE, device[0]);
     getbutton(LEFTMOUSE);
     getvaluator(MOUSEX);
-    getbutton(LEFTMOUSE); // the release comes and waits
+    getbutton(LEFTMOUSE); // takes the release, which then waits in the queue
     for (int i = 0; i < 3; i++)
         qenter(device[i], value[i]);
     EXPECT_EQ(0, queue().find("103/1 266/30 267/40 103/0"));
@@ -71,7 +71,7 @@ TEST_F(Input, ADragSeesEveryPosition)
     EXPECT_EQ("103/0 266/15 267/10", queue());
 }
 
-// All of it happened while the program was busy, before the drag began or in one of its steps.
+// The whole drag happens while the program is busy, before the drag begins or during one of its steps.
 TEST_F(Input, ADragEndsWhereTheButtonWasReleased)
 {
     const std::vector<Step> after = {pointer(50, 10), press(LEFTMOUSE), pointer(70, 10), release(LEFTMOUSE)};
@@ -101,7 +101,7 @@ TEST_F(Input, ADragEndsWhereTheButtonWasReleased)
                       queue());
         }
 
-    // A list scrolls for as long as its arrow is held, wherever the pointer is.
+    // A list scrolls as long as its arrow is held, so the loop must end after the release, wherever the pointer is.
     play({press(LEFTMOUSE), pointer(30, 10), atOnce(2), pointer(35, 10), release(LEFTMOUSE)});
     qread(nullptr);
     int asked = 0;
@@ -110,7 +110,8 @@ TEST_F(Input, ADragEndsWhereTheButtonWasReleased)
     EXPECT_LT(asked, 40);
 }
 
-// A menu unties the buttons, follows the pointer while nothing waits, and reads one entry for the release.
+// A menu doesn't tie the button to the pointer. It follows the pointer while no event waits, and reads the release as a
+// single event.
 TEST_F(Input, AMenuFollowsThePointerUntilTheRelease)
 {
     play({pointer(10, 50), press(RIGHTMOUSE), pointer(10, 40), pointer(10, 30), release(RIGHTMOUSE)});
@@ -132,7 +133,8 @@ TEST_F(Input, AMenuFollowsThePointerUntilTheRelease)
 
 TEST_F(Input, LoopsThatOnlyAskComeToAnEnd)
 {
-    // A loop that waits for a press, a button that the script forgets, and a loop that nobody ends.
+    // Loops that wait for a press, for the release of a button that the script never releases, and for input after the
+    // end of the script.
     play({polls(50), press(LEFTMOUSE)});
     int asked = 0;
     while (!getbutton(LEFTMOUSE))
@@ -153,7 +155,7 @@ TEST_F(Input, ThePointerIsMovedAndConfined)
     EXPECT_EQ(60, getvaluator(MOUSEX));
     qdevice(INPUTCHANGE);
     play({pointer(5, 5), pointer(55, 9)});
-    EXPECT_EQ("", queue()); // never over the window
+    EXPECT_EQ("", queue()); // no event, since the pointer was never over the window
     EXPECT_EQ(55, getvaluator(MOUSEX));
 
     setvaluator(MOUSEX, 100, 0, 1279);
@@ -220,7 +222,8 @@ TEST_F(Input, PicksWhatTouchesTheRegionRoundThePointer)
     EXPECT_EQ(0, drawnCount());
 }
 
-// A name between two vertices is that of the segment which the next one ends; whole figures nest.
+// A name between two vertices belongs to the segment that ends at the next vertex. Names of whole figures may be
+// nested.
 TEST_F(Input, SelectsSegmentsAndFigures)
 {
     short buffer[20] = {};
@@ -236,7 +239,7 @@ TEST_F(Input, SelectsSegmentsAndFigures)
     }
     endline();
     popname();
-    bgnpolygon(); // too thin for any pixel's centre
+    bgnpolygon(); // covers the centre of no pixel
     const float sliver[][2] = {{3.1f, 3.1f}, {3.2f, 3.1f}, {3.2f, 3.2f}};
     for (const float *p : sliver)
         v2f(p);
@@ -244,7 +247,7 @@ TEST_F(Input, SelectsSegmentsAndFigures)
     loadname(8);
     rectf(100, 100, 120, 120);
     clear();
-    loadname(9); // a view that reaches beyond its window
+    loadname(9); // the viewport is larger than its window
     viewport(-50, 50, -50, 50);
     ortho2(-50, 50, -50, 50);
     circf(-30, -30, 10);

@@ -21,7 +21,7 @@ TEST_F(Matrices, TheNewestActsFirst)
     scale(2, 2, 2);
     expectMatrix({2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 0, 1, 2, 3, 1});
 
-    // A quarter turn about z takes x to y; degrees here, tenths in lookat.
+    // A quarter turn about z turns x to y. rot takes degrees, lookat tenths of a degree.
     loadmatrix(identity);
     rot(90, 'z');
     expectMatrix({0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1});
@@ -42,7 +42,8 @@ TEST_F(Matrices, ProjectionsStandApartWhenViewing)
     perspective(900, 1, 1, 3);
     expectMatrix({1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, -2, 1});
 
-    // Two units away and with half the view's height there, the point lies a quarter down from the top.
+    // At a distance of two units, half a unit of height is a quarter of the view, so the point lies a quarter below the
+    // top.
     cpack(RED);
     cmov(0, 1, 0);
     font(12);
@@ -71,7 +72,8 @@ TEST_F(Matrices, StacksNestAndEmptyOnesStay)
     EXPECT_EQ((std::vector<short>{0, 19, 0, 19}), (std::vector<short>{l, r, b, t}));
 }
 
-// The frame of a drag in a shaded view: screen coordinates in the pop-up planes, then all as it was.
+// As in each step of a drag in a shaded view: the program draws in the pop-up planes in screen coordinates, and then
+// restores the view.
 TEST_F(Matrices, ARubberBandLeavesTheViewAsItWas)
 {
     const int view = open(100, 50, 20, 20);

@@ -13,9 +13,9 @@
 
 using namespace gl;
 
-// A screen with something of everything: index wire and stipple, a shaded and textured view in a window of its
-// own, text, a pattern, a pop-up menu. It must look the same with and without a display. When LUMACAST_PICTURES
-// names a folder, it is written there for a person to look at.
+// A screen with a sample of everything: indexed lines and stipple, a shaded and textured view in its own window, text,
+// a pattern, a pop-up menu. It must look the same with and without a display. If LUMACAST_PICTURES names a folder, the
+// picture is written there, so that a person can look at it.
 
 static void sphere(float x, float y, float radius, bool wire)
 {
@@ -166,7 +166,7 @@ static int drawEverything()
 namespace
 {
 
-// Somebody else at that display, who sees the window and sends events to it.
+// Another client of the display, which reads the window's pixels and sends events to the window.
 class Onlooker
 {
   public:
@@ -181,7 +181,7 @@ class Onlooker
         return tree && tree->children_len ? xcb_query_tree_children(tree.get())[0] : 0;
     }
 
-    // How many pixels differ from the picture.
+    // The number of pixels that differ from the picture.
     int difference(const Image &expected)
     {
         std::unique_ptr<xcb_get_image_reply_t, decltype(&std::free)> got(
@@ -257,13 +257,13 @@ TEST_F(Screen, IsTheSameOnADisplayAndAnswersThere)
     Onlooker person(server.name);
     int different = -1;
     for (int tries = 0; tries < 20000 && different; tries++) {
-        getbutton(LEFTMOUSE); // takes in that the window must be drawn
+        getbutton(LEFTMOUSE); // handles the event that asks for a redraw
         different = person.difference(alone);
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     EXPECT_EQ(0, different);
 
-    // Only rows that changed are sent; so each kind of call must tell of all its own.
+    // Only changed rows are sent to the display, so each kind of call must mark all rows that it changes.
     const uint32_t block[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff};
     const struct {
         const char *what;
@@ -330,7 +330,7 @@ TEST_F(Screen, IsTheSameOnADisplayAndAnswersThere)
     }
     winset(present);
 
-    // A press with its place, a character, and a held key of which only the first press counts.
+    // A press with its position, a character, and a held key, of whose repeated presses only the first counts.
     for (int device : {+LEFTMOUSE, +AKEY, +KEYBD, +INPUTCHANGE})
         qdevice(device);
     tie(LEFTMOUSE, MOUSEX, MOUSEY);
@@ -350,7 +350,7 @@ TEST_F(Screen, IsTheSameOnADisplayAndAnswersThere)
     }
     EXPECT_EQ("534/" + std::to_string(main) + " 103/1 266/310 267/320 11/1 513/97 11/0 ", read);
 
-    // The display goes away in the middle of the work.
+    // The display server ends while the program is working.
     std::thread end([&server] { server.stop(); });
     EXPECT_THROW(
         for (;;) {

@@ -29,7 +29,7 @@ TEST_F(PlanesTest, MasksShareTheIndexPlanes)
     EXPECT_EQ(0x0fu, value(1, 1));
     EXPECT_EQ(0x3fu, value(2, 2));
 
-    // Bits beyond the planes are ignored, in colours as in masks.
+    // Bits beyond the existing planes are ignored, in colours and in masks.
     writemask(0xffffff);
     color(0x12345);
     clear();
@@ -51,7 +51,7 @@ TEST_F(PlanesTest, PopupsLeaveThePictureAlone)
     EXPECT_EQ(RED, image(win).at(4, 4));
     EXPECT_EQ(BLUE, image(win).at(7, 7));
 
-    // A dialog saves what it covers and puts it back.
+    // As a dialog does: saves the pixels that it covers, and puts them back.
     std::vector<uint32_t> saved(9);
     EXPECT_EQ(9, lrectread(3, 3, 5, 5, saved.data()));
     color(0);
@@ -73,7 +73,7 @@ TEST_F(PlanesTest, TheNearerOfTwoShows)
     zbuffer(1);
     zclear();
     cpack(RED);
-    box(0, 0, 8, 8, 0.5f); // the screen's coordinates look along -z
+    box(0, 0, 8, 8, 0.5f); // screen coordinates look along -z, so this box is the farther one
     cpack(GREEN);
     box(0, 0, 8, 8, -0.5f);
     EXPECT_EQ(RED, value(3, 3));
@@ -81,7 +81,7 @@ TEST_F(PlanesTest, TheNearerOfTwoShows)
     box(0, 0, 8, 8, 0.5f);
     EXPECT_EQ(BLUE, value(3, 3));
 
-    // Lines on a slanted polygon show when it is displaced, from whichever corner they run.
+    // Lines on a slanted polygon are visible if the polygon is displaced, whichever corner they begin at.
     czclear(0, Z_FAR);
     displacepolygon(1);
     cpack(BLUE);
@@ -142,7 +142,7 @@ TEST_F(PlanesTest, BuffersSwapAndTheSeenOneStays)
     EXPECT_EQ(RED, value(0, 0));
     EXPECT_LT(1, getdisplaymode());
 
-    // Both buffers at once, with the depth test: the second must not be hidden by the first.
+    // The box is drawn into both buffers with the depth test: the first drawing must not hide the second.
     frontbuffer(1);
     zbuffer(1);
     cpack(GREEN);

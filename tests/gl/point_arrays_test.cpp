@@ -8,7 +8,7 @@
 
 using namespace gl;
 
-// A tangle of lines round the eye, so that many leave the view on all its sides
+// Many crossing lines round the eye, which leave the view on all sides
 struct PointArrays : Screen {
     void SetUp() override
     {
@@ -82,7 +82,7 @@ TEST_F(PointArrays, HoldThePixelsOfSingleLines)
     EXPECT_EQ(single, batch);
 }
 
-// A ring, of which small windows on the picture hold a few pieces or none
+// Small pick windows contain a few pieces of a ring, or none
 TEST_F(PointArrays, ArePickedWhereSingleLinesAre)
 {
     std::vector<std::array<float, 3>> ring;
@@ -124,7 +124,8 @@ TEST_F(PointArrays, ArePickedWhereSingleLinesAre)
     EXPECT_GT(std::ranges::count(single, '.'), 200);
 }
 
-// What a large array covers is kept by its state, for other colours, parts of the view and other points alike.
+// For a large array, the covered pixels are kept under the number of its state. The result must still be right with
+// another colour, in a part of the view, and with other points.
 TEST_F(PointArrays, AreDrawnAnewOnlyWhereTheyHaveChanged)
 {
     std::vector<int32_t> large;
@@ -146,7 +147,7 @@ TEST_F(PointArrays, AreDrawnAnewOnlyWhereTheyHaveChanged)
         EXPECT_TRUE(draw(0, number, inPart, turned) == draw(state, number, inPart, turned)) << what;
     };
     for (auto &point : points)
-        point[0] *= 0.2f; // leaves ground to be seen
+        point[0] *= 0.2f; // leaves some pixels free
     compare("first", 5, false, 0);
     compare("another colour", 3, false, 0);
     compare("a part", 5, true, 0);
@@ -158,7 +159,7 @@ TEST_F(PointArrays, AreDrawnAnewOnlyWhereTheyHaveChanged)
     compare("other points", 5, false, 0);
 }
 
-// Each line begins its dashes anew, and they go on round its corners, however many processors draw it.
+// Each line starts its dashes anew, and continues them round its corners, on any number of processors.
 TEST_F(PointArrays, HoldThePixelsOfDashedLines)
 {
     deflinestyle(1, 0x0f35);
@@ -195,7 +196,7 @@ TEST_F(PointArrays, HoldThePixelsOfDashedLines)
     }
 }
 
-// Of shaded views: other lines, drawn later, meet the depths that these left.
+// In shaded views, lines also write their depths, by which lines that are drawn later are tested.
 TEST_F(PointArrays, HoldThePixelsOfTestedLines)
 {
     RGBmode();
@@ -240,7 +241,7 @@ TEST_F(PointArrays, HoldThePixelsOfTestedLines)
     }
 }
 
-// Lines that share planes keep their order, whichever way they are drawn; those of other planes leave them alone.
+// Lines in common planes keep their order, however they are drawn. Lines in other planes don't change them.
 TEST_F(PointArrays, CrossAsTheyWereDrawn)
 {
     const auto draw = [&] {
@@ -266,7 +267,7 @@ TEST_F(PointArrays, HoldThePixelsOfLetters)
     constexpr Fontchar letters[] = {{0, 0, 0, 0, 0, 0}, {0, 5, 5, -2, -2, 5}};
     constexpr short raster[] = {short(0xF800), short(0xF800), short(0xF800), short(0xF800), short(0xF800)};
     defrasterfont(99, 5, 2, letters, 5, raster);
-    for (size_t i = 0; i < 15000; i++) // many on each pixel
+    for (size_t i = 0; i < 15000; i++) // so that many lie on each pixel
         points.push_back({points[i][0] * 1.01f, points[i][1], points[i][2]});
     const auto clipped = [this](const auto &draw) {
         return pictureOf([&] {
@@ -287,11 +288,11 @@ TEST_F(PointArrays, HoldThePixelsOfLetters)
     EXPECT_GT(std::count(together.begin(), together.end(), 5u), 1000);
     EXPECT_EQ(clipped(drawSingle), together);
 
-    // Of shaded views: what is drawn later meets the depths that these left.
+    // In shaded views, lines that are drawn later are tested by the depths of these squares.
     RGBmode();
     gconfig();
     const auto tested = [&](const auto &draw) {
-        cpack(BLACK); // for what lies beside the part
+        cpack(BLACK); // for the pixels outside the part
         return clipped([&] {
             zbuffer(1);
             czclear(0xff203040, Z_FAR);
@@ -308,7 +309,7 @@ TEST_F(PointArrays, HoldThePixelsOfLetters)
     EXPECT_EQ(tested(drawSingle), shaded);
 }
 
-// Whatever is drawn between two of a batch lies between them.
+// A figure that is drawn between two line arrays of a batch must also lie between them on the screen.
 TEST_F(PointArrays, KeepTheOrderOfABatch)
 {
     const std::array<float, 3> ends[] = {{0, 0, 0}, {100, 0, 0}};

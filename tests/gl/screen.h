@@ -6,11 +6,11 @@
 
 #include "platform/gl/gl_test.h"
 
-// A clean screen with one window of 20 x 20 pixels in its lower left corner, RGB and black.
+// An empty screen with one black RGB window of 20 x 20 pixels in its lower left corner.
 class Screen : public testing::Test
 {
   protected:
-    // The display of whoever runs the tests stays out of them.
+    // Tests must not open windows on the user's display.
     void SetUp() override
     {
         unsetenv("DISPLAY");
@@ -33,7 +33,7 @@ class Screen : public testing::Test
         return gl::winopen("test");
     }
 
-    // Pixel values of the planes that are drawn into, as lrectread gives them.
+    // The pixels of the planes that are drawn into, as lrectread returns them.
     static std::vector<uint32_t> values()
     {
         int width, height;
@@ -49,7 +49,7 @@ class Screen : public testing::Test
         return pixel;
     }
 
-    // The pixels that are not 0, as "(x, y) (x, y)", row by row from below.
+    // The pixels that aren't 0, as "(x, y) (x, y)", row by row from below.
     static std::string drawn()
     {
         int width, height;

@@ -6,7 +6,7 @@ using namespace gl;
 
 static const float identity[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 
-// A view in eye coordinates that spans -1..1, with a light along z and a red material.
+// A view in eye coordinates from -1 to 1, with a light along z and a red material.
 class Shading : public Screen
 {
   protected:
@@ -112,7 +112,7 @@ TEST_F(Shading, LightComesFromItsPlace)
     for (const auto &test : cases) {
         SetUp();
         test.set();
-        // Only the light is tested: the square itself stays before the eye.
+        // Only the light is tested, so the square always faces the eye.
         bgntmesh();
         const float corners[][3] = {{-9, -9, 0}, {9, -9, 0}, {-9, 9, 0}, {9, 9, 0}};
         float m[4][4];
@@ -159,7 +159,8 @@ TEST_F(Shading, TexturesCoverAndRepeat)
     square(2, 1);
     EXPECT_EQ(RED, value(12, 0));
 
-    // Three components are bytes blue, green, red; clamped, the border goes on. Modulation darkens.
+    // Bytes of three components are in the order blue, green, red. When a texture is clamped, its border continues.
+    // Modulation darkens the picture.
     const uint8_t bytes[] = {255, 0, 0, 0, 255, 0};
     const float clamp[] = {TX_WRAP, TX_CLAMP, 0};
     texdef2d(3, 3, 2, 1, bytes, 0, clamp);
@@ -168,7 +169,7 @@ TEST_F(Shading, TexturesCoverAndRepeat)
     EXPECT_EQ(0xff800000, value(4, 4));
     EXPECT_EQ(0xff008000, value(14, 4));
 
-    // Every other repeat runs backwards, and beyond its end there is no texture.
+    // Every other repeat is mirrored, and after the last repeat there is no texture.
     const float mirrored[] = {TX_WRAP_S, TX_MIRROR_ODD, TX_END_S, 2, 0};
     texdef2d(3, 4, 2, 2, words, 0, mirrored);
     cpack(WHITE);
@@ -179,7 +180,8 @@ TEST_F(Shading, TexturesCoverAndRepeat)
     EXPECT_EQ(WHITE, value(11, 4));
     EXPECT_EQ(WHITE, value(19, 4));
 
-    // Smooth textures don't take in their other end there, as the sides of a box lie on it.
+    // At the end of the last repeat, smooth textures must not blend with their other end, since the sides of a box end
+    // there.
     const float smooth[] = {TX_MAGFILTER, TX_BILINEAR, TX_WRAP, TX_REPEAT, TX_END_S, 2, TX_END_T, 1, 0};
     texdef2d(3, 4, 2, 2, words, 0, smooth);
     square(2, 1);
@@ -187,7 +189,7 @@ TEST_F(Shading, TexturesCoverAndRepeat)
     EXPECT_EQ(WHITE, value(19, 19));
     cpack(0xff808080);
 
-    // A decal hides the colour as far as it is opaque.
+    // A decal covers the colour as far as it is opaque.
     const uint32_t half[] = {0x000000ff};
     texdef2d(3, 4, 1, 1, half, 0, nullptr);
     const float decal[] = {TV_DECAL, 0};
@@ -202,7 +204,7 @@ TEST_F(Shading, TexturesCoverAndRepeat)
     EXPECT_EQ(GREEN, value(4, 4));
 }
 
-// On a floor that runs to the horizon, the texture's middle lies far above the picture's.
+// On a floor that reaches far away, the middle of the texture lies far above that of the floor's area.
 TEST_F(Shading, TexturesObeyPerspective)
 {
     lmbind(LMODEL, 0);
@@ -218,7 +220,7 @@ TEST_F(Shading, TexturesObeyPerspective)
         v3f(corner);
     }
     endtmesh();
-    EXPECT_EQ(RED, value(10, 7)); // 4 units away
+    EXPECT_EQ(RED, value(10, 7)); // at a distance of 4 units
     EXPECT_EQ(BLUE, value(10, 8));
 }
 
@@ -238,7 +240,7 @@ TEST_F(Shading, FogThickensWithDistance)
         EXPECT_NEAR(255 - red, value(5, 5) >> 16 & 0xff, 2) << z;
     }
 
-    // Also on a floor that is a single polygon, which begins before the fog and ends behind it
+    // This also holds for a floor of a single polygon, which begins before the fog and ends behind it
     loadmatrix(identity);
     bgnpolygon();
     for (const auto &[x, y, z] : {std::tuple(-1, -1, 0), {1, -1, 0}, {1, 1, -10}, {-1, 1, -10}}) {
@@ -276,14 +278,14 @@ TEST_F(Shading, LinesFadeWithDepth)
     lmbind(LMODEL, 0);
     depthcue(1);
     lRGBrange(0, 0, 200, 200, 0, 0, 0, Z_FAR);
-    move(-1, 0, 1); // near
+    move(-1, 0, 1); // the near end
     draw(1, 0, -1);
     EXPECT_NEAR(200, value(0, 10) & 0xff, 12);
     EXPECT_NEAR(200, value(19, 10) >> 16 & 0xff, 12);
     EXPECT_NEAR(100, value(10, 10) & 0xff, 12);
 }
 
-// Many triangles are shared between processors; the picture must be that of one.
+// Many triangles are drawn on several processors, and must look as if drawn on one.
 TEST_F(Shading, ManyTrianglesGiveThePictureOfFew)
 {
     const auto draw = [](int flushEvery) {
@@ -315,7 +317,7 @@ TEST_F(Shading, ManyTrianglesGiveThePictureOfFew)
     EXPECT_TRUE(draw(0) == draw(10));
 }
 
-// Views draw again only where something has changed.
+// Views only draw parts that have changed. These must get the same colours as in a whole picture.
 TEST_F(Shading, PartsHaveTheColoursOfTheWhole)
 {
     constexpr int WIDTH = 500, HEIGHT = 60;
@@ -364,7 +366,7 @@ TEST_F(Shading, PartsHaveTheColoursOfTheWhole)
     winclose(own);
 }
 
-// Triangles of all sizes, many through the near plane or over the border, between single calls
+// Triangles of all sizes, many of which cross the near plane or the border of the view, in turns with single calls
 TEST_F(Shading, VertexArraysGiveThePictureOfSingleCalls)
 {
     uint32_t seed = 1;
@@ -408,7 +410,7 @@ TEST_F(Shading, VertexArraysGiveThePictureOfSingleCalls)
             }
             endtmesh();
         }
-        const float other[] = {DIFFUSE, 0, 0, 1, LMNULL}; // too late for what was drawn
+        const float other[] = {DIFFUSE, 0, 0, 1, LMNULL}; // must not change what is already drawn
         lmdef(DEFMATERIAL, 1, 5, other);
         normal(0, 0, 1);
         square();
