@@ -13,7 +13,7 @@
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 
-// ---- What holds for any result
+// ---- Properties of any result
 
 static double volumeOf(const VN_Mesh *mesh)
 {
@@ -46,7 +46,7 @@ static Result compute(int operation, VN_Mesh *first, VN_Mesh *second, VN_BoolSet
     return {answer, MeshPtr(results[0]), MeshPtr(results[1])};
 }
 
-// ---- Random pairs
+// ---- Random pairs of solids
 
 static MeshPtr makePrism(const std::vector<VN_Fcoor2D> &outline, const std::vector<VN_Fcoor2D> &hole,
                          float height)
@@ -81,7 +81,7 @@ static MeshPtr makeSolid(int kind)
     switch (kind) {
     case 0:
         return makeCube();
-    case 1: // concave
+    case 1: // a concave prism
         return makePrism({{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 2}, {3, 2}, {3, 3}, {0, 3}}, {}, 2);
     case 2: // a frame
         return makePrism({{0, 0}, {3, 0}, {3, 3}, {0, 3}}, {{1, 1}, {1, 2}, {2, 2}, {2, 1}}, 1);
@@ -121,8 +121,8 @@ static std::function<VN_Vector(VN_Vector)> randomTurn(Random &random)
 
 struct Pairs {
     const char *name;
-    bool turned;   // each its own way
-    bool together; // both the same way, after they were placed on a grid
+    bool turned;   // each solid by an angle of its own
+    bool together; // both by the same angle, after they were placed on a grid
 };
 
 class BooleanPairs : public testing::TestWithParam<Pairs>
@@ -132,7 +132,7 @@ class BooleanPairs : public testing::TestWithParam<Pairs>
 TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
 {
     const VN_KeepThreads threads;
-    Random random(7); // hundreds of others were as good
+    Random random(7); // hundreds of other seeds were tried, too
     for (int round = 0; round < 130; ++round) {
         MeshPtr solids[2];
         double volumes[2];
@@ -187,7 +187,7 @@ TEST(Boolean, CubesThatTouchOrLieFlushLeaveNothingBetweenThem)
     struct {
         const char *what;
         int operation;
-        VN_Vector low, high; // of the second, beside the unit cube
+        VN_Vector low, high; // of the second box; the first one is the unit cube
         int polygons, vertices;
     } const cases[] = {
         {"face on face", VN_BOOLEAN_UNION, {0, 0, 1}, {1, 1, 2}, 10, 12},
@@ -227,7 +227,7 @@ TEST(Boolean, CubesThatTouchOrLieFlushLeaveNothingBetweenThem)
         }
 }
 
-// What the operands may be beyond sound solids
+// Operands that aren't valid solids
 TEST(Boolean, SheetsInvertedAndLooseOperands)
 {
     const auto ball = [] { return MeshPtr(VN_meshSphere(1, 16, 24)); };
@@ -237,25 +237,25 @@ TEST(Boolean, SheetsInvertedAndLooseOperands)
         return mesh;
     };
 
-    // Behind a sheet is its inside: it cuts the ball in two.
+    // The space behind a sheet counts as inside, so the sheet cuts the ball in two.
     MeshPtr sheet = moved(makeGrid(4, 4), {-2, -2, 0.01f});
     EXPECT_NEAR(volumeOf(compute(VN_BOOLEAN_DIFFERENCE, ball().get(), sheet.get()).mesh.get()), volume / 2,
                 0.05);
     const Result half = compute(VN_BOOLEAN_INTERSECTION, ball().get(), sheet.get());
     EXPECT_NEAR(volumeOf(half.mesh.get()), volume / 2, 0.05);
     EXPECT_EQ(openEdges(half.mesh.get()), 0);
-    // The other way round the ball leaves a hole with a bowl below.
+    // A ball subtracted from a sheet leaves a hole with a bowl below.
     const Result dent = compute(VN_BOOLEAN_DIFFERENCE, sheet.get(), ball().get());
     EXPECT_EQ(openEdges(dent.mesh.get()), 16) << "the sheet's own border";
 
-    // All around an inverted ball is its inside.
+    // For an inverted ball, the space around it is inside.
     MeshPtr inverted = moved(ball(), {0.5f, 0, 0});
     const double rest = volumeOf(compute(VN_BOOLEAN_DIFFERENCE, ball().get(), inverted.get()).mesh.get());
     vn_meshInverse(inverted.get());
     EXPECT_NEAR(volumeOf(compute(VN_BOOLEAN_INTERSECTION, ball().get(), inverted.get()).mesh.get()), rest,
                 1e-4);
 
-    // Triangles that only touch are a solid too.
+    // Triangles that only touch, without common vertices, count as a solid, too.
     MeshPtr whole = moved(ball(), {0.5f, 0, 0});
     VN_meshTriangulate(whole.get(), 0);
     std::vector<VN_Vector> places;
@@ -305,7 +305,7 @@ TEST(Boolean, OperandsComeBackApart)
     }
 }
 
-// A mirroring matrix, and cleanup of what is flat and straight
+// The matrix mirrors the second operand, and the cleanup joins coplanar faces and removes vertices on straight edges
 TEST(Boolean, MatricesAndCleanup)
 {
     VN_BoolSetup setup = {};
@@ -329,7 +329,7 @@ TEST(Boolean, MatricesAndCleanup)
     }
 }
 
-// Its vertices lie closer together than cuts are exact.
+// Some vertices of this ball lie closer together than cuts are exact.
 TEST(Boolean, AFlatBallThatLeansALittleIsCut)
 {
     VN_BoolSetup setup = {};
@@ -344,11 +344,11 @@ TEST(Boolean, AFlatBallThatLeansALittleIsCut)
     EXPECT_GT(volumeOf(common.mesh.get()), 0.05);
 }
 
-// Bodies of one mesh that go through each other, fill each other, or are hollows
+// The bodies of one mesh may overlap, lie inside one another, or be hollows
 TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
 {
     struct Box {
-        float low, high; // on all axes
+        float low, high; // on all three axes
         bool hollow;
     };
     const struct {
@@ -387,7 +387,7 @@ TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
     }
 }
 
-// All the others would count as one beside it: each would touch each.
+// A single vertex far away must not count for the size of the mesh. All other vertices would then seem to coincide.
 TEST(Boolean, AVertexThatIsLostInADamagedFileTakesOnlyItsPolygonsAlong)
 {
     const MeshPtr cutter(VN_meshCube({2, 2, 2}, {1, 0, 0}));
@@ -401,7 +401,7 @@ TEST(Boolean, AVertexThatIsLostInADamagedFileTakesOnlyItsPolygonsAlong)
     }
 }
 
-// Several meshes as one, each moved
+// Copies of a mesh as one mesh, each moved to another place
 static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
 {
     std::vector<VN_Vector> places;
@@ -421,7 +421,7 @@ static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
     return whole;
 }
 
-// The middle of all faces may lie in one of them, where a part stands half in front of it.
+// The centre of all faces may lie in a face that a part half covers.
 TEST(Boolean, PartsCentredInFlatFacesLoseHalfOfTheirVolume)
 {
     const MeshPtr cube(VN_meshCube({0.75f, 0.75f, 0.75f}, {-0.75f, -0.75f, -0.75f})),
@@ -440,7 +440,7 @@ TEST(Boolean, PartsCentredInFlatFacesLoseHalfOfTheirVolume)
     EXPECT_NEAR(volumeOf(die.mesh.get()), volumeOf(cube.get()) - 27 * volumeOf(ball.get()), 1e-4);
 }
 
-// One goes into the other along edges that both have.
+// One body enters the other along edges that both have.
 TEST(Boolean, BodiesWithARingOfEdgesInCommon)
 {
     const MeshPtr ball(VN_meshSphere(1, 16, 24));
@@ -464,8 +464,8 @@ TEST(Boolean, BodiesWithARingOfEdgesInCommon)
     }
 }
 
-// What holds the sheets of an edge apart is a vertex within it, which the next boolean would clean up, or another body may
-// have a corner there.
+// Where two parts touch in an edge, a vertex on that edge keeps them apart. The next boolean might clean it up, or
+// another body might have a corner there.
 TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOnes)
 {
     struct Step {

@@ -33,13 +33,13 @@ static std::vector<csg_face *> facesOf(const MeshPtr &mesh)
     return faces;
 }
 
-// The new vertices are in the neighbours at once, and leave them together when the pieces are joined.
+// When a face is cut, its neighbours get the new vertices at once, and lose them again when the pieces are joined.
 TEST(BooleanTree, ACutGoesThroughTheNeighboursEdgesToo)
 {
     const vn_BoolRun run(1);
     std::vector<csg_face *> faces = facesOf(makeCube());
     csg_face *list = faces[0], *front, *back;
-    vn_takeFace(list, faces[0]); // z = 0
+    vn_takeFace(list, faces[0]); // the face at z = 0
     vn_splitFace(makePlane(1, 0, 0, -0.5), faces[0], &front, &back);
     ASSERT_TRUE(front && back && !front->next && !back->next);
     EXPECT_EQ(nbNodes(front), 4);
@@ -65,7 +65,7 @@ TEST(BooleanTree, AHoleGoesWithThePieceAroundIt)
 {
     struct {
         double at;
-        int front, back; // nodes
+        int front, back; // numbers of nodes
     } const cases[] = {{5, 4, 8}, {0.5, 8, 4}, {1.5, 8, 8}};
     for (const auto &c : cases) {
         const vn_BoolRun run(9);
@@ -93,7 +93,7 @@ static MeshPtr unite(VN_Mesh *first, VN_Mesh *second, float x)
     return MeshPtr(result);
 }
 
-// Space is divided on the way, and what was divided comes back in one piece.
+// Booleans divide space, and with it the polygons. Those that weren't cut must be joined again.
 TEST(BooleanTree, PolygonsAwayFromTheCutStayAsTheyAre)
 {
     const MeshPtr first(VN_meshSphere(1, 60, 90)), second(VN_meshSphere(1, 60, 90));

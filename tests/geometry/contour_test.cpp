@@ -35,7 +35,7 @@ struct Cut {
         const VN_Vector &a = points[size_t(t.a)], &b = points[size_t(t.b)], &c = points[size_t(t.c)];
         return ((double(b.x) - a.x) * (double(c.y) - a.y) - (double(b.y) - a.y) * (double(c.x) - a.x)) / 2;
     }
-    // Overlapping triangles make the second larger than the contour's own area.
+    // The sum of all triangles. If triangles overlap, it is larger than the area of the contour.
     double area() const
     {
         double sum = 0;
@@ -79,7 +79,7 @@ TEST(Contour, TrianglesComeInOrderAndTurnAsTheContour)
     EXPECT_TRUE(quad.triangles[1] == (VN_Itriangle{0, 2, 3}));
 
     EXPECT_EQ(Cut(square, {0, 1, 1, 2, 3, 0}).triangles.size(), 2u); // repeated corners
-    EXPECT_EQ(Cut(square, {3, 2, 1, 0}).triangles.size(), 2u);       // turns the wrong way
+    EXPECT_EQ(Cut(square, {3, 2, 1, 0}).triangles.size(), 2u);       // runs the wrong way round
     EXPECT_EQ(Cut(square, {0, 1}).answer, 1);
     EXPECT_EQ(Cut(square, {5, 5, 5}).triangles.size(), 0u);
     EXPECT_EQ(Cut(square, {0, 1, 17}).answer, 0);
@@ -101,7 +101,7 @@ TEST(Contour, HolesStayOpen)
     EXPECT_EQ(one.triangles.size(), 8u);
     EXPECT_NEAR(one.area(), 8, 1e-5);
 
-    // A hole that stands in the way of others, and one that lies outside.
+    // Four holes in a row, each in the way of the next. Then the last one is moved outside the contour.
     std::vector<VN_Vector> points = {{0, 0, 0}, {9, 0, 0}, {9, 3, 0}, {0, 3, 0}};
     std::vector<int> indices = {0, 1, 2, 3};
     for (int i = 0; i < 4; ++i) {
@@ -119,10 +119,10 @@ TEST(Contour, HolesStayOpen)
     for (VN_Vector &p : points)
         p.x += p.x == 7 || p.x == 8 ? 10 : 0;
     EXPECT_EQ(Cut(points, indices).answer, 0);
-    EXPECT_EQ(Cut(square, {0, 1, 2, 3, -1}).answer, 0); // an empty one
+    EXPECT_EQ(Cut(square, {0, 1, 2, 3, -1}).answer, 0); // an empty hole
 }
 
-// Star-shaped contours of up to 300 corners, deeply notched, with a hole turning the other way.
+// Star-shaped contours with up to 300 corners and deep notches, each with a hole.
 TEST(Contour, RandomContoursAreCoveredOnce)
 {
     std::mt19937 random(7);
@@ -150,8 +150,8 @@ TEST(Contour, RandomContoursAreCoveredOnce)
     }
 }
 
-// Fields of a board are taken out: their outlines touch each other, themselves and the border, and points lie on edges.
-// Most boards are turned, so that nearly nothing fits to the last digit.
+// Fields are removed from a board. The outlines of the holes touch each other, themselves and the border, and points
+// lie on edges. Most boards are turned, so that coordinates are rounded.
 TEST(Contour, HolesMayTouchEverywhere)
 {
     std::mt19937 random(3);
@@ -163,7 +163,7 @@ TEST(Contour, HolesMayTouchEverywhere)
         const auto at = [&](int x, int y) {
             return x >= 0 && y >= 0 && x < side && y < side ? kept[size_t(y * side + x)] : 0;
         };
-        // Only what hangs together with the first kept field stays: one contour.
+        // Only fields connected to the first kept field stay, so that there is a single contour.
         kept[0] = 2;
         for (int round = 0; round < side * side; ++round)
             for (int i = 0; i < side * side; ++i) {
@@ -173,7 +173,7 @@ TEST(Contour, HolesMayTouchEverywhere)
                     kept[size_t(i)] = 2;
             }
 
-        std::multimap<int, int> edges; // kept fields on their left
+        std::multimap<int, int> edges; // these have a kept field on their left
         const auto corner = [&](int x, int y) { return y * (side + 1) + x; };
         for (int i = 0; i < side * side; ++i) {
             const int x = i % side, y = i / side;
@@ -204,7 +204,7 @@ TEST(Contour, HolesMayTouchEverywhere)
             for (int i = 0; i < pieces; ++i)
                 add(from, to, double(i) / pieces);
         };
-        if (run % 12 == 0) { // each field is a hole of its own: walls without width
+        if (run % 12 == 0) { // each field is a hole of its own, with walls of width 0 between them
             const int rim[] = {corner(0, 0), corner(side, 0), corner(side, side), corner(0, side)};
             for (int i = 0; i < 4; ++i)
                 addEdge(rim[i], rim[(i + 1) % 4]);
@@ -270,5 +270,5 @@ TEST(Contour, APointIsInsideTheContourAndOutsideItsHoles)
     EXPECT_EQ(vn_pointInLoops({0.5f, 0.5f, 0}, square.data(), 9, indices), 1);
     EXPECT_EQ(vn_pointInLoops({1.5f, 1.5f, 0}, square.data(), 9, indices), 0);
     EXPECT_EQ(vn_pointInLoops({4, 1, 0}, square.data(), 9, indices), 0);
-    EXPECT_EQ(vn_pointInLoops({2.5f, 1, 0}, square.data(), 9, indices), 1); // level with corners
+    EXPECT_EQ(vn_pointInLoops({2.5f, 1, 0}, square.data(), 9, indices), 1); // at the height of corners
 }

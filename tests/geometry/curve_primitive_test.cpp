@@ -19,7 +19,7 @@ static float radiusOf(const VN_Vector &point)
     return std::hypot(point.x, point.y);
 }
 
-// A curve leaves its circle between the keys: all of it lies within `off`.
+// The keys lie on the circle, while the curve between them may differ by up to `off`.
 static void expectOnCircle(const SplinePtr &spline, float radius, float off)
 {
     const int segments = VN_splineNbSegment(spline.get());
@@ -44,7 +44,7 @@ TEST(CurvePrimitive, SplineCirclesGoRoundOnceThroughTheCircle)
         EXPECT_EQ(VN_splineNbSegment(circle.get()), 12);
         EXPECT_EQ(circle->step, type == VN_SPLINETYPE_LINEAR ? 1 : 10);
         expectOnCircle(circle, 2, off);
-        EXPECT_NEAR(angleOf(circle->keys[3].position), PI / 2, 1e-5f); // counter-clockwise
+        EXPECT_NEAR(angleOf(circle->keys[3].position), PI / 2, 1e-5f); // it runs counterclockwise
     }
     EXPECT_EQ(VN_splineCircle(VN_SPLINETYPE_LINEAR, 2, 0), nullptr);
 }
@@ -63,7 +63,7 @@ TEST(CurvePrimitive, SplineArcsAndFlatSpiralsRunFromTheirStartToTheirEnd)
     for (VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL}) {
         SCOPED_TRACE(VN_splName[type]);
         const float degree = PI / 180;
-        SplinePtr arc(VN_splineArc(type, 5, 350 * degree, 10 * degree, 4)); // across 0
+        SplinePtr arc(VN_splineArc(type, 5, 350 * degree, 10 * degree, 4)); // the arc passes the angle 0
         SplinePtr spiral(VN_splineSpiral(type, 5, 5, -10 * degree, 10 * degree, 0, 4));
         for (const SplinePtr &curve : {std::cref(arc), std::cref(spiral)}) {
             ASSERT_NE(curve, nullptr);
@@ -90,13 +90,13 @@ TEST(CurvePrimitive, SpiralsWidenAndRise)
         CurvePtr curve(VN_nurbsSpiral(1, 3, 0, 4 * PI, 8, order, 32));
         ASSERT_NE(curve, nullptr);
         ASSERT_TRUE(vn_nurbsDirValid(&curve->dir));
-        expectNear(textbookValue(*curve, curve->dir.start), {3, 0, 8}, 0.02); // back from the end
+        expectNear(textbookValue(*curve, curve->dir.start), {3, 0, 8}, 0.02); // the curve begins at its far end
         expectNear(textbookValue(*curve, curve->dir.end), {1, 0, 0}, 0.02);
     }
     CurvePtr quadratic(VN_nurbsSpiral(1, 3, 0, 4 * PI, 8, 3, 32));
     ASSERT_NE(quadratic, nullptr);
     EXPECT_EQ(quadratic->dir.noPoints, 33);
-    EXPECT_NEAR(quadratic->points[0].z, 7.75, 1e-4); // a step before the end
+    EXPECT_NEAR(quadratic->points[0].z, 7.75, 1e-4); // one step before the end
     EXPECT_NEAR(quadratic->points[32].z, -0.25, 1e-4);
     EXPECT_EQ(VN_nurbsSpiral(1, 3, 0, 1, 8, 4, 0), nullptr);
 }
@@ -105,7 +105,7 @@ TEST(CurvePrimitive, NurbsCirclesMeetTheCircleInEachSpan)
 {
     const struct {
         int order;
-        double least, most; // radius
+        double least, most; // of the radius
     } cases[] = {{2, 2 * std::cos(M_PI / 12), 2}, {3, 2, 2.02}, {4, 1.999, 2.001}};
     for (const auto &[order, least, most] : cases) {
         SCOPED_TRACE(order);
@@ -113,7 +113,7 @@ TEST(CurvePrimitive, NurbsCirclesMeetTheCircleInEachSpan)
         ASSERT_NE(circle, nullptr);
         EXPECT_EQ(circle->dir.noKnots, 13);
         EXPECT_TRUE(circle->dir.closed);
-        EXPECT_LT(circle->points[1].y, 0); // clockwise
+        EXPECT_LT(circle->points[1].y, 0); // it runs clockwise
         double nearest = 9, farthest = 0;
         for (double u : along(circle->dir, 48)) {
             const VN_Dvector point = textbookValue(*circle, u);
@@ -126,7 +126,7 @@ TEST(CurvePrimitive, NurbsCirclesMeetTheCircleInEachSpan)
     }
 
     CurvePtr square(VN_nurbsCircle(1, 2, 4));
-    EXPECT_EQ(square->points[1].x, 0); // exactly
+    EXPECT_EQ(square->points[1].x, 0); // exactly 0
     EXPECT_EQ(square->points[2].y, 0);
     for (int order : {1, 5})
         EXPECT_EQ(VN_nurbsCircle(1, order, 12), nullptr) << order;
@@ -180,6 +180,6 @@ TEST(CurvePrimitive, NurbsArcsThatCannotBeBuiltAreRefusedWithAMessage)
     }
     VN_pauseFactor = 1;
 
-    CurvePtr half(VN_nurbsArc(1, -PI / 2, PI / 2, 3, 3)); // one step more is enough
+    CurvePtr half(VN_nurbsArc(1, -PI / 2, PI / 2, 3, 3)); // one more step is enough
     EXPECT_NE(half, nullptr);
 }

@@ -12,7 +12,7 @@
 constexpr float PI = float(M_PI);
 
 static const Loop square = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
-static const Loop hole = {{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}; // turns right, area 0.5
+static const Loop hole = {{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}; // runs clockwise, with an area of 0.5
 static const Loop corner = {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 4, 0}, {0, 4, 0}};
 
 static vn_Profile profileOf(const std::vector<Loop> &loops, bool closed = true)
@@ -57,7 +57,7 @@ TEST(ExtrudedMesh, FacesBecomeSolidsWithTunnels)
     EXPECT_NEAR(volumeOf(mesh), 3 * 15.5f, 1e-3f);
     EXPECT_EQ(mesh->nbVertices, 21);
     ASSERT_EQ(mesh->nbPolygons, 16);
-    // Files name polygons and vertices by these numbers.
+    // Files refer to polygons and vertices by number, so their order is fixed.
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{3, 0, 7, 10}));
     EXPECT_EQ(cornersOf(mesh->polygons[14]), (std::vector<int>{3, 2, 1, 0, -1, 6, 5, 4}));
     EXPECT_EQ(cornersOf(mesh->polygons[15]), (std::vector<int>{14, 15, 16, 17, -1, 18, 19, 20}));
@@ -77,7 +77,7 @@ TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
     EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, INT32_MAX, true, &tooMany), nullptr);
     EXPECT_TRUE(tooMany);
 
-    // Of a bevel the steps count too. Nothing is made of those that pass any memory.
+    // The steps of a bevel count for the limit, too. Numbers beyond any memory are refused.
     const vn_Bevel bevel = {0.1f, 2, true, false, false};
     VN_nbPolMax = 14;
     EXPECT_NE(MeshPtr(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, 1, bevel, &tooMany)), nullptr);
@@ -96,14 +96,14 @@ TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
 
 TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
 {
-    // Away from the corners a bevel of radius r takes (1 - pi / 4) r^2 for each unit of its edge.
+    // Away from corners, a bevel of radius r removes (1 - pi / 4) r^2 for each unit of its edge.
     const float radius = 0.2f, taken = (1 - PI / 4) * radius * radius;
     const struct {
         const char *name;
         std::vector<Loop> loops;
         vn_Bevel bevel;
         int axis;
-        float depth, area, edge, sharp; // sharp: corners of the contour
+        float depth, area, edge, sharp; // sharp: the number of convex corners of the contour that are rounded
     } cases[] = {
         {"no edge", {square}, {radius, 8, false, false, false}, VN_EXTRUDE_Z, 3, 16, 16, 0},
         {"both ends", {square}, {radius, 8, true, false, true}, VN_EXTRUDE_Z, 3, 16, 16, 0},
@@ -128,7 +128,7 @@ TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
          4}};
     for (const auto &[name, loops, bevel, axis, depth, area, edge, sharp] : cases) {
         SCOPED_TRACE(name);
-        // Seen from where the axis points to
+        // The profile is seen against the direction of the axis
         vn_Profile profile = profileOf(loops);
         float align[4][4], back[4][4];
         VN_matrixZAlign(axis == VN_EXTRUDE_X   ? &VN_xAxis
@@ -181,7 +181,7 @@ TEST(ExtrudedMesh, ABevelLargerThanItsSolidTurnsNothingRound)
 
 TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
 {
-    const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // one corner twice
+    const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // with a double corner
     bool tooMany;
     const MeshPtr mesh(vn_extrudeBevelled(profileOf({unit, {{0.4f, 0.4f, 0}, {0.6f, 0.6f, 0}}}), VN_EXTRUDE_Z,
                                           1, 1, {0.1f, 1, true, false, true}, &tooMany));
@@ -219,7 +219,7 @@ TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
          160,
          0.01f},
         {"a frame", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true, 160, 0.01f},
-        // Its middle line is as long as the curve: 4 b-spline segments.
+        // The middle line of this frame is as long as its curve: 4 b-spline segments.
         {"a round frame",
          VN_SPLINETYPE_BSPLINE,
          {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}},
@@ -237,7 +237,7 @@ TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
     }
 }
 
-// Each step is so small that the path hardly turns there.
+// The steps are so small that the path hardly turns within one.
 TEST(ExtrudedMesh, SectionsFollowAFinelySampledPath)
 {
     const SplinePtr path =
@@ -273,7 +273,7 @@ TEST(ExtrudedMesh, ACornerIsStretchedNoMoreThanItsShorterSide)
 TEST(ExtrudedMesh, RevolvedContoursAreClosedSolids)
 {
     const Loop ring = {{2, 0, 0}, {3, 0, 0}, {3, 1, 0}, {2, 1, 0}};
-    const Loop half = {{0, -1, 0}, {1, 0, 0}, {0, 1, 0}}; // from pole to pole
+    const Loop half = {{0, -1, 0}, {1, 0, 0}, {0, 1, 0}}; // from one pole to the other
     const Loop hourglass = {{0, -1, 0}, {1, -1, 0}, {0, 0, 0}, {1, 1, 0}, {0, 1, 0}};
     const struct {
         const char *name;
@@ -281,7 +281,7 @@ TEST(ExtrudedMesh, RevolvedContoursAreClosedSolids)
         bool closed;
         float angle;
         int steps, vertices, polygons;
-        float area, radius; // of the section; of the way of its centre
+        float area, radius; // the area of the section, and the distance of its centre from the axis
     } cases[] = {{"ring", ring, true, 2 * PI, 64, 256, 256, 1, 2.5f},
                  {"half a ring", ring, true, PI, 4, 20, 18, 1, 2.5f},
                  {"double cone", half, false, 2 * PI, 8, 10, 16, 1, 1 / 3.0f},

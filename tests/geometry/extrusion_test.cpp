@@ -16,7 +16,7 @@ static VN_Vector alongAxis(int axis, float distance)
 TEST(Extrusion, NurbsCurvesMoveStraightToTheDepth)
 {
     const struct {
-        int degree, steps, axis, rows; // rows: never fewer than the order takes
+        int degree, steps, axis, rows; // rows: at least as many as the degree requires
     } cases[] = {{1, 4, VN_EXTRUDE_Y, 5}, {1, 0, VN_EXTRUDE_X, 2}, {2, 1, VN_EXTRUDE_Z, 3},
                  {3, 1, VN_EXTRUDE_X, 4}, {3, 7, VN_EXTRUDE_Z, 8}, {0, 5, VN_EXTRUDE_Y, 6}};
     for (const bool closed : {false, true}) {

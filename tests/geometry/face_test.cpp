@@ -26,7 +26,7 @@ static Loop reversed(const Loop &loop)
     return Loop(loop.rbegin(), loop.rend());
 }
 
-// Closed splines, the outer contour first
+// A face of closed splines, with the outer contour first
 static FacePtr makeFace(const std::vector<Loop> &loops, VN_SplineType type = VN_SPLINETYPE_LINEAR)
 {
     FacePtr face(VN_faceAllocate());
@@ -40,7 +40,7 @@ static FacePtr makeFace(const std::vector<Loop> &loops, VN_SplineType type = VN_
     return face;
 }
 
-// Its curves have so many control points
+// A face whose NURBS curves have these numbers of control points
 static FacePtr makeNurbsFace(const std::vector<int> &counts)
 {
     FacePtr face(VN_faceAllocate());
@@ -161,7 +161,7 @@ TEST(FaceOrder, HolesRunAgainstTheContour)
     }
 }
 
-// By Newell's sum, so that holes count against the contour
+// Newell's formula, in which holes count as negative
 static float areaOf(const MeshPtr &mesh)
 {
     VN_Vector sum{};
@@ -180,7 +180,7 @@ static float areaOf(const MeshPtr &mesh)
 
 TEST(FaceMesh, IsOnePolygonWithItsHoles)
 {
-    FacePtr face = makeFace({square(0, 9), square(1, 2)}); // the hole is turned, in a copy
+    FacePtr face = makeFace({square(0, 9), square(1, 2)}); // the hole is reversed, but only in a copy
     int32_t map = 7;
     VN_gblIndex = &map;
     MeshPtr mesh(VN_faceConvertToMesh(face.get(), 0));
@@ -194,7 +194,7 @@ TEST(FaceMesh, IsOnePolygonWithItsHoles)
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
     EXPECT_EQ(VN_faceNbTriangles(face.get()), 8);
 
-    // A hole that has lost its keys is none, a face without a contour neither.
+    // A hole without keys is ignored, and a face without a contour gives no mesh.
     face->holes[0].nbKey = 0;
     mesh.reset(VN_faceConvertToMesh(face.get(), 0));
     EXPECT_EQ(mesh->polygons[0].nbNodes, 4);
@@ -211,7 +211,7 @@ TEST(FaceMesh, FollowsCurvesAndDropsWhatIsStraight)
     EXPECT_EQ(mesh->nbVertices, 200);
     EXPECT_NEAR(areaOf(mesh), 36 * 61 / 90.0, 0.01);
 
-    // Handles in the keys: a bezier with straight sides
+    // With handles at its keys, a bezier contour has straight sides
     FacePtr box = makeFace({square(0, 9)}, VN_SPLINETYPE_BEZIER);
     mesh.reset(VN_faceConvertToMesh(box.get(), 1));
     EXPECT_EQ(mesh->nbVertices, 4);

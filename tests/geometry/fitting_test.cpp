@@ -1,4 +1,4 @@
-// Curves through rows of points
+// Curves that are fitted to rows of points
 
 #include <gtest/gtest.h>
 
@@ -83,7 +83,7 @@ TEST(BezierFit, KeepsTheCornersOfACurve)
 
 // --- outlines
 
-// Point by point along the sides, a pixel each, beginning `start` pixels after the first corner
+// Points along the sides of a polygon, one for each pixel, beginning `start` pixels after the first corner
 static std::vector<VN_Vector> trace(const std::vector<VN_DblPnt> &corners, int start)
 {
     std::vector<VN_Vector> points;

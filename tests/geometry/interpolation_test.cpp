@@ -4,7 +4,7 @@
 
 #include "tests/geometry/sample_nurbs.h"
 
-// Knots under which the curve meets its points at their parameters
+// Knots with which the curve passes each point at the point's parameter
 static std::vector<double> knotsFor(const std::vector<double> &spans, bool closed)
 {
     std::vector<double> knots = {0};
@@ -38,7 +38,7 @@ TEST(Interpolation, CurvesPassThroughTheirPointsAtTheirParameters)
         const vn_Interpolation through(spans, closed);
         const std::vector<double> knots = knotsFor(spans, closed);
         ASSERT_EQ(through.controls(), closed ? count : count + 2);
-        // A cubic needs four control points, also where a closed one goes round.
+        // A cubic curve needs four control points, even if it is closed.
         if (through.controls() < 4)
             continue;
         CurvePtr curve = makeCurve({4, through.controls(), closed, knots});

@@ -5,7 +5,7 @@
 #include "core/geometry/render_triangle.h"
 #include "core/system/vector_operators.h"
 
-// The results of one conversion
+// The triangles that a conversion returns, freed with the object
 struct Triangles {
     int nbVertices = -1, nbTriangles = -1;
     VN_RVertex *vertices = nullptr;
@@ -17,7 +17,7 @@ struct Triangles {
         free(triangles);
     }
 
-    VN_Vector sumOfAreas() const // as vectors
+    VN_Vector sumOfAreas() const // the sum of the triangles' area vectors
     {
         VN_Vector sum{};
         for (const tn *t = triangles; t < triangles + nbTriangles; ++t) {
@@ -27,7 +27,7 @@ struct Triangles {
         return sum;
     }
 
-    // 1: every triangle turns left seen from the side of its normals
+    // True if every triangle runs counterclockwise, seen from the side to which its normals point
     bool looksAlongNormals() const
     {
         for (const tn *t = triangles; t < triangles + nbTriangles; ++t) {

@@ -161,16 +161,17 @@ TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
     }
 }
 
-// Marks that the user has set of edges stay on them, and those of others where they end.
+// An edge that the user marked keeps its mark. If it is joined with others, the mark still covers only the marked
+// length.
 TEST(MeshCleanup, KeepsMarkedEdges)
 {
-    // Two rows of squares that bend along the X axis, the lower one with points of its own there
+    // Two rows of squares that meet along the X axis at an angle. The lower row has its own points there
     const std::vector<VN_Vector> places = {{0, 1, 0}, {1, 1, 0}, {2, 1, 0}, {3, 1, 0}, {0, 0, 0}, {1, 0, 0},
                                            {2, 0, 0}, {3, 0, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0},
                                            {0, 0, 1}, {1, 0, 1}, {2, 0, 1}, {3, 0, 1}};
     const std::vector<std::vector<int>> squares = {{4, 5, 1, 0},   {5, 6, 2, 1},    {6, 7, 3, 2},
                                                    {12, 13, 9, 8}, {13, 14, 10, 9}, {14, 15, 11, 10}};
-    for (const int marked : {0, 1, 2, 3}) { // of the three edges along the bend, from the left
+    for (const int marked : {0, 1, 2, 3}) { // how many of the three edges along the bend are marked, from the left
         MeshPtr mesh = makeMesh(places, squares);
         VN_meshUpdate(mesh.get());
         for (int i = 0; i < marked; ++i)
@@ -186,7 +187,8 @@ TEST(MeshCleanup, KeepsMarkedEdges)
     }
 }
 
-// What joins two polygons takes the edge between them away. Booleans mark edges in planes as hard, where nothing shows it.
+// Joining two polygons removes the edge between them, unless its mark is visible. Booleans mark edges as hard even
+// between coplanar polygons, where this makes no difference.
 TEST(MeshCleanup, EdgesStayWhereTheirMarkIsSeen)
 {
     const struct {
@@ -208,7 +210,7 @@ TEST(MeshCleanup, EdgesStayWhereTheirMarkIsSeen)
     }
 }
 
-// A ball out of single triangles, as some programs write them
+// A ball of triangles without common vertices, as some programs write it
 TEST(MeshCleanup, LooseTrianglesBecomeAClosedBall)
 {
     MeshPtr ball(VN_meshSphere(100, 20, 30));

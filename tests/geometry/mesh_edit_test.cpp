@@ -31,7 +31,7 @@ TEST(MeshMeasure, AUnitCubeAndASquareWithAHole)
     cube->vertices[0].position.x -= 0.1f;
     EXPECT_EQ(VN_meshPlanar(cube.get()), 0);
 
-    MeshPtr ball(VN_meshSphere(1, 24, 24)); // of triangles and quadrilaterals
+    MeshPtr ball(VN_meshSphere(1, 24, 24)); // consists of triangles and quadrilaterals
     const VN_Vector middle = {30, 100, -20};
     for (int i = 0; i < ball->nbVertices; ++i)
         ball->vertices[i].position += middle;
@@ -64,7 +64,7 @@ TEST(MeshMeasure, ACentroidGoesByAreaWhereverThePolygonLies)
     EXPECT_EQ(VN_meshPolygonCentroid(mesh.get(), 0, &centre), 1);
     EXPECT_LT(length(centre - far - VN_Vector{5 / 6.0f, 0, 5 / 6.0f}), 1e-3f);
 
-    mesh->polygons[0].normal = {0, 0, 0}; // no plane: the mean of the corners
+    mesh->polygons[0].normal = {0, 0, 0}; // without a plane, the centroid is the mean of the corners
     VN_meshPolygonCentroid(mesh.get(), 0, &centre);
     EXPECT_LT(length(centre - far - VN_Vector{1, 0, 1}), 1e-3f);
     EXPECT_EQ(VN_meshPolygonCentroid(mesh.get(), 1, &centre), 0);
@@ -82,7 +82,7 @@ TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
     VN_matrixTransposeInverse(matrix, normals);
     VN_meshTransform(mesh.get(), matrix, normals);
     EXPECT_NEAR(length(mesh->polygons[0].nodes[0].normal), 3, 1e-5);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1); // the normals follow the loops, which now turn the other way
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1); // the matrix mirrors the mesh, and the normals follow its polygons, which now run the other way
 
     vn_meshInverse(mesh.get());
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
@@ -90,7 +90,7 @@ TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
     VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
     EXPECT_NEAR(volume, 2, 1e-5);
 
-    // Twice turned is as before.
+    // Inverting the mesh twice restores it exactly.
     MeshPtr copy(VN_meshCopy(mesh.get()));
     vn_meshInverse(mesh.get());
     vn_meshInverse(mesh.get());
@@ -170,7 +170,7 @@ TEST(MeshRemove, TheLastPolygonsMoveIntoTheGaps)
 TEST(MeshRemove, WhateverGoesTheRestStaysLinked)
 {
     std::mt19937 random(3);
-    MeshPtr mesh = makeGrid(40, 40); // pages of edges are given back on the way
+    MeshPtr mesh = makeGrid(40, 40); // large enough for pages of edges to be freed on the way
     VN_meshUpdate(mesh.get());
     while (mesh->nbPolygons) {
         for (int i = 0; i < mesh->nbPolygons; ++i)
@@ -202,7 +202,7 @@ TEST(MeshRemove, ByTagOnlyPolygonsWithAllVerticesGo)
     EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 1), 1);
     EXPECT_EQ(mesh->nbPolygons, 2);
 
-    // One vertex by itself
+    // A vertex without polygons is removed
     MeshPtr lone = makeMesh({{9, 9, 9}, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{1, 2, 3}});
     VN_meshUpdate(lone.get());
     vn_meshCompressVerticesArray(lone.get(), 0);
@@ -232,7 +232,7 @@ TEST(MeshLists, GroupsOfTheSelectionShareAFrame)
     EXPECT_EQ(VN_meshCntList(&mesh->vertexList), 10);
     EXPECT_EQ(VN_meshCntList(&VN_meshFindList(&mesh->vertexList, &mesh->vertices[3])->list1), 2);
 
-    // Frames that a tool has moved survive in copies, not in a rebuild.
+    // A frame that a tool has moved is kept in copies, but not when the lists are made anew.
     mesh->polygonList->frame[3][0] = 100;
     MeshPtr copy(VN_meshCopy(mesh.get()));
     EXPECT_EQ(copy->polygonList->frame[3][0], 100);
@@ -244,7 +244,7 @@ TEST(MeshLists, GroupsOfTheSelectionShareAFrame)
 
 TEST(MeshLists, AWholeMeshIsOneGroupAndOppositeNormalsGiveTheWorldsAxes)
 {
-    // Two triangles back to back, and one apart
+    // Two triangles back to back, and a separate one
     MeshPtr mesh = makeMesh({{0, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {9, 0, 0}, {9, 1, 0}, {8, 0, 0}},
                             {{0, 1, 2}, {2, 1, 0}, {3, 4, 5}});
     mesh->polygons[0].flags = mesh->polygons[1].flags = 1;
@@ -254,7 +254,7 @@ TEST(MeshLists, AWholeMeshIsOneGroupAndOppositeNormalsGiveTheWorldsAxes)
     mesh->polygons[2].flags = 1;
     VN_meshUpdatePolygonLists(mesh.get());
     for (const __VN_MeshListNode *node = mesh->polygonList; node; node = node->next) {
-        EXPECT_EQ(node->frame[0][1], -1); // from corner 1 to corner 0 of the first polygon
+        EXPECT_EQ(node->frame[0][1], -1); // the direction from corner 1 to corner 0 of the first polygon
         EXPECT_EQ(node->frame[1][2], 1);
     }
 }

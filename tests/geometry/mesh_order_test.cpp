@@ -44,7 +44,7 @@ TEST(MeshOrder, APolygonTurnsAsItsNeighbour)
 
 TEST(MeshOrder, WhatMeetsInTooManyPolygonsComesApart)
 {
-    // Three triangles on one edge: the third gets an edge of its own.
+    // Three triangles share an edge: the third one gets vertices and an edge of its own.
     MeshPtr three = order(makeMesh(points, {{0, 1, 2}, {1, 0, 3}, {1, 0, 4}}));
     EXPECT_EQ(three->nbVertices, 9);
     EXPECT_GE(three->polygons[2].nodes[0].vertex, 7);
@@ -57,7 +57,7 @@ TEST(MeshOrder, WhatMeetsInTooManyPolygonsComesApart)
     EXPECT_EQ(two->polygons[5].nodes[0].vertex, 7);
 }
 
-// Triangles thrown together at random: edges of many polygons, surfaces with one side, vertices of many sheets.
+// Random triangles, with edges of many polygons, one-sided surfaces, and vertices where many sheets meet.
 TEST(MeshOrder, AnythingCanBeLinkedAfterwards)
 {
     std::mt19937 random(1);

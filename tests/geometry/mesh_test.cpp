@@ -10,11 +10,11 @@
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 
-// ---- The record
+// ---- Mesh records
 
 TEST(Mesh, ACopyIsWholeAndItsOwn)
 {
-    MeshPtr mesh = makeGrid(40, 30); // more than one page of edges
+    MeshPtr mesh = makeGrid(40, 30); // the edges fill more than one page
     mesh->creaseAngle = 30;
     mesh->flags = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
     mesh->polygons[7].flags = 1;
@@ -48,8 +48,9 @@ TEST(Mesh, PagesHoldTheEdgesThatWereAskedFor)
 
 // ---- Links
 
-// A mesh is linked on all cores, and must come out as if its polygons had been linked one by one: files name edges by
-// their numbers. Polygons in any order, from any corner, with gaps between them and a hole
+// A mesh is linked on all cores. The result must be the same as if its polygons were linked one by one, since files
+// refer to edges by number. The polygons are in random order, begin at random corners, and have gaps and a hole between
+// them
 TEST(MeshLink, AllAtOnceAndOneByOneAreTheSame)
 {
     std::mt19937 random(5);
@@ -103,7 +104,7 @@ TEST(MeshLink, WhatIsNotPlainIsLeftToOneByOne)
 {
     const std::vector<VN_Vector> positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     for (const std::vector<std::vector<int>> &polygons :
-         {std::vector<std::vector<int>>{{0, 1, 2}, {0, 1, 3}}, // the same side the same way
+         {std::vector<std::vector<int>>{{0, 1, 2}, {0, 1, 3}}, // both use the edge in the same direction
           {{0, 1}},
           {{0, 1, 1, 2}},
           {{0, 1, 7}}}) {
@@ -138,7 +139,8 @@ TEST(MeshLink, ATriangleNumbersItsEdgesFromTheLastCorner)
 
 TEST(MeshLink, WhateverTheOrderOfThePolygonsTheFansClose)
 {
-    // A closed fan of eight around vertex 8, linked in every order that leaves other gaps open.
+    // A closed fan of eight triangles round vertex 8, linked in different orders, which leave different gaps on the
+    // way.
     std::vector<VN_Vector> positions;
     for (int i = 0; i < 8; ++i)
         positions.push_back({std::cos(float(i)), std::sin(float(i)), 0});
@@ -163,10 +165,10 @@ TEST(MeshLink, APolygonThatRunsATakenEdgeIsRefusedAndHarmless)
     const std::vector<VN_Vector> positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1},
                                               {1, 1, 1}, {2, 1, 1}, {1, 2, 1}};
     const std::vector<std::vector<std::vector<int>>> damaged = {
-        {{0, 1, 2}, {0, 1, 3}},           // the same edge, the same way
+        {{0, 1, 2}, {0, 1, 3}},           // both use the edge in the same direction
         {{0, 1, 2}, {0, 1, 99}},          // no such vertex
-        {{0, 1, 2}, {3, -5, 1}},          // likewise
-        {{0, 1, 2}, {3}, {}, {1, -1, 2}}, // no polygons at all
+        {{0, 1, 2}, {3, -5, 1}},          // there is no such vertex
+        {{0, 1, 2}, {3}, {}, {1, -1, 2}}, // too few corners for a polygon
         {{0, 2, 1},
          {0, 3, 2},
          {0, 1, 3},
@@ -174,14 +176,14 @@ TEST(MeshLink, APolygonThatRunsATakenEdgeIsRefusedAndHarmless)
          {0, 4, 5},
          {0, 5, 6},
          {0, 6, 4},
-         {4, 6, 5}}, // two closed fans
+         {4, 6, 5}}, // two closed fans share a vertex
     };
     for (const auto &polygons : damaged) {
         MeshPtr mesh = makeMesh(positions, polygons);
         EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), 1), 0);
         EXPECT_NE(mesh->nbEdges, 0);
 
-        // Everything that draws or measures bears it.
+        // Functions that draw or measure meshes must accept them.
         MeshPtr copy(VN_meshCopy(mesh.get()));
         VN_Vector centre;
         float volume, surface;
@@ -219,7 +221,7 @@ TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
         for (int k = 0; k < 4; ++k)
             EXPECT_EQ(length(mesh->polygons[i].nodes[k].normal - mesh->polygons[i].normal), 0);
 
-    // An edge set by hand stays as it is.
+    // An edge that the user has made hard stays hard.
     mesh->creaseCos = -0.17f;
     vn_meshEdge(mesh.get(), 5).flags |= VN_EDGE_HARD_BY_HAND;
     VN_meshComputeHardEdge(mesh.get(), -1);
@@ -239,7 +241,7 @@ TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
 
 TEST(MeshNormals, HardEdgesCutAFanIntoSectors)
 {
-    // A ridge along y: two squares on each side, and at vertex 4 in its middle two sectors of two.
+    // A ridge along y, with two squares on each side. The squares round vertex 4, in the middle, form two sectors.
     MeshPtr mesh = makeGrid(2, 2);
     for (int i = 0; i < mesh->nbVertices; ++i)
         if (mesh->vertices[i].position.x != 1)
@@ -250,7 +252,7 @@ TEST(MeshNormals, HardEdgesCutAFanIntoSectors)
         for (int k = 0; k < 4; ++k)
             EXPECT_LT(length(mesh->polygons[i].nodes[k].normal - mesh->polygons[i].normal), 1e-6f);
 
-    // Only marked vertices are done; polygons that wait for their own normal keep their corners.
+    // Only marked vertices are computed. Polygons whose own normal is outdated keep the normals of their corners.
     mesh->creaseCos = -1;
     VN_meshComputeHardEdge(mesh.get(), -1);
     mesh->vertices[4].flags |= VN_VERTEX_MARKED;
@@ -277,7 +279,7 @@ TEST(MeshNormals, AHoleAndCollinearCorners)
 
 // ---- Wire display
 
-// How often each edge is drawn
+// Counts how often each edge is drawn
 static std::multiset<std::pair<int, int>> drawnEdges(const VN_Mesh *mesh)
 {
     std::multiset<std::pair<int, int>> edges;

@@ -31,7 +31,7 @@ TEST(MeshText, ABlockIsReadWithItsHolesAndHardEdges)
         "\"flagged\" { VERTICES 3 0 0 0 0 0 0 1 1 1 1 0 0 0 0 1 0 2 0 1 0 0 0 1 33 polygons 1\n0 1 2\n}");
     EXPECT_EQ(mesh->vertices[0].flags, 1);
     EXPECT_EQ(mesh->vertices[2].flags, 33);
-    EXPECT_EQ(mesh->polygons[0].nodes[0].normal.z, 0); // its own normals are kept elsewhere
+    EXPECT_EQ(mesh->polygons[0].nodes[0].normal.z, 0); // the normals are stored elsewhere
 }
 
 TEST(MeshText, ADamagedBlockGivesWhatIsSound)

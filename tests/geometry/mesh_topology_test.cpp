@@ -69,7 +69,7 @@ TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
         EXPECT_EQ(corner->color, 0x00305070u);
         EXPECT_EQ(corner->normal.x, 0.25f);
     }
-    for (const int end : {1, 4}) // set hard by hand, so both halves are
+    for (const int end : {1, 4}) // the edge was made hard by hand, so both halves are hard
         EXPECT_EQ(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 6, end)).flags & VN_EDGE_IS_HARD,
                   VN_EDGE_IS_HARD);
 }
@@ -87,7 +87,7 @@ TEST(MeshVertex, TheThirdVertexMakesATriangle)
 
 TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
 {
-    // A hole of three corners keeps two, then it is gone
+    // A hole with three corners keeps two, and then disappears
     MeshPtr mesh = linked(makeMesh({{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {1, 2, 0}, {2, 1, 0}},
                                    {{0, 1, 2, -1, 3, 4, 5}}));
     vn_removeVertexFromMesh(mesh.get(), 3);
@@ -101,7 +101,7 @@ TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
     EXPECT_EQ(mesh->nbVertices, 3);
 }
 
-// Corners of a hole, or of the outside, may not get into what a polygon loses with a vertex.
+// Removing a vertex may take an area from its polygon. Corners of a hole or of the contour must not lie in it.
 TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
 {
     const VN_Vector square[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
@@ -196,7 +196,7 @@ TEST(MeshEdge, RunsOnlyThroughAPolygon)
     }
 }
 
-// Beside a straight side, and beside a line into the polygon, there is no room for another edge.
+// A vertex on a side, or on an edge that leads into the polygon, blocks a second edge between the same ends.
 TEST(MeshEdge, DoesNotRunOverAVertex)
 {
     const struct {
@@ -209,7 +209,7 @@ TEST(MeshEdge, DoesNotRunOverAVertex)
     };
     for (const auto &one : cases) {
         MeshPtr mesh = makeFrame();
-        vn_addEdgeToMesh(mesh.get(), one.a, one.b); // the bridge; the sides are there
+        vn_addEdgeToMesh(mesh.get(), one.a, one.b); // adds the bridge; the sides exist already
         const VN_Vector &a = mesh->vertices[one.a].position, &b = mesh->vertices[one.b].position;
         VN_addVertexToMesh(mesh.get(), a + (b - a) * 0.4f, abs(vn_meshFindEdge(mesh.get(), one.a, one.b)));
         EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.a, one.b), VN_EDGE_CROSSES) << one.why;
@@ -227,7 +227,7 @@ TEST(MeshEdge, ToAHoleAndAway)
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 9, 4, 5, 6, 7, 8, 9}));
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
 
-    // The polygon lies on both sides; a vertex on the edge stands in it twice
+    // The polygon lies on both sides of the edge, so a vertex on the edge is a corner of it twice
     VN_addVertexToMesh(mesh.get(), {9, 1, 0}, abs(vn_meshFindEdge(mesh.get(), 1, 9)));
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 10, 9, 4, 5, 6, 7, 8, 9, 10}));
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
@@ -246,7 +246,7 @@ TEST(MeshEdge, BesideAHoleItCutsOffAPocket)
     mesh->polygons[0].material = 3;
     ASSERT_EQ(vn_addEdgeToMesh(mesh.get(), 6, 8), 0);
     ASSERT_EQ(mesh->nbPolygons, 2);
-    EXPECT_EQ(mesh->polygons[0].nbNodes, 10); // the outside, and a hole of five corners
+    EXPECT_EQ(mesh->polygons[0].nbNodes, 10); // the contour, and a hole of five corners
     EXPECT_EQ(mesh->polygons[1].nbNodes, 3);
     EXPECT_EQ(mesh->polygons[1].material, 3);
     EXPECT_GT(mesh->polygons[1].normal.z, 0);
@@ -256,7 +256,7 @@ TEST(MeshEdge, BesideAHoleItCutsOffAPocket)
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
 }
 
-// A square with a hole, and a flap on its right side that turns up or lies over it
+// A square with a hole, and a triangle on its right side that stands up or lies over the square
 TEST(MeshEdge, StaysWhereAHoleWouldLeaveItsPolygon)
 {
     const struct {
@@ -303,7 +303,8 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
     MeshPtr cube = linked(makeCube());
     EXPECT_EQ(vn_addPolygonToMesh(cube.get(), {0, 1, 2}), VN_POLYGON_CLOSED);
 
-    // Three sides of a tip, and a sheet that touches it: the fourth side would close the ring beside the sheet.
+    // Three sides of a pyramid, and a sheet that touches its top. A fourth side would close the ring round the top,
+    // although the sheet is there.
     MeshPtr tip =
         linked(makeMesh({{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {1, 0, 2}, {0, 1, 2}},
                         {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 5, 6}}));
@@ -317,9 +318,9 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
     EXPECT_FLOAT_EQ(surfaceOf(frame.get()), 100);
 }
 
-// ---- All of them
+// ---- Random edits
 
-// Polygons are told apart by their material, to see whether the table says where each one went.
+// Each polygon has its own material, which shows whether the table of new numbers is right.
 TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
 {
     std::mt19937 random(11);
@@ -348,7 +349,7 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
             const bool flat = inner && dot(mesh->polygons[record.polygon1].normal,
                                            mesh->polygons[record.polygon2].normal) > 0.99f;
             if (kind >= 16 && run % 2 == 0 && !(flat && kind < 19))
-                continue; // what is left of the cube would be bent
+                continue; // the rest of the cube would no longer be flat
             if (kind < 7) {
                 VN_addVertexToMesh(mesh.get(), a + (b - a) * 0.4f, edge);
                 ASSERT_NEAR(surfaceOf(mesh.get()), surface, 1e-3);

@@ -40,7 +40,7 @@ struct Rendered {
         free(triangles);
     }
 
-    // Along each triangle's own normal
+    // The area along `towards`, each triangle with the sign of its own normal
     double area(const VN_Vector &towards) const
     {
         double sum = 0;
@@ -79,9 +79,9 @@ TEST(MeshTriangles, HardEdgesPartTheVerticesSmoothOnesDoNot)
     EXPECT_EQ(Rendered(mesh).nbVertices, 8);
     const Rendered flat(mesh, {}, nullptr, 1);
     EXPECT_EQ(flat.nbVertices, 24);
-    EXPECT_NEAR(std::fabs(flat.vertices[0].normal.x), std::sqrt(1 / 3.0), 1e-6); // of the corner, still
+    EXPECT_NEAR(std::fabs(flat.vertices[0].normal.x), std::sqrt(1 / 3.0), 1e-6); // still that of the corner
     mesh->flags |= VN_MESH_FACETED;
-    EXPECT_EQ(length(cross(Rendered(mesh).vertices[0].normal, VN_zAxis)), 0); // of the polygon
+    EXPECT_EQ(length(cross(Rendered(mesh).vertices[0].normal, VN_zAxis)), 0); // that of the polygon
 }
 
 TEST(MeshTriangles, SeamsPartTheVertices)
@@ -91,7 +91,7 @@ TEST(MeshTriangles, SeamsPartTheVertices)
     textured.texture2D = &map;
     const auto none =
         std::exchange(vn_hasOwnTexture, [](const __VN_Material *material, const __VN_LclMap *own) {
-            return material->texture2D && material->texture2D != own; // as the scene tells it
+            return material->texture2D && material->texture2D != own; // as the scene does
         });
     const struct {
         float u;
@@ -124,7 +124,8 @@ TEST(MeshTriangles, SeamsPartTheVertices)
     vn_hasOwnTexture = none;
 }
 
-// A smooth mesh needs no edges to be rendered. What is rendered must be the same as with them, whatever is wrong with it.
+// A smooth mesh can be rendered without edges. The triangles must be the same as with edges, even for a mesh with
+// faults.
 TEST(MeshTriangles, AreTheSameWithoutEdges)
 {
     const struct {
@@ -153,7 +154,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
         VN_meshUpdate(mesh.get());
         spoil(mesh.get());
 
-        // Only edges tell where the render vertices of a corner are.
+        // Asking for the render vertices of each corner makes the function use the edges, which alone tell them.
         int nbVertices, nbTriangles;
         VN_RVertex *vertices;
         tn *triangles;
@@ -161,7 +162,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
         VN_meshTriangles(mesh.get(), mesh.get(), 0, nullptr, 70000, &nbVertices, &vertices, &nbTriangles,
                          &triangles, nullptr, 0, nullptr, &corners);
 
-        mesh.reset(VN_meshCopy(mesh.get())); // its corners lie in one block, as if it had been read
+        mesh.reset(VN_meshCopy(mesh.get())); // puts all corners into one block of memory, as a load does
         vn_StoredEdges stored;
         for (int e = 1; e <= mesh->nbEdges; ++e) {
             const VN_Edge &edge = vn_meshEdge(mesh.get(), e);
@@ -190,7 +191,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
     }
 }
 
-// Whoever needs the normals that wait needs the edges for them, and these may have been stored in any order.
+// Computing outdated normals needs the edges, which are only linked now, and may have been stored in any order.
 TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
 {
     MeshPtr linked = makeGrid(9, 9);
@@ -228,7 +229,8 @@ TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
     free(triangles);
 }
 
-// Concave polygons, some with a hole, at any place, size and angle: the triangles cover just the polygon.
+// Concave polygons, some with a hole, in any position, size and orientation. The triangles must cover exactly the
+// polygon.
 TEST(MeshTriangles, PolygonsAreCoveredOnceWhateverTheirPlaceAndSize)
 {
     std::mt19937 random(11);
@@ -276,7 +278,7 @@ TEST(MeshTriangles, PolygonsAreCoveredOnceWhateverTheirPlaceAndSize)
 
 TEST(MeshTriangles, DamagedPolygonsLeaveNoGapsAmongTheOthers)
 {
-    // More polygons than are cut in one piece, some without triangles
+    // More polygons than one thread triangulates at a time, some of them without triangles
     MeshPtr mesh = makeGrid(80, 80);
     int whole = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -369,7 +371,7 @@ TEST(MeshTriangulate, CornersAndOldEdgesKeepWhatTheyHad)
         makeMesh({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {5, 1, 0}, {9, 9, 0}, {8, 9, 0}, {9, 8, 0}},
                  {{1, 4, 2}, {0, 1, 2, 3, -1, 5, 6, 7}, {0, 1}});
     VN_meshUpdate(damaged.get());
-    EXPECT_EQ(VN_meshTriangulate(damaged.get(), 0), 0); // its hole lies outside
+    EXPECT_EQ(VN_meshTriangulate(damaged.get(), 0), 0); // the hole lies outside the polygon
     EXPECT_EQ(damaged->nbPolygons, 1);
 }
 

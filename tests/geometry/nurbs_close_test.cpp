@@ -11,7 +11,7 @@
 
 enum Mode { NORMAL, SMOOTH, LINEAR };
 
-// What `a` shows from `offset` after its start on is the whole of `b`.
+// The largest distance between `b` and the part of `a` that begins at `offset` and is as long as `b`.
 static double farthest(const __VN_NurbsCrv *a, double offset, const __VN_NurbsCrv *b)
 {
     double most = 0;

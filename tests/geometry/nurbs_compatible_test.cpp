@@ -7,7 +7,7 @@
 #include "core/geometry/trim/composite.h"
 #include "tests/geometry/sample_nurbs.h"
 
-// Of any order too when it is mixed
+// A random layout, closed like `other`. mixed: the order may differ
 static Layout randomLayoutLike(const Layout &other, std::mt19937 &random, bool mixed = false)
 {
     for (;;)

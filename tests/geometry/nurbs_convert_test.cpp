@@ -40,7 +40,8 @@ static VN_Dvector valueOf(VN_Spline *spline, double u)
     return toDouble(point);
 }
 
-// Both run evenly through the same curve, segment by segment. A closed one may begin with another segment.
+// Both must pass through the same points, segment by segment at even speed. Closed curves may begin at different
+// segments.
 static void expectSameCurve(VN_Spline *spline, const __VN_NurbsCrv *curve)
 {
     const int segments = VN_splineNbSegment(spline);
@@ -83,7 +84,7 @@ TEST(NurbsConvert, SplinesKeepTheirCurve)
 
     const SplinePtr straight = makeWavy(VN_SPLINETYPE_BEZIER, 0, 3),
                     few = makeWavy(VN_SPLINETYPE_BSPLINE, 0, 3);
-    straight->keys[1].segment = 2; // its handles don't count
+    straight->keys[1].segment = 2; // a straight segment, for which handles don't count
     expectSameCurve(straight.get(), CurvePtr(VN_spline2NurbsCrvKeepCurve(straight.get())).get());
     EXPECT_FALSE(VN_spline2NurbsCrvKeepCurve(few.get()));
 }
@@ -94,7 +95,7 @@ TEST(NurbsConvert, CurvesBecomeBezierSplinesOfTheSameShape)
         {3, 3, 0, {}},
         {3, 5, 1, {}},
         {4, 5, 0, {}},
-        {4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 7}}, // ends not clamped
+        {4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 7}}, // without clamped ends
         {4, 6, 1, {}},
         {4, 6, 1, {0, 0, 0, 1, 1, 1, 2}},
         {4, 6, 1, {0, 1, 1, 1, 2, 2, 2}},
@@ -139,7 +140,7 @@ TEST(NurbsConvert, PointsCanBeKeptInstead)
     EXPECT_EQ(back->keys[1].flags & 1, 1);
     for (int i = 1; i < 6; ++i)
         EXPECT_LT(length(back->keys[i].position - wavy(i)), 1e-6);
-    // The curve begins at the first of the five.
+    // The curve begins at the first of the five original points.
     expectNear(valueOf(back.get(), 0), toDouble(wavy(1)), 1e-5);
 
     const CurvePtr line = makeCurve({2, 3, 0, {}});
@@ -172,7 +173,7 @@ TEST(NurbsConvert, AFaceTakesAReversedCopy)
 {
     const CurvePtr curve = makeCurve({4, 5, 0, {}});
     VN_Face *face = VN_faceAllocate();
-    face->nbHoles = 2; // a spline face that goes
+    face->nbHoles = 2; // the holes of the former spline face must be freed
     face->holes = static_cast<VN_Spline *>(VN_calloc(2, sizeof(VN_Spline)));
     for (int i = 0; i < 2; ++i) {
         VN_splineInit(&face->holes[i]);
@@ -230,7 +231,7 @@ TEST(NurbsConvert, PatchesKeepTheirSurfaceAndItsSide)
             ASSERT_TRUE(srf);
             EXPECT_TRUE(vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir));
 
-            // U runs backwards. A closed direction may begin with any of its segments.
+            // U is reversed. In a closed direction, the surface may begin at any segment.
             const double uSpan = (srf->uDir.end - srf->uDir.start) / u.segments;
             const double vSpan = (srf->vDir.end - srf->vDir.start) / v.segments;
             double best = HUGE_VAL;
@@ -264,7 +265,7 @@ TEST(NurbsConvert, CapsGoWithTheirEnds)
     const SurfacePtr cone(VN_patchConvertToNurbsSrf(patch));
     const VN_Dvector tip = VN_nurbsSrfValue(cone.get(), cone->uDir.end, 0.3),
                      rim = VN_nurbsSrfValue(cone.get(), 0, 3);
-    VN_nurbsCapping(cone.get()); // as every later edit does
+    VN_nurbsCapping(cone.get()); // caps are formed again by every later edit
     expectNear(VN_nurbsSrfValue(cone.get(), cone->uDir.end, 0.3), tip, 1e-6);
     expectNear(VN_nurbsSrfValue(cone.get(), 0, 3), rim, 1e-6);
     VN_patchDispose(&patch);
@@ -274,7 +275,7 @@ TEST(NurbsConvert, CapsGoWithTheirEnds)
 
 TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
 {
-    // A torus: quadrilaterals that meet all round
+    // A torus, whose quadrilaterals meet all round
     const SurfacePtr torus = makeSurface({4, 6, 1, {}}, {4, 5, 1, {}});
     for (int i = 0; i < 30; ++i) {
         const double a = i % 6 * M_PI / 3, b = i / 6 * 2 * M_PI / 5, r = 3 + std::cos(b);
@@ -298,6 +299,6 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->nbPolygons, 75000) << "only what a user makes is limited";
     VN_meshDispose(&mesh);
-    torus->uNoStep = torus->vNoStep = 5000; // of a damaged file
+    torus->uNoStep = torus->vNoStep = 5000; // as in a damaged file
     EXPECT_FALSE(vn_nurbsSurfaceMesh(torus.get(), false));
 }

@@ -11,7 +11,7 @@
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 
-// What follows changes how a shape is described, never the shape.
+// These edits change the description of a shape, but never the shape.
 
 static const std::vector<Layout> layouts = {
     {2, 5, 0, {}},
@@ -20,15 +20,15 @@ static const std::vector<Layout> layouts = {
     {3, 5, 1, {0, 1, 1.5, 3, 4, 7}},
     {4, 4, 0, {}},
     {4, 8, 0, {2, 2, 2, 3, 3, 4, 4.5, 5, 5, 5}},
-    {4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 8}}, // ends not clamped
+    {4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 8}}, // without clamped ends
     {4, 4, 1, {0, 1, 1.5, 3, 4}},
     {4, 7, 1, {1, 2, 4, 5, 5.5, 6, 8, 9}},
-    {4, 6, 1, {0, 0, 0, 1, 1, 1, 2}}, // the first knot is there once more at the end
+    {4, 6, 1, {0, 0, 0, 1, 1, 1, 2}}, // the first knot is repeated at the end
     {5, 7, 1, {0, 1, 1.5, 3, 4, 4.5, 6, 7}},
     {6, 9, 0, {}},
 };
 
-// Records where the points go while it lives.
+// Records the new numbers of points while it lives.
 struct PointMap {
     std::vector<int32_t> map;
 
@@ -42,7 +42,7 @@ static bool samePoint(const VN_NurbsPoint &a, const VN_NurbsPoint &b)
     return a.x == b.x && a.y == b.y && a.z == b.z && a.w == b.w;
 }
 
-// Into the range, by whole periods in a closed direction
+// Moves a parameter into the range, by whole periods if the direction is closed
 static double wrapped(const VN_NurbsDir &dir, double u)
 {
     const double period = dir.end - dir.start;
@@ -62,14 +62,14 @@ TEST(NurbsReverse, ACurveRunsTheOtherWay)
         for (int i = 0; i < layout.points; ++i)
             EXPECT_TRUE(samePoint(curve->points[moved.map[i] < 0 ? i : moved.map[i]], before->points[i]));
 
-        // Also a closed one begins where it began.
+        // A closed curve, too, still begins at the same point.
         for (const double u : along(before->dir, 17))
             expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
                        VN_nurbsCrvValue(before.get(), u, 0), 1e-9);
     }
 }
 
-// What an edit or an animation does to control points, more to some than to others
+// Moves control points by different distances, as edits and animations do
 static void bend(VN_NurbsPoint *points, int count)
 {
     for (VN_NurbsPoint *point = points; point < points + count; ++point) {
@@ -79,7 +79,8 @@ static void bend(VN_NurbsPoint *points, int count)
     }
 }
 
-// Whatever its knots are made of: an edit makes them anew, and so does each frame of an animated shape.
+// The knots of a curve are computed anew after edits and in each frame of an animated shape. Whatever they are based
+// on, a reversed curve must bend like the original.
 TEST(NurbsReverse, ACurveBendsAsItDidBefore)
 {
     for (const Layout &layout : layouts)
@@ -104,7 +105,7 @@ TEST(NurbsReverse, ACurveBendsAsItDidBefore)
         }
 }
 
-// Saved scenes have numbered the points of live surfaces so.
+// Points of surfaces with construction relations are numbered this way in saved scenes.
 TEST(NurbsReverse, TheLastPointMayComeFirst)
 {
     for (const Layout &layout : layouts) {
@@ -115,7 +116,7 @@ TEST(NurbsReverse, TheLastPointMayComeFirst)
         for (int i = 0; i < layout.points; ++i)
             EXPECT_TRUE(samePoint(curve->points[layout.points - 1 - i], before->points[i]));
 
-        // One of its knots is the old start, and from there it runs back.
+        // The old start lies at one of the knots. From there the curve runs backwards.
         const auto runsBackFrom = [&](double start) {
             for (const double u : along(before->dir, 17)) {
                 const double back = wrapped(curve->dir, start - (u - before->dir.start));
@@ -147,7 +148,7 @@ TEST(NurbsReverse, TheSpacingOfKnotsTurns)
     }
 }
 
-// A small hole, weighted, that no seam cuts
+// Adds a small hole of a rational curve that doesn't cross the seam
 static void addHole(VN_NurbsSrf *srf, double place = 0.6, double radius = 0.1)
 {
     CurvePtr loop = makeCurve({3, 5, 1, {}}, true);
@@ -175,7 +176,7 @@ static VN_Dvector placeOfHole(const VN_NurbsSrf *srf)
     return VN_nurbsSrfValue(srf, u, v);
 }
 
-// Seen from the side of the normal, a loop must go on turning as it did.
+// The signed area of the hole. The loop must not change its direction, seen from the side of the normal.
 static double turn(const VN_NurbsSrf *srf)
 {
     const __VN_NurbsCrv *loop = srf->trims[0]->curves[0];
@@ -231,8 +232,8 @@ TEST(NurbsReverse, UAndVChangePlaces)
     EXPECT_EQ(VN_nurbsSrfSwapUV(empty.get()), 0);
 }
 
-// Whatever its knots are made from, a surface keeps its shape, and all that lies on it its place: a hole, a projected
-// curve, a cap. A tube's hole isn't cut at the seam.
+// Whatever its knots are based on, a surface must keep its shape, and holes, projected curves and caps must keep their
+// places. The hole of a tube must not be cut at the seam.
 TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
 {
     enum Way { IN_U, IN_V, SWAPPED };
@@ -268,7 +269,7 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                 VN_nurbsCapping(srf.get());
                 srf->uNoStep = srf->vNoStep = 5;
                 addHole(srf.get(), 0.125, 0.4);               // beside the seam
-                SurfacePtr shown(VN_nurbsSrfCopy(srf.get())); // its trims are its projected curves
+                SurfacePtr shown(VN_nurbsSrfCopy(srf.get())); // its hole becomes a projected curve
                 std::swap(shown->trims, shown->projs);
                 std::swap(shown->noTrims, shown->noProjs);
 
@@ -321,7 +322,7 @@ TEST(NurbsReverse, DisplayLinesOfTheOldDirectionsGo)
 static int timesThere(const VN_NurbsDir &dir, double u)
 {
     int times = 0;
-    for (int i = dir.closed; i < dir.noKnots; ++i) { // the first knot of a closed one is its last as well
+    for (int i = dir.closed; i < dir.noKnots; ++i) { // the first knot of a closed direction is also its last
         const double distance = std::fabs(dir.knots[i] - u);
         times += distance < 1e-6 || (dir.closed && std::fabs(distance - (dir.end - dir.start)) < 1e-6);
     }
@@ -351,7 +352,8 @@ TEST(NurbsInsert, ACurveKeepsItsShape)
                     expectNear(VN_nurbsCrvValue(curve.get(), at, 0), VN_nurbsCrvValue(before.get(), at, 0),
                                1e-9);
 
-                // What the map knows are the same points; every point that is still there is in it.
+                // Points that the map contains have their old values, and the map contains every point that still
+                // exists.
                 for (int i = 0; i < layout.points && done; ++i) {
                     if (moved.map[i] >= 0) {
                         EXPECT_TRUE(samePoint(curve->points[moved.map[i]], before->points[i])) << i;
@@ -376,7 +378,7 @@ TEST(NurbsInsert, KnownNumbers)
 
     for (const double outside : {-0.1, 4.1, std::nan("")})
         EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), outside, 1, 1), 0);
-    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, 1), 1); // as often as the degree
+    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, 1), 1); // as often as the degree allows
     EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, 1), 0);
     EXPECT_EQ(curve->dir.noPoints, 10);
 }

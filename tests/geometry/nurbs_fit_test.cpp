@@ -1,4 +1,4 @@
-// NURBS curves through long rows of points
+// NURBS curves that are fitted to long rows of points
 
 #include <gtest/gtest.h>
 
@@ -24,7 +24,7 @@ static CurvePtr polyline(const std::vector<VN_Dvector> &points, bool closed = fa
     return curve;
 }
 
-// The farthest point of the row from the curve, at the row's own lengths
+// The largest distance between the points and the curve, each at the point's length along the row
 static double farthest(const __VN_NurbsCrv *curve, std::vector<VN_Dvector> row, size_t first = 0)
 {
     std::rotate(row.begin(), row.begin() + first, row.end());
@@ -105,7 +105,7 @@ TEST(NurbsFit, PassesEachPointWithinTheToleranceWithoutWigglesBetweenThem)
         }
 }
 
-// The system of equations is then nearly singular.
+// For such rows, the system of equations is nearly singular.
 TEST(NurbsFit, ARowOfZigzagsWithoutCornersStaysInItsPlace)
 {
     std::mt19937 random(5);
@@ -128,7 +128,7 @@ TEST(NurbsFit, ARowOfZigzagsWithoutCornersStaysInItsPlace)
 
 TEST(NurbsFit, KeepsCorners)
 {
-    // A side of ten points each
+    // Each side has ten points
     const auto polygon = [](std::vector<VN_Dvector> corners, bool closed) {
         std::vector<VN_Dvector> row;
         for (size_t i = 0; i + !closed < corners.size(); ++i)
@@ -143,7 +143,7 @@ TEST(NurbsFit, KeepsCorners)
         const char *name;
         bool closed;
         std::vector<VN_Dvector> row;
-        size_t first; // point at which the curve begins
+        size_t first; // the point at which the curve begins
         std::vector<double> corners;
     } cases[] = {
         {"hook", false, polygon({square, square + 3}, false), 0, {4}},
@@ -176,7 +176,7 @@ TEST(NurbsFit, KeepsCorners)
         }
 }
 
-// A drop has one corner, and its one span would leave fewer points than a closed curve needs.
+// A drop has one corner. Its only span would leave fewer points than a closed curve needs.
 TEST(NurbsFit, ASmallClosedStrokeWithOneCornerStaysVisible)
 {
     const std::vector<VN_Dvector> drop = sampled(40, [](double t) {

@@ -1,4 +1,4 @@
-// Distances along NURBS curves, and control points that enter and leave them.
+// Distances along NURBS curves, and inserting and removing control points.
 
 #include <gtest/gtest.h>
 
@@ -38,7 +38,7 @@ TEST(NurbsLength, DistancesAndParametersBelongTogether)
                 walked[i], 1e-3 * whole);
         }
 
-        // Beyond the ends an open curve stays there, a closed one goes round.
+        // Beyond the end, an open curve stays at its end, and a closed one goes round again.
         const double beyond = VN_nurbsDistanceToFactor(curve.get(), whole * 1.25);
         EXPECT_NEAR(beyond,
                     layout.closed ? VN_nurbsDistanceToFactor(curve.get(), whole * 0.25) : curve->dir.end,
@@ -46,7 +46,7 @@ TEST(NurbsLength, DistancesAndParametersBelongTogether)
     }
 }
 
-// What follows a path in a tiny scene moves as it does in a large one.
+// Models must follow a path in the same way in a tiny scene and in a large one.
 TEST(NurbsLength, FramesMoveAlongCurvesOfAnySize)
 {
     const auto frameHalfway = [](double size, VN_Vector *place) {
@@ -117,7 +117,7 @@ TEST(NurbsPoints, EnterAndLeaveWithValidKnots)
             }
 }
 
-// A point put where the curve passes lands between the neighbours of that place.
+// A new point on the curve is inserted between the control points that are nearest there.
 TEST(NurbsPoints, AHitChoosesTheNearestPlace)
 {
     CurvePtr curve = makeCurve({4, 8, 0, {0, 0, 0, 1, 2, 3, 4, 5, 5, 5}});

@@ -20,7 +20,7 @@ static Layout randomOpen(std::mt19937 &random, int order = 0)
             return layout;
 }
 
-// `part` is what `whole` shows from the parameter `from` on.
+// Checks that `whole` has the shape of `part` from the parameter `from` on.
 static void expectShows(const __VN_NurbsCrv *whole, double from, const __VN_NurbsCrv *part)
 {
     for (const double u : along(part->dir, 30))
@@ -63,7 +63,8 @@ TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
     }
 }
 
-// Straight ones of length 4. The end that weighs 5 draws the middle of the first one to 8/3.
+// Two straight lines of length 4. The weight 5 at the end of the first one moves its middle to 8/3, but must not affect
+// the second.
 TEST(NurbsMerge, AHeavyEndBendsNothingBehindIt)
 {
     const Layout along = {4, 4, 0, {0, 0, 0, 1, 1, 1}}, across = {2, 2, 0, {0, 1}};
@@ -228,7 +229,7 @@ TEST(NurbsMerge, WhatCantBeJoinedGivesNothing)
                VN_nurbsCrvValue(open.get(), open->dir.end, 0), 1e-8);
 }
 
-// A cubic with the knots 0 0 0 0.3 0.5 0.8 1 1 1 at 0.35
+// A cubic with the knots 0 0 0 0.3 0.5 0.8 1 1 1, cut at 0.35
 TEST(NurbsBasis, GivesTheControlPointsOfBothSidesOfACut)
 {
     const CurvePtr curve = makeCurve({4, 7, 0, {0, 0, 0, 0.3, 0.5, 0.8, 1, 1, 1}});
@@ -261,7 +262,7 @@ TEST(NurbsBasis, GivesTheControlPointsOfBothSidesOfACut)
     VN_generalMatrixDisposeDbl(&matrix);
 }
 
-// Files may hold them: clamping takes such a knot away, and its point.
+// Files may contain such knots: clamping removes the knot and its point.
 TEST(NurbsMerge, AnInnerKnotMayLieOnAnEndOfTheRange)
 {
     const Layout odd = {4, 6, 0, {0, 1, 2, 2, 3, 4, 5, 6}}, even = {4, 6, 0, {}};

@@ -27,7 +27,7 @@ static void expectSameSurface(const VN_NurbsSrf *a, const VN_NurbsSrf *b, bool e
                        VN_nurbsSrfValue(b, u, v), 1e-8);
 }
 
-// Some more knots inside the range, none as often as the order
+// The knots, with some more inside the range; none is repeated as often as the order
 static std::vector<double> finerKnots(const VN_NurbsDir &dir, std::mt19937 &random)
 {
     std::vector<double> knots = knotsOf(dir);
@@ -120,7 +120,7 @@ TEST(NurbsElevate, EachGroupOfKnotsGrowsByOne)
         std::vector<double> after;
     } cases[] = {
         {{4, 7, 0, {0, 0, 0, 1, 1, 2, 3, 3, 3}}, {0, 0, 0, 0, 1, 1, 1, 2, 2, 3, 3, 3, 3}},
-        {{4, 6, 0, {0, 0, 0, 1, 1.000004, 3, 3, 3}}, {0, 0, 0, 0, 1, 1, 1, 3, 3, 3, 3}}, // as good as one
+        {{4, 6, 0, {0, 0, 0, 1, 1.000004, 3, 3, 3}}, {0, 0, 0, 0, 1, 1, 1, 3, 3, 3, 3}}, // the two middle knots count as one
         {{3, 4, 1, {0, 1, 2, 3, 4}}, {0, 0, 1, 1, 2, 2, 3, 3, 4}},
     };
     for (const auto &c : cases) {

@@ -72,7 +72,7 @@ TEST(NurbsSpan, EachParameterHasItsSpan)
         {"end knot more often than a curve can use", {4, 6, 0, {0, 0, 0, 1, 1, 1, 1, 1}}, 1, 2},
     };
     for (const auto &c : cases)
-        for (const double before : {0.0, 0.5, 1e9}) { // what was asked last makes no difference
+        for (const double before : {0.0, 0.5, 1e9}) { // the result must not depend on the last query
             CurvePtr curve = makeCurve(c.layout);
             vn_nurbsInterv(&curve->dir, before, !c.layout.closed);
             EXPECT_EQ(vn_nurbsInterv(&curve->dir, c.u, !c.layout.closed), c.span) << c.what;
@@ -114,7 +114,7 @@ TEST(NurbsSpan, DamagedDirectionsAreRefusedAndAnswerNothing)
          std::vector<std::vector<double>>{{0, 0, 0, 1, 1, nan}, {0, 0, 2, 1, 1, 1}, {1, 1, 1, 1, 1, 1}}) {
         std::copy(knots.begin(), knots.end(), curve->dir.knots);
         EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 0);
-        VN_nurbsCrvValue(curve.get(), 0.5, 1); // any value, but no fault
+        VN_nurbsCrvValue(curve.get(), 0.5, 1); // may return any value, but must not fail
     }
     VN_knotsCrvReparametrization(curve.get());
     EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 1);
@@ -130,7 +130,7 @@ TEST(NurbsSpan, DamagedDirectionsAreRefusedAndAnswerNothing)
 
 TEST(NurbsKnots, FollowTheParametrisation)
 {
-    // Points on a line, so that the legs are 1, 2, 3 and so on
+    // Points on a line with distances of 1, 2, 3 and so on
     const struct {
         const char *what;
         int uniformity, order, points, closed;
@@ -156,7 +156,7 @@ TEST(NurbsKnots, FollowTheParametrisation)
         const Layout layout = {c.order, c.points, c.closed, c.before};
         CurvePtr curve = makeCurve(layout);
         SurfacePtr srf = makeSurface(layout, {2, 2, 0, {}});
-        // Both were made uniform: what was given comes back.
+        // Both directions have been made uniform. Now they get the given knots back.
         for (VN_NurbsDir *dir : {&curve->dir, &srf->uDir}) {
             free(dir->knots);
             dir->noKnots = int(c.before.size());
@@ -198,7 +198,7 @@ TEST(NurbsKnots, TrimsMoveWithTheRange)
 {
     SurfacePtr srf = makeSurface({2, 3, 0, {2, 3, 4}}, {2, 3, 0, {0, 1, 2}});
     CurvePtr loop = makeCurve({2, 4, 1, {}});
-    loop->points[1] = {5, 2, 0, 2, 0}; // (2.5, 1)
+    loop->points[1] = {5, 2, 0, 2, 0}; // at (2.5, 1)
     VN_NurbsCompCrv *trim = VN_nurbsCompFromCurve(loop.get());
     VN_nurbsSrfAddTrim(srf.get(), trim);
     VN_nurbsCompDispose(&trim);
@@ -287,9 +287,9 @@ static const std::vector<Layout> layouts = {
     {3, 5, 1, {0, 1, 1.5, 3, 4, 5}},
     {4, 4, 0, {}},
     {4, 8, 0, {0, 0, 0, 1, 1, 3, 3.5, 5, 5, 5}},
-    {4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 7}}, // ends not clamped
+    {4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 7}}, // without clamped ends
     {4, 4, 1, {0, 1, 1.5, 3, 4}},
-    {4, 6, 1, {0, 0, 0, 1, 1, 1, 2}}, // bezier pieces
+    {4, 6, 1, {0, 0, 0, 1, 1, 1, 2}}, // consists of bezier segments
     {6, 8, 0, {}},
     {11, 13, 1, {}},
 };
@@ -303,7 +303,8 @@ TEST(NurbsValue, CurvesFollowTheDefinition)
             for (const double u : along(curve->dir, 23)) {
                 expectNear(VN_nurbsCrvValue(curve.get(), u, 0), textbookValue(*curve, u), 1e-9);
 
-                // Each derivative is the slope of the one below. A straight curve turns at its knots.
+                // Each derivative must be the slope of the one below it. This isn't tested at the knots, where a
+                // straight curve may turn.
                 const double h = 1e-4;
                 for (int d = 1; d < 4 && u > curve->dir.start + h && u < curve->dir.end - 2 * h; ++d) {
                     if (std::fabs(u - std::round(u * 2) / 2) < 2 * h)
@@ -382,7 +383,7 @@ TEST(NurbsValue, NormalsStandOnTheSurface)
 
 TEST(NurbsValue, PolesHaveTheNormalOfTheSurfaceBesideThem)
 {
-    // A tent: the row v = 0 lies in one point, its top.
+    // A tent: all points of the row v = 0 lie at its top.
     for (const bool swapped : {false, true}) {
         SurfacePtr srf = makeSurface({4, 6, 0, {}}, {4, 6, 0, {}});
         for (int i = 0; i < 36; ++i) {
@@ -398,7 +399,7 @@ TEST(NurbsValue, PolesHaveTheNormalOfTheSurfaceBesideThem)
         }
     }
 
-    // A surface that is only a line has none.
+    // A surface that has shrunk to a line has no normal.
     SurfacePtr line = makeSquare();
     line->points[1] = line->points[0];
     line->points[3] = line->points[2];
@@ -433,7 +434,7 @@ TEST(NurbsPoints, PositionsAreWeightedOnce)
 
 TEST(NurbsPoints, ACappedRowMovesAsOne)
 {
-    // Every point by the same way: mapped in place, none may be mapped twice.
+    // All points are changed in the same way. In an array that is changed in place, none may be changed twice.
     SurfacePtr srf = makeSurface({3, 4, 0, {}}, {3, 4, 0, {}});
     srf->vStartCap = 1;
     VN_nurbsCapping(srf.get());
@@ -447,7 +448,7 @@ TEST(NurbsPoints, ACappedRowMovesAsOne)
     EXPECT_NEAR(srf->points[15].x, last + 1, 1e-12);
 }
 
-// What is drawn of a surface: lines across each span, one at its start. Their points don't matter here.
+// Makes the records of the display lines: one at the start of each span. Their points don't matter here.
 static void makeLines(VN_NurbsSrf *srf)
 {
     srf->noLines = VN_nurbsSrfNoVlines(srf) + VN_nurbsSrfNoUlines(srf);
@@ -487,14 +488,15 @@ TEST(NurbsLines, AMovedPointMarksWhatItChanges)
                 for (int v = 0; v < vSpans; ++v) {
                     const VN_NurbsLine &ofU = srf->lines[u],
                                        &ofV = srf->lines[VN_nurbsSrfNoVlines(srf.get()) + v];
-                    // The line at the start of a span, in the middle of a span of the other direction
+                    // The line at the start of a span must be marked if it moves in the middle of a span of the other
+                    // direction
                     if (changed(u, v + 0.5)) {
                         EXPECT_TRUE(isMarked(ofU, v)) << point << " u " << u << " v " << v;
                     }
                     if (changed(u + 0.5, v)) {
                         EXPECT_TRUE(isMarked(ofV, u)) << point << " u " << u << " v " << v;
                     }
-                    // And nothing where the whole patch stays
+                    // Nothing may be marked where the whole span stays
                     if (!changed(u + 0.5, v + 0.5)) {
                         EXPECT_FALSE(isMarked(ofU, v)) << point << " u " << u << " v " << v;
                         EXPECT_FALSE(isMarked(ofV, u)) << point << " u " << u << " v " << v;
@@ -509,16 +511,16 @@ TEST(NurbsLines, MarksGrowTogether)
     SurfacePtr srf = makeSurface({4, 10, 0, {}}, {4, 10, 1, {}});
     makeLines(srf.get());
     const int closing = VN_nurbsSrfNoVlines(srf.get()) - 1;
-    srf->lines[0].noPoints = 0; // not drawn yet
+    srf->lines[0].noPoints = 0; // as if it hadn't been drawn yet
 
-    markDirtyCcrvs(srf.get(), 50); // row 5: spans 4 to 7 of V
+    markDirtyCcrvs(srf.get(), 50); // a point of row 5, which affects the spans 4 to 7 of V
     EXPECT_EQ(srf->lines[0].dirty, 0);
     markDirtyCcrvs(srf.get(), 55);
     markDirtyCcrvs(srf.get(), 65);
     EXPECT_TRUE(isMarked(srf->lines[3], 4) && isMarked(srf->lines[3], 8) && !isMarked(srf->lines[3], 9));
     EXPECT_EQ(srf->lines[closing].dirty, 1);
 
-    markDirtyCcrvs(srf.get(), 5); // row 0 wraps: the whole circle
+    markDirtyCcrvs(srf.get(), 5); // row 0 affects spans on both sides of the seam, so the whole circle is marked
     for (int span = 0; span < 10; ++span)
         EXPECT_TRUE(isMarked(srf->lines[3], span));
 }

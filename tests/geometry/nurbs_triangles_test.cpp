@@ -41,7 +41,7 @@ struct Triangles {
     }
 };
 
-// A sphere as a surface turned about the Z axis: nine weighted points round, five from pole to pole
+// A sphere as a surface of revolution about the Z axis: nine weighted points round the axis, five from pole to pole
 static SurfacePtr makeSphere()
 {
     const std::vector<double> quarters = {0, 0, 1, 1, 2, 2, 3, 3, 4, 4}, half = {0, 0, 1, 1, 2, 2};
@@ -64,7 +64,7 @@ TEST(NurbsTriangles, ASphereIsCoveredOnceAndLooksOutwards)
     EXPECT_EQ(all.nbTriangles, 2 * 64 * 32);
     EXPECT_NEAR(all.area(), 4 * M_PI, 0.03);
 
-    // At the poles, where one derivative is nothing, as well
+    // The normals must also be right at the poles, where one derivative is 0
     for (int i = 0; i < all.nbVertices; ++i) {
         const VN_RVertex &vertex = all.vertices[i];
         EXPECT_NEAR(length(vertex.position), 1, 1e-5);
@@ -76,7 +76,7 @@ TEST(NurbsTriangles, ASphereIsCoveredOnceAndLooksOutwards)
     EXPECT_NEAR(volume, 4 * M_PI / 3, 0.02);
 }
 
-// In any unit, with the rounding that files bring
+// The unit of the model must not matter, nor the rounding in files
 TEST(NurbsTriangles, ASphereLooksOutwardsAtAnySize)
 {
     for (const double size : {1e-4, 1e-2, 1.0, 1e3, 1e5})
@@ -133,7 +133,7 @@ TEST(NurbsTriangles, RecordsAreReadyForTheRenderer)
 
 TEST(NurbsTriangles, ACreaseHasTheNormalsOfBothSides)
 {
-    // Two planes that meet at x = 1 in a triple knot, seen in both directions
+    // Two planes that meet at x = 1 in a triple knot, with U and V in both orders
     for (const bool swapped : {false, true}) {
         const Layout bent = {4, 7, 0, {0, 0, 0, 1, 1, 1, 2, 2, 2}}, straight = {2, 2, 0, {}};
         SurfacePtr roof = swapped ? makeSurface(straight, bent) : makeSurface(bent, straight);
@@ -167,7 +167,7 @@ TEST(NurbsTriangles, AClosedSurfaceMeetsItself)
 
 TEST(NurbsTriangles, ManyRowsComeOutAsFewDo)
 {
-    // Enough for several threads: the same vertices as one by one
+    // Enough points for several threads, which must give the same vertices as one
     SurfacePtr srf = makeSurface({4, 20, 0, {}}, {4, 20, 1, {}}, true);
     const Triangles all(srf.get(), 10);
     ASSERT_EQ(all.nbVertices, 171 * 201);

@@ -8,7 +8,7 @@
 
 // ---- Rows
 
-// Of a patch in one direction, all with the same points along the other
+// A patch with rows in one direction. All rows have the same points
 static PatchPtr makeRows(VN_SplineType type, int rows, bool closed, bool alongV)
 {
     const PatchKind kind = alongV ? PatchKind{VN_SPLINETYPE_LINEAR, type, 3, rows, false, closed}
@@ -24,7 +24,7 @@ TEST(PatchRows, ComeInWhereTheSurfaceIsPicked)
         VN_SplineType type;
         int rows;
         bool closed;
-        int segment; // picked in its middle, -1 at the very start
+        int segment; // the segment that is picked in its middle; -1: picked at the very start
         std::vector<float> after;
         const char *guards;
     } cases[] = {
@@ -63,7 +63,7 @@ TEST(PatchRows, LeaveUntilOneIsLeft)
     for (const int direction : {0, 1}) {
         PatchPtr patch = makeRows(VN_SPLINETYPE_LINEAR, 3, false, direction == 0);
         int map[9];
-        EXPECT_EQ(VN_patchDeleteRow(patch.get(), 4, direction, map), 1); // the middle point's
+        EXPECT_EQ(VN_patchDeleteRow(patch.get(), 4, direction, map), 1); // the row of the middle point
         EXPECT_EQ(std::count(map, map + 9, -1), 3);
         EXPECT_EQ(map[8], 5);
         EXPECT_EQ(patch->points[map[8]].x, 20);

@@ -37,7 +37,7 @@ static int segmentsOf(const PatchPtr &patch, bool inV)
     return segments;
 }
 
-// How far the lines are from the surface that they show
+// The largest distance between the display lines and the surface
 static float lineError(const PatchPtr &patch)
 {
     float error = 0;
@@ -81,7 +81,7 @@ TEST(PatchValue, IsThatOfTheCurveThroughIt)
 
 TEST(PatchValue, RunsOnStraightBeyondAnOpenBorderAndRoundAClosedOne)
 {
-    PatchPtr open = makePatch(smooth); // 3 by 2 segments
+    PatchPtr open = makePatch(smooth); // has 3 by 2 segments
     VN_Vector point, tangentU, tangentV;
     VN_patchValueAndTangent(open.get(), 3, 1, &point, &tangentU, &tangentV);
     EXPECT_LT(apart(valueAt(open, 3.5f, 1), point + 0.5f * tangentU), 1e-4);
@@ -147,7 +147,7 @@ TEST(PatchSamples, FollowAMovedPointWithoutTheRest)
             EXPECT_LT(lineError(patch), 2e-3);
         }
 
-    // A corner of one bezier segment moves two lines of the four.
+    // Moving a corner of a single bezier segment affects two of its four lines.
     PatchPtr patch = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BEZIER, 4, 4, false, false});
     patch->uCurve = 1;
     VN_patchUpdateMatrix(patch.get());
@@ -164,10 +164,10 @@ TEST(PatchSamples, FollowAMovedPointWithoutTheRest)
 TEST(PatchSamples, AreNotWrittenWhereTheirArraysDontFit)
 {
     PatchPtr patch = makePatch(smooth);
-    patch->uStep = 9; // without VN_patchUpdateSurface
+    patch->uStep = 9; // without a call of VN_patchUpdateSurface
     VN_patchComputeSurface(patch.get(), 0);
 
-    patch->uStep = patch->vStep = patch->uCurve = patch->vCurve = 32767; // what a damaged file may say
+    patch->uStep = patch->vStep = patch->uCurve = patch->vCurve = 32767; // as in a damaged file
     VN_patchUpdateMatrix(patch.get());
     VN_patchUpdateSurface(patch.get());
     EXPECT_EQ(patch->uLines, nullptr);
@@ -190,7 +190,7 @@ TEST(Patch, CopiesAreTheirOwn)
     EXPECT_EQ(copy->pointFlags[3], 0x1);
     EXPECT_EQ(copy->hiddenLineFlag, 7);
 
-    // The lines come along, the grid for rendering is made anew.
+    // The display lines are copied, while the grid for rendering is made anew.
     VN_patchComputeSurface(patch.get(), 0);
     VN_patchComputesSubdivision(copy.get());
     VN_patchTransferPoints(patch.get(), copy.get());
@@ -206,7 +206,7 @@ TEST(Patch, CopiesAreTheirOwn)
 
 // ---- Capping
 
-// A tube round z, whose ends may be drawn together
+// A tube round z, whose ends may be capped
 static VN_Vector tube(int u, int v)
 {
     const float angle = float(2 * M_PI * v / 8);
@@ -232,7 +232,7 @@ TEST(PatchCapping, DrawsABorderTogetherWithASmoothPole)
             if (type == VN_SPLINETYPE_LINEAR || type == VN_SPLINETYPE_BEZIER)
                 continue;
 
-            // All ways out of the pole lie in one plane.
+            // All tangents at the pole must lie in one plane.
             VN_Vector point, first, second, other, along;
             VN_patchValueAndTangent(patch.get(), 0, 0, &point, &first, &along);
             VN_patchValueAndTangent(patch.get(), 0, 2, &point, &second, &along);
@@ -244,14 +244,14 @@ TEST(PatchCapping, DrawsABorderTogetherWithASmoothPole)
 TEST(PatchCapping, HoldsAtEveryComputationOfAnOpenBorder)
 {
     PatchPtr patch = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, 4, 5, false, true}, tube);
-    patch->capUStart = patch->capVStart = 1; // V is closed: its border has no end to cap
+    patch->capUStart = patch->capVStart = 1; // V is closed, so it has no end to cap
     patch->points[1].x = 77;
     VN_patchComputeSurface(patch.get(), 1);
     EXPECT_EQ(patch->partialUpdate, 0);
     EXPECT_EQ(patch->points[1].x, patch->points[0].x);
     EXPECT_NE(patch->points[5].x, patch->points[10].x);
 
-    // Without a row further in there is nothing to shape the pole with.
+    // Without a further row, nothing can shape the pole.
     PatchPtr small = makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 2, 2, true, true});
     const VN_Vector before = controlPoint(small, 0);
     VN_patchForceCapping(small.get(), 2, 0);
@@ -275,7 +275,7 @@ TEST(PatchSubdivision, HasThePointsAndNormalsOfTheSurface)
                     VN_Vector point, normal;
                     VN_patchValueAndNormal(patch.get(), u, v, &point, &normal);
                     EXPECT_LT(apart(patch->subdivPoints[at], point), 2e-3);
-                    // On a border between segments a surface with edges has two normals.
+                    // Between segments, a surface with creases has two normals.
                     if (i > 0 && j > 0 && length(normal) > 0.9f) {
                         EXPECT_LT(apart(patch->subdivNormals[at], normal), 5e-3);
                     }
@@ -295,8 +295,8 @@ TEST(PatchSubdivision, GivesAPoleTheNormalOfItsSurroundings)
 
 // ---- Reordering
 
-// The parameter of the same place in a direction that has been reversed. Round a closed one the start moves too, by
-// the control points between a segment's first and the curve's own start there.
+// The parameter of the same place after a direction was reversed. In a closed direction the start also moves, by the
+// number of control points between the first one of a segment and the start of the curve in it.
 static float fromTheEnd(const PatchPtr &patch, bool inV, float u)
 {
     const VN_SplineType type = inV ? patch->vType : patch->uType;
@@ -350,11 +350,11 @@ TEST(PatchMesh, CoversThePatchOnce)
 
     bezier->uStep = bezier->vStep = 300;
     EXPECT_EQ(MeshPtr(vn_patchMesh(bezier.get(), false))->nbPolygons, 90000);
-    bezier->uStep = bezier->vStep = 30000; // of a damaged file
+    bezier->uStep = bezier->vStep = 30000; // as in a damaged file
     EXPECT_EQ(vn_patchMesh(bezier.get(), false), nullptr);
 }
 
-// A ball whose rows begin and end in a pole: only their points become one, whatever its size
+// A ball whose rows begin and end in a pole. Only the points of a pole become one vertex, at any size
 TEST(PatchMesh, OnlyPolesAndSeamsCloseUp)
 {
     for (const float size : {0.01f, 1.0f, 1000.0f}) {

@@ -73,7 +73,8 @@ TEST(PlaneCut, CornersTakeWhatTheyNeedAlong)
     }
 }
 
-// A comb: the plane goes through its teeth, through a hole and along the back of another.
+// A comb with a hole. Depending on its height, the plane cuts the teeth and the hole, or runs along the bottom of the
+// gaps.
 TEST(PlaneCut, ConcavePolygonsWithHolesFallIntoPieces)
 {
     const MeshPtr comb = makeMesh({{0, 0, 0},
@@ -123,7 +124,7 @@ TEST(PlaneCut, AGridOfPlanesKeepsTheSurfaceWhole)
         EXPECT_TRUE(VN_validMesh(cut.get(), 1));
     }
 
-    // So many take minutes, and nobody could use them.
+    // So many planes are refused, since they would take minutes, and the result would be useless.
     bool tooMany = false;
     EXPECT_EQ(VN_meshCutPlanes(cube.get(), low, high, 2000, 2000, 2000, &tooMany), nullptr);
     EXPECT_TRUE(tooMany);

@@ -81,7 +81,7 @@ SurfacePtr makeSquare()
     return srf;
 }
 
-// The full knot vector, by the number of the stored knot: -1 is the one in front of the first stored one.
+// A knot of the full knot vector. It has the number of the stored knot; -1 is the knot before the first stored one.
 static double textbookKnot(const VN_NurbsDir &dir, int i)
 {
     const int spans = dir.noKnots - 1;
@@ -110,7 +110,7 @@ static double basis(const VN_NurbsDir &dir, int knot, int order, double u)
 
 VN_NurbsPoint textbookPoint(const VN_NurbsDir &dir, const std::vector<VN_NurbsPoint> &points, double u)
 {
-    u = std::min(u, std::nextafter(dir.end, dir.start)); // the definition leaves out the end
+    u = std::min(u, std::nextafter(dir.end, dir.start)); // the definition excludes the end
     const int n = dir.noPoints;
     VN_NurbsPoint sum = {};
     for (int i = dir.closed ? -dir.order : 0; i < (dir.closed ? n + dir.order : n); ++i) {

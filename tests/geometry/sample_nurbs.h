@@ -13,23 +13,24 @@ struct NurbsDisposer {
 using CurvePtr = std::unique_ptr<__VN_NurbsCrv, NurbsDisposer>;
 using SurfacePtr = std::unique_ptr<VN_NurbsSrf, NurbsDisposer>;
 
-// One direction: how many points, and its knots; none: whole numbers
+// One direction of a curve or surface: its number of points and its knots. Without knots, these are whole numbers
 struct Layout {
     int order, points, closed;
     std::vector<double> knots;
 };
 
-// Random knots of orders 2 to 7, some there several times, open (clamped or not) and closed.
+// A random order from 2 to 7 with random knots, some of them multiple. Directions may be open (clamped or not) or
+// closed.
 Layout randomLayout(std::mt19937 &random);
 
-// Points on a wavy line or sheet, always the same, with weights between 1 and 2 when rational
+// The points lie on a fixed wavy line or sheet. rational: with weights between 1 and 2
 CurvePtr makeCurve(const Layout &layout, bool rational = false);
 SurfacePtr makeSurface(const Layout &u, const Layout &v, bool rational = false);
 
-// Unit square in the XY plane, order 2, seen along its normal +Z
+// The unit square in the XY plane, of order 2, with its normal along +Z
 SurfacePtr makeSquare();
 
-// By the recursive definition of the basis functions, on the full knot vector
+// Reference values by the recursive definition of the basis functions, with the full knot vector
 VN_NurbsPoint textbookPoint(const VN_NurbsDir &dir, const std::vector<VN_NurbsPoint> &points, double u);
 VN_Dvector textbookValue(const __VN_NurbsCrv &curve, double u);
 VN_Dvector textbookValue(const VN_NurbsSrf &srf, double u, double v);

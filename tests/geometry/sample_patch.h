@@ -11,7 +11,7 @@ struct PatchDisposer {
 };
 using PatchPtr = std::unique_ptr<VN_Patch, PatchDisposer>;
 
-// One kind of patch, of which tests run through several
+// A type of patch, for tests that run through several types
 struct PatchKind {
     VN_SplineType uType, vType;
     int uPoints, vPoints;
@@ -19,6 +19,6 @@ struct PatchKind {
 };
 extern const PatchKind patchKinds[6];
 
-// Control point (u, v) stands where `place` puts it; by default on a bent sheet.
+// Returns the place of control point (u, v); without it, the points lie on a bent sheet.
 using PatchPlace = std::function<VN_Vector(int u, int v)>;
 PatchPtr makePatch(const PatchKind &kind, const PatchPlace &place = nullptr);

@@ -12,10 +12,10 @@ using SplinePtr = std::unique_ptr<VN_Spline, SplineDisposer>;
 
 using Loop = std::vector<VN_Vector>;
 
-// Keys at these places; a bezier's handles lie in them
+// A spline with keys at these places. The handles of a bezier lie in its keys
 SplinePtr makeSpline(VN_SplineType type, const Loop &positions, bool closed = false);
 
-// A curved bezier in space: handles at some length, one straight segment
+// A bezier curve in space, with handles of different lengths and one straight segment
 SplinePtr makeBezier(bool closed = false);
 
 VN_Vector valueAt(const SplinePtr &spline, float u);

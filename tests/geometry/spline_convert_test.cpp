@@ -28,7 +28,7 @@ TEST(SplineToLinear, TakesSoManyStepsOfEachSegment)
     }
 }
 
-// The farthest that a point of the curve lies from the line
+// The largest distance of the curve from the polyline
 static float distanceFrom(const SplinePtr &spline, const SplinePtr &line)
 {
     float farthest = 0;
@@ -57,7 +57,7 @@ TEST(SplineToLinear, StaysWithinTheToleranceWithFewKeys)
             EXPECT_LT(line->nbKey, 70);
         }
 
-    // The curve turns back beyond its middle key.
+    // The curve turns back beyond its middle key, and the line must follow it there.
     const SplinePtr hairpin =
         makeSpline(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {0, 0, 0}, {5, 0.01f, 0}, {0, 0.02f, 0}, {0, 0, 0}});
     const SplinePtr turned(VN_splineConvertToLinear(hairpin.get(), 0, 0, 0.01f));
@@ -97,7 +97,7 @@ TEST(SplineCleanup, DropsKeysOnStraightLines)
                  {true, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}}, 3}};
     for (const auto &c : cases) {
         SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, c.keys, c.closed);
-        line->keys[2].flags = 0x1; // a tag of the user's drops nothing
+        line->keys[2].flags = 0x1; // the user's tag must not count as a mark for removal
         VN_splineCleanup(line.get());
         EXPECT_EQ(line->nbKey, c.left);
     }

@@ -72,7 +72,7 @@ TEST(SplineCrossings, AreListedWhereTheCurveHasTheValue)
 
 TEST(SplineCrossings, BecomeKeysOfTheSameCurve)
 {
-    // Up, down and up again within one segment: three crossings
+    // One segment goes up, down and up again, and crosses the line three times
     SplinePtr curve = makeSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {3, 1, 0}, {6, 0, 0}});
     curve->keys[0].outHandle = {1, 3, 0};
     curve->keys[1].inHandle = {2, -2, 0};

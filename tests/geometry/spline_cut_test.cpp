@@ -8,7 +8,7 @@
 
 using Numbers = std::vector<int32_t>;
 
-// Numbers of points before an edit, and after it what it made of them
+// The numbers of points before an edit, and the new numbers that the edit gives them
 class PointNumbers
 {
   public:
@@ -39,7 +39,7 @@ TEST(SplineCut, LeavesTwoPiecesOfTheSameCurve)
         VN_SplineType type;
         int keys, key;
         float pickX;
-        int keysA, keysB; // 0: refused
+        int keysA, keysB; // 0: the cut is refused
     } cases[] = {{"nearer the key before", VN_SPLINETYPE_LINEAR, 5, 2, 1.1f, 2, 4},
                  {"nearer the key behind", VN_SPLINETYPE_BEZIER, 5, 2, 1.9f, 3, 3},
                  {"a piece of one key", VN_SPLINETYPE_LINEAR, 3, 1, 0.1f, 0, 0},
@@ -146,7 +146,7 @@ TEST(SplineRandomize, ShakesAlikeWhenSeededAlike)
         const VN_SplineKey &key = curve->keys[1];
         for (const VN_Vector *point : {&key.position, &key.inHandle, &key.outHandle}) {
             if (type == VN_SPLINETYPE_LINEAR)
-                srand48(7); // its handles lie in the key
+                srand48(7); // the handles of this key lie in it
             EXPECT_NEAR(point->x, 2 * (drand48() - 0.5), 1e-6);
             EXPECT_NEAR(point->y, 4 * (drand48() - 0.5), 1e-6);
             EXPECT_EQ(point->z, 0 * drand48());

@@ -27,7 +27,7 @@ TEST(SplineKeys, GoWhereTheyAreAskedToAndTheArrayGrows)
     EXPECT_EQ(VN_splineAddPoint(spline.get(), 99, &last), &spline->keys[4]);
     EXPECT_EQ(placesX(spline), (std::vector<float>{0, 1, 2, 3, 4}));
 
-    for (int i = 5; i < 100; ++i) // also from a key of the array that is about to move
+    for (int i = 5; i < 100; ++i) // the new point is a reference into the array, which may move
         VN_splineAddPoint(spline.get(), i, &spline->keys[4].position);
     EXPECT_EQ(spline->nbKey, 100);
     EXPECT_EQ(spline->keys[99].outHandle.x, 4);
@@ -112,7 +112,7 @@ TEST(SplineValue, RunsFromSegmentToSegmentWithoutAJump)
             for (int i = 1; i < segments; ++i)
                 EXPECT_LT(apart(valueAt(spline, i - 1e-5f), valueAt(spline, i)), 1e-3);
 
-            // A closed curve goes round and round; an open one stays at its end.
+            // Beyond its end, a closed curve goes round again, and an open one stays at its end.
             const float beyond = closed ? 0.25f : segments;
             EXPECT_LT(apart(valueAt(spline, 3 * segments + 0.25f), valueAt(spline, beyond)), 1e-5);
             EXPECT_LT(apart(valueAt(spline, -0.25f), valueAt(spline, closed ? segments - 0.25f : 0)), 1e-5);
@@ -139,7 +139,7 @@ TEST(SplineValue, IsThatOfTheType)
     for (const auto &c : cases)
         EXPECT_LT(apart(valueAt(makeSpline(c.type, keys, c.closed), c.u), c.value), 1e-6);
 
-    // The straight segment of a bezier doesn't look at its handles.
+    // A straight segment ignores its handles.
     EXPECT_LT(apart(valueAt(makeBezier(), 1.5f), {4, 2, 1.5f}), 1e-6);
 }
 
@@ -267,7 +267,7 @@ static void expectFrame(const VN_Coordsys &frame)
 
 TEST(SplineFrames, StandSquareAllAlongTheCurve)
 {
-    // The last one's handles lie in its keys, so that it stands still at each of them.
+    // The handles of the last curve lie in its keys, where its tangent is therefore 0.
     SplinePtr curves[] = {makeBezier(), makeBezier(true),
                           makeSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {0, 3, 0}, {2, 3, 0}})};
     for (const SplinePtr &spline : curves) {
@@ -282,7 +282,7 @@ TEST(SplineFrames, StandSquareAllAlongTheCurve)
 
 TEST(SplineFrames, MeetWhereTheCurveCloses)
 {
-    // Starts nearly along an axis: the sign of the twist must not hang on a rounded zero.
+    // The curves start nearly along an axis. The sign of the twist must not depend on a rounded zero.
     for (const float lift : {0.0f, 1.0f, -2.0f}) {
         SplinePtr spline = makeSpline(
             VN_SPLINETYPE_CARDINAL, {{0, 0, lift}, {4, 0, 0}, {5, 3, lift}, {2, 5, 1}, {-1, 3, -lift}}, true);
@@ -316,7 +316,7 @@ TEST(Bezier, HandlesKeepTheirConstraint)
 {
     const struct {
         int constraint;
-        VN_Vector other; // the out-handle when the in-handle goes to (0, 2, 0)
+        VN_Vector other; // the out-handle after the in-handle was moved to (0, 2, 0)
         const char *guards;
     } cases[] = {{1, {13, 0, 0}, "free"},
                  {2, {20, -2, 0}, "mirrored"},

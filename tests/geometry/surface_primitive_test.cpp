@@ -56,11 +56,12 @@ TEST(SurfacePrimitive, NurbsGridsReachFromEdgeToEdge)
         EXPECT_NEAR(cubic->points[i].x, places[i], 1e-6) << i;
 
     SurfacePtr none(VN_nurbsGrid(0, 1, 1, 1, 3, 2));
-    EXPECT_EQ(none->uDir.noPoints, 3); // as few as the order takes
+    EXPECT_EQ(none->uDir.noPoints, 3); // the smallest number for this order
     EXPECT_EQ(VN_nurbsGrid(2, 2, 1, 1, 5, 2), nullptr);
 }
 
-// A ball of radius 2, or a ring of radius 5 and thickness 2: each point lies on it, looking away from its middle
+// Checks a point of a ball of radius 2, or of a torus of radius 5 and thickness 2: it must lie on the surface, with its
+// normal outwards
 static void expectRound(VN_Dvector point, VN_Dvector normal, bool torus)
 {
     const double out = std::hypot(point.x, point.z);

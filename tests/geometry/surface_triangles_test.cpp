@@ -41,7 +41,7 @@ TEST(PatchTriangles, ShareBordersOnlyWhereTheSurfaceIsSmooth)
 
 TEST(PatchTriangles, CoverTheSurfaceOnce)
 {
-    // Flat sheets, whose corners lie on the border control points or, b-splines, near the next ones
+    // Flat sheets. Their corners lie on the outer control points, or near the next ones for b-splines
     const struct {
         PatchKind kind;
         float area;
@@ -56,7 +56,7 @@ TEST(PatchTriangles, CoverTheSurfaceOnce)
         EXPECT_EQ(out.vertices[out.nbVertices - 1].u, 1);
     }
 
-    // A torus is closed: its areas cancel out.
+    // A torus is closed, so its area vectors add up to 0.
     PatchPtr torus =
         makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL, 8, 6, true, true}, [](int u, int v) {
             const float a = float(2 * M_PI * u / 8), b = float(2 * M_PI * v / 6), r = 5 + std::cos(b);
@@ -68,7 +68,7 @@ TEST(PatchTriangles, CoverTheSurfaceOnce)
     EXPECT_TRUE(out.looksAlongNormals());
 }
 
-// Any gap, however narrow, shows as a point of light somewhere.
+// Even a very narrow gap would be visible as a bright pixel somewhere.
 TEST(PatchTriangles, MeetExactlyWhereSegmentsMeet)
 {
     for (const VN_SplineType type : {VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL}) {
@@ -79,7 +79,7 @@ TEST(PatchTriangles, MeetExactlyWhereSegmentsMeet)
         Triangles out;
         convert(nullptr, torus.get(), 50, out);
 
-        std::map<std::array<float, 6>, int> open; // edges that no neighbour takes back
+        std::map<std::array<float, 6>, int> open; // edges that no neighbour uses in the other direction
         for (const tn *t = out.triangles; t < out.triangles + out.nbTriangles; ++t)
             for (int k = 0; k < 3; ++k) {
                 const VN_Vector a = t->vertex[k]->position, b = t->vertex[(k + 1) % 3]->position;
@@ -105,7 +105,7 @@ TEST(PatchTriangles, TakeTheRestPositionFromTheReference)
     for (int i = 0; i < out.nbVertices; ++i)
         EXPECT_LT(apart(out.vertices[i].refPosition + VN_Vector{10, 0, 0}, out.vertices[i].position), 2e-3);
 
-    // One of another shape says nothing.
+    // A reference shape with another layout is ignored.
     PatchPtr other = makePatch(patchKinds[0]);
     Triangles without;
     convert(other.get(), patch.get(), 0, without);

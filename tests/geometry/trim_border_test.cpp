@@ -28,7 +28,7 @@ using Points = std::vector<Point>;
 
 constexpr int IN = 0x100, OUT = 0x200;
 
-// Lines on a surface
+// Trim lines on a surface
 class Lines
 {
   public:
@@ -53,7 +53,7 @@ class Lines
 };
 } // namespace
 
-// From `start` on, by steps of a quarter
+// A surface whose parameters go from `start` to `start` + 1, with steps of a quarter
 static vn_Border borderOf(bool closedU, bool closedV, double start = 0)
 {
     return {{start, start + 1, closedU, .25}, {start, start + 1, closedV, .25}};
@@ -71,7 +71,7 @@ static void expectPoints(const VN_trimLine &line, const Points &expected, const 
     EXPECT_EQ(line.numPts, int(i)) << what;
 }
 
-// Above 0: it turns left
+// Above 0 for a line that runs counterclockwise
 static double areaOf(const VN_trimLine &line)
 {
     double area = 0;
@@ -173,7 +173,7 @@ TEST(TrimBorder, WaysAlongEdgesHaveEvenSteps)
 
 TEST(TrimBorder, WaysGoRoundCorners)
 {
-    const vn_Border border = {{0, 1, false, 1}, {0, 1, false, 1}}; // corners only
+    const vn_Border border = {{0, 1, false, 1}, {0, 1, false, 1}}; // the steps are as long as the sides, so the border only has its corners
     const struct {
         const char *what;
         bool rising;
@@ -242,7 +242,7 @@ TEST(TrimBorder, SurfacesGetALoopRoundThemForHoles)
         }
     }
 
-    // An island in a hole that is cut round it: the border comes first, as the trims need it
+    // An island, and a hole that is cut round it: the border must become the first trim
     const SurfacePtr srf = makeSquare();
     ASSERT_TRUE(
         vn_nurbsTrimByLines(srf.get(), {{{.4, .4}, {.6, .4}, {.6, .6}, {.4, .6}}}, trimOpIntersection));
@@ -329,7 +329,7 @@ TEST(TrimBorder, LinesGetPointsAtTheSeam)
         expectPoints(*lines[0], row.expected, row.what);
     }
 
-    // Once over the seam unmarked, and back at the mark
+    // The line crosses the seam once without a mark, and once at its mark
     const Points line = {{.02, .4, IN}, {.02, .8}, {.98, .8}, {.9, .5}};
     const Lines crossing({line});
     vn_fixSeamCrossOne(borderOf(true, false), crossing[0]);
@@ -337,7 +337,7 @@ TEST(TrimBorder, LinesGetPointsAtTheSeam)
                  "behind the last");
 }
 
-// The halves of a box over the seam, of which the second runs the same way up
+// The two halves of a box over the seam. The second half also runs upwards, so it must be reversed
 TEST(TrimBorder, HalvesOfAnOutlineBecomeOne)
 {
     constexpr double LOW = 1e-5, HIGH = 1 - 1e-5;
@@ -385,7 +385,7 @@ TEST(TrimBorder, HalvesOfAnOutlineBecomeOne)
     EXPECT_EQ(2, unlike.status->numLines);
 }
 
-// A clamp whose two arms, .5 by .2 and .5 by .1, reach in over the right border
+// A clamp with two arms of .5 by .2 and .5 by .1, which enter over the right border
 TEST(TrimBorder, LinesThatLeaveAreCutIntoPieces)
 {
     const Points arms = {{.5, .3}, {.5, .1}, {.99, .1, OUT}, {.99, .8, IN},
@@ -408,7 +408,7 @@ TEST(TrimBorder, LinesThatLeaveAreCutIntoPieces)
             EXPECT_NEAR(.1, std::max(a, b), 1e-9) << clockwise << start;
         }
 
-    // No room: as it was
+    // Without room for more lines, they stay as they are
     const Lines full(std::vector<Points>(vn_mostTrimLines, arms), -1);
     EXPECT_EQ(1, vn_splitAtCrossings(borderOf(false, false), full.status, 0));
     expectPoints(*full[0], arms, "no room");
@@ -438,7 +438,7 @@ TEST(TrimBorder, LinesOverTheSeamAreCutAlongIt)
                 if (overV)
                     for (Point &point : line)
                         std::swap(point.u, point.v);
-                if (back != overV) // what lies on the left of a line lies on the right of its mirror image
+                if (back != overV) // mirroring exchanges the left and the right side of a line
                     std::reverse(line.begin(), line.end());
                 const Lines lines({line}, back ? 1 : -1);
                 const auto cut = overV ? vn_cutSeamCrossV : vn_cutSeamCrossU;
@@ -484,7 +484,7 @@ TEST(TrimBorder, LinesAndPointsAreTakenOut)
     expectPoints(*lines[0], three, "the long one");
     EXPECT_EQ(7, lines.status->imageCount[0]);
 
-    // What is added goes on where the removed end was.
+    // After the last point was removed, new points are added at the new end.
     vn_trmDataRem(lines.status, 0, lines[0]->first->next);
     vn_trmDataRem(lines.status, 0, lines[0]->first->next);
     vn_trmDataIns(lines[0], .3, .3);
@@ -495,7 +495,7 @@ TEST(TrimBorder, LinesAndPointsAreTakenOut)
     expectPoints(*lines[0], {{.4, .4}}, "empty in between");
 }
 
-// The box is kept in another order than it is told in.
+// The bounding box is stored in another order than it is printed in.
 TEST(TrimBorder, PrintsNameTheBoxAndThePoints)
 {
     const Lines lines({{{.1, .2}, {.5, .2}, {.5, .9, IN}}});
@@ -529,7 +529,7 @@ TEST(TrimBorder, LinesThatLeaveAreClosedAlongTheBorder)
     const struct {
         const char *what;
         Points line;
-        double hole; // 0: refused
+        double hole; // the area of the hole; 0: refused
     } cases[] = {
         {"round a corner", {{.5, .5}, {.99, .5}, {.5, .99, IN}}, .25},
         {"with two arms",
@@ -542,7 +542,7 @@ TEST(TrimBorder, LinesThatLeaveAreClosedAlongTheBorder)
             Points line = row.line;
             if (back) {
                 std::reverse(line.begin(), line.end());
-                for (size_t i = 0; i < line.size(); ++i) // behind a gap now, that was before it
+                for (size_t i = 0; i < line.size(); ++i) // a mark stands after a gap, which is now on the other side
                     line[i].flags = row.line[(line.size() - i) % line.size()].flags;
             }
             const SurfacePtr srf = makeSquare();
@@ -557,7 +557,7 @@ TEST(TrimBorder, LinesThatLeaveAreClosedAlongTheBorder)
         }
 }
 
-// How much of a polygon lies on the unit square: cut off along one side after the other
+// The area of a polygon inside the unit square. The polygon is clipped at one side after the other
 static double areaOnSquare(Points polygon)
 {
     for (int side = 0; side < 4; ++side) {
@@ -585,7 +585,7 @@ static double areaOnSquare(Points polygon)
     return area;
 }
 
-// Wherever they lie, and with their tips or their notches over the border
+// Stars in any position, with tips or notches beyond the border
 TEST(TrimBorder, StarsCutOutWhatOfThemLiesOnTheSurface)
 {
     std::mt19937 random(7);

@@ -48,8 +48,8 @@ struct Result {
     }
 };
 
-// In the plane: how much is covered, whether any triangle looks down, and how long the edges are that lie along no
-// other triangle's edge
+// Measures triangles in the plane: the covered area, the triangles with a normal downwards, and the length of the edges
+// that no other triangle shares
 struct Cover {
     double area = 0, border = 0;
     int inverted = 0;
@@ -64,7 +64,8 @@ struct Cover {
             area += z;
             inverted += z <= 0;
             for (int k = 0; k < 3; ++k) {
-                // The corners lie on a grid of 2e-5 or on lines between; twins at a crease differ by rounding.
+                // Corners lie on a grid of 2e-5 or on lines between grid points. The two vertices at a crease may
+                // differ by rounding.
                 const auto at = [&](int corner) {
                     const VN_Vector p = result.triangles[i].vertex[corner % 3]->position;
                     return std::pair(lround(p.x * GRID + 0.3), lround(p.y * GRID + 0.3));
@@ -92,13 +93,14 @@ static void addLoop(VN_NurbsSrf *srf, const Loop &loop)
     VN_nurbsCompDispose(&trim);
 }
 
-// Flat, from 0 to 1 in both directions, whose parameters are its coordinates; cells along each
+// A flat sheet from 0 to 1 in both directions, whose parameters are its coordinates, with this number of cells along
+// each side
 static SurfacePtr makeSheet(int order, int cells)
 {
     Layout layout = {order, order, 0, {}};
     for (int i = 0; i < 2 * order - 2; ++i)
         layout.knots.push_back(i < order - 1 ? 0 : 1);
-    if (order == 2) // each cell is a span: creases everywhere
+    if (order == 2) // each cell is a span, so there are creases everywhere
         layout = {2, cells + 1, 0, {}};
     SurfacePtr srf = makeSurface(layout, layout);
     const int side = layout.points;
@@ -114,7 +116,7 @@ static SurfacePtr makeSheet(int order, int cells)
     return srf;
 }
 
-// Below 0 where they turn right
+// Below 0 for points that run clockwise
 static double areaOf(const Points &points)
 {
     double sum = 0;
@@ -176,7 +178,7 @@ TEST(TrimmedTriangles, CoverWhatTheLoopsLeave)
     for (const int order : {4, 2})
         for (const auto &c : cases) {
             SurfacePtr srf = makeSheet(order, 5);
-            // A hole in an island needs to be told where the island is.
+            // If there is a hole in an island, the outer border must be given first.
             if (c.loops.size() > 1 && !c.loops[1].hole)
                 addLoop(srf.get(), {box(0, 0, 1, 1), false});
             for (const Loop &loop : c.loops)
@@ -191,7 +193,7 @@ TEST(TrimmedTriangles, CoverWhatTheLoopsLeave)
         }
 }
 
-// A star round a centre: any shape that doesn't cross itself
+// A random star-shaped contour, which never crosses itself
 static Points randomStar(std::mt19937 &random, double u, double v, double most)
 {
     const int count = 3 + int(random() % 40);
@@ -229,7 +231,7 @@ TEST(TrimmedTriangles, CoverWhatRandomLoopsLeave)
 
 TEST(TrimmedTriangles, RecordsAreReadyForTheRenderer)
 {
-    // The first trim is the automatic border, whatever it holds.
+    // The first trim is replaced by the automatic border.
     SurfacePtr srf = makeSheet(4, 5);
     addLoop(srf.get(), {box(.3, .3, .7, .7)});
     srf->autoBorder = 1;
@@ -292,7 +294,7 @@ TEST(TrimmedTriangles, HolesKeepTheirShapeInAShortRange)
 
 TEST(TrimmedTriangles, LongEdgesOfHolesFollowTheSurface)
 {
-    // Round a tube, with nothing between its ends: no triangle may cut through it.
+    // A hole round a tube that has no points between its ends: no triangle may cut through the tube.
     SurfacePtr tube = makeSurface({4, 8, 1, {}}, {2, 2, 0, {}});
     for (int i = 0; i < 16; ++i)
         tube->points[i] = {std::cos(i * M_PI / 4), std::sin(i * M_PI / 4), double(i / 8), 1, 0};
@@ -309,7 +311,8 @@ TEST(TrimmedTriangles, LongEdgesOfHolesFollowTheSurface)
 
 TEST(TrimmedTriangles, ACreaseHasTheNormalsOfBothSides)
 {
-    // Two planes that meet where their parameter is 1, in both directions; one hole crosses the crease, one ends there
+    // Two planes that meet at the parameter 1, with U and V in both orders. One hole crosses the crease, and one ends
+    // at it
     for (const bool swapped : {false, true}) {
         const Layout bent = {4, 7, 0, {0, 0, 0, 1, 1, 1, 2, 2, 2}}, straight = {2, 2, 0, {}};
         SurfacePtr roof = swapped ? makeSurface(straight, bent) : makeSurface(bent, straight);
@@ -344,7 +347,7 @@ TEST(TrimmedTriangles, ServeAllThatTakesSurfaces)
     addLoop(srf.get(), {box(.3, .3, .7, .7)});
     EXPECT_EQ(VN_nurbsSrfNoTriangles(srf.get()), VN_noTrimmedTriangles(srf.get()));
 
-    // With a step of its own, which doesn't stay
+    // With another number of steps, which is used only for this call
     int nbVertices = 0, nbTriangles = 0;
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
@@ -368,7 +371,7 @@ TEST(TrimmedTriangles, DamagedLoopsDoNoHarm)
     const struct {
         const char *what;
         void (*damage)(VN_NurbsCompCrv *trim);
-        bool remains; // of the hole
+        bool remains; // whether the hole remains
     } cases[] = {
         {"no curves", [](VN_NurbsCompCrv *trim) { VN_nurbsCrvDispose(&trim->curves[0]); }, false},
         {"knots out of order", [](VN_NurbsCompCrv *trim) { trim->curves[0]->dir.knots[2] = 9; }, false},
@@ -399,8 +402,8 @@ TEST(TrimmedTriangles, DamagedLoopsDoNoHarm)
     EXPECT_FALSE(none.vertices || none.triangles || none.indexes);
 }
 
-// Of a board of fields, some are kept: their outlines and holes touch each other, themselves, the border and the lines
-// in as many places as can be.
+// The outlines of the kept fields of a board. Outlines and holes touch each other, themselves, the border and the lines
+// in as many places as possible.
 static std::vector<Loop> traceFields(const std::vector<bool> &kept, int side, double bend,
                                      std::mt19937 &random)
 {
@@ -417,7 +420,7 @@ static std::vector<Loop> traceFields(const std::vector<bool> &kept, int side, do
     struct Edge {
         int from, to;
     };
-    std::vector<Edge> edges; // kept fields on their left
+    std::vector<Edge> edges; // these have a kept field on their left
     const auto isKept = [&](int x, int y) {
         return x >= 0 && y >= 0 && x < side && y < side && kept[y * side + x];
     };
