@@ -82,7 +82,7 @@ TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
     VN_matrixTransposeInverse(matrix, normals);
     VN_meshTransform(mesh.get(), matrix, normals);
     EXPECT_NEAR(length(mesh->polygons[0].nodes[0].normal), 3, 1e-5);
-    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1); // the matrix mirrors the mesh, and the normals follow its polygons, which now run the other way
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1); // normals follow the mirrored polygons
 
     vn_meshInverse(mesh.get());
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);

@@ -120,7 +120,7 @@ TEST(NurbsElevate, EachGroupOfKnotsGrowsByOne)
         std::vector<double> after;
     } cases[] = {
         {{4, 7, 0, {0, 0, 0, 1, 1, 2, 3, 3, 3}}, {0, 0, 0, 0, 1, 1, 1, 2, 2, 3, 3, 3, 3}},
-        {{4, 6, 0, {0, 0, 0, 1, 1.000004, 3, 3, 3}}, {0, 0, 0, 0, 1, 1, 1, 3, 3, 3, 3}}, // the two middle knots count as one
+        {{4, 6, 0, {0, 0, 0, 1, 1.000004, 3, 3, 3}}, {0, 0, 0, 0, 1, 1, 1, 3, 3, 3, 3}}, // two knots count as one
         {{3, 4, 1, {0, 1, 2, 3, 4}}, {0, 0, 1, 1, 2, 2, 3, 3, 4}},
     };
     for (const auto &c : cases) {

@@ -173,7 +173,7 @@ TEST(TrimBorder, WaysAlongEdgesHaveEvenSteps)
 
 TEST(TrimBorder, WaysGoRoundCorners)
 {
-    const vn_Border border = {{0, 1, false, 1}, {0, 1, false, 1}}; // the steps are as long as the sides, so the border only has its corners
+    const vn_Border border = {{0, 1, false, 1}, {0, 1, false, 1}}; // a border of corners only
     const struct {
         const char *what;
         bool rising;

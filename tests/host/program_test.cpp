@@ -235,9 +235,8 @@ static void addSetups(const std::string &database)
     std::ofstream(scene) << text;
 }
 
-// An archive may bring anything, and a power cut leaves files empty, full of zeros or cut. Who opened a pipe or read a
-// device to its end would never come back; what is lost without a word is lost for good with the next save.
-// As in a container that has as many processes as it may, or on an old system, which lacks some
+// Makes two system calls fail in this process, as in a container with a limit of processes, or on an old system that lacks
+// a call
 static void refuse(unsigned call, unsigned other, unsigned error)
 {
     sock_filter rules[] = {
@@ -278,6 +277,8 @@ TEST_F(HostProgram, RendersInContainersThatRefuseCalls)
     }
 }
 
+// Archives may contain anything, and a power cut may leave files empty, cut short or full of zeros. Opening a pipe or
+// reading a device to its end would never return. Damage that isn't reported is made permanent by the next save.
 TEST_F(HostProgram, TellsEveryDamagedFile)
 {
     const std::pair<const char *, std::function<void(const std::string &path, const std::string &whole)>>
