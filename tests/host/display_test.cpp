@@ -5,7 +5,7 @@
 
 #include "tests/host/program.h"
 
-// A machine without a display renders, and needs nothing of what windows are made of.
+// On a machine without a display, the host renders and loads no libraries for windows.
 TEST_F(HostProgram, RendersWithoutADisplay)
 {
     const std::string database = folder + "/db";
@@ -16,7 +16,7 @@ TEST_F(HostProgram, RendersWithoutADisplay)
     EXPECT_EQ(refused.status, 1);
     EXPECT_NE(refused.output.find("The panel needs a display"), std::string::npos) << refused.output;
 
-    setenv("LD_DEBUG", "files", 1); // tells all libraries that are loaded
+    setenv("LD_DEBUG", "files", 1); // the loader reports each library that it loads
     const Outcome rendered =
         lumahost("--frames 1 --size 64x36 --output " + folder + "/ " + database + " sample");
     unsetenv("LD_DEBUG");

@@ -1,4 +1,4 @@
-// The whole road with a real scene: the tool in its host, the scene API, the renderer and back.
+// The whole way of a frame with a real scene: host, tool, scene API, renderer and back.
 
 #include <fenv.h>
 #include <gtest/gtest.h>
@@ -202,7 +202,7 @@ TEST_F(Frames, OfWhatFormulasMoveHaveMotionBlur)
     EXPECT_TRUE(frame(*tool, 10) == sharp) << "the scene is at its own time again";
 }
 
-// All that moves slows down alike, whatever moves it.
+// Slow motion affects all kinds of motion alike.
 TEST_F(Frames, OfASlowedSceneAreThoseOfTheScene)
 {
     const struct {
@@ -211,7 +211,7 @@ TEST_F(Frames, OfASlowedSceneAreThoseOfTheScene)
         {"sample_scene", "sample"},           // keys
         {"gear_train", "gear_train"},         // formulas
         {"ripples", "ripples"},               // waves
-        {"custom_effects", "custom_effects"}, // an effect with a keyed value, and one that goes by the time
+        {"custom_effects", "custom_effects"}, // one effect has a keyed value, and one depends on the time
         {"fountain", "fountain"}};            // particles
     for (const auto &[program, scene] : cases) {
         SCOPED_TRACE(scene);
@@ -235,7 +235,7 @@ TEST_F(Frames, OfASlowedSceneAreThoseOfTheScene)
     }
 }
 
-// The floor's tiles become red, and come back.
+// The floor's tiles become red by a picture of the host, and are restored without it.
 TEST_F(Frames, ShowThePicturesOfTheHost)
 {
     const auto own = frame(*tool, 3);
@@ -259,7 +259,7 @@ TEST_F(Frames, ShowThePicturesOfTheHost)
     EXPECT_TRUE(frame(*tool, 3) == own);
 }
 
-// The floor's tiles play pictures, and those of the host lie still on them.
+// The floor's tiles play a series of pictures. A picture of the host must replace all of them.
 TEST_F(Frames, ShowThePicturesOfTheHostOnTexturesThatMove)
 {
     const std::string pictures = folder + "/db/PICTURES/", red = folder + "/red.png";
@@ -341,7 +341,8 @@ TEST_F(Frames, ThatAreLookedAtInSmallLeaveTheDepthsOfFullOnes)
     }
 }
 
-// A film goes on with pictures that were saved meanwhile, or without those that are gone, and says so once.
+// If a picture changes during a film, later frames use the new picture, or none if it was deleted. This is reported
+// once.
 TEST_F(Frames, TellFromWhereOnAPictureIsAnother)
 {
     static std::string told;
@@ -372,7 +373,7 @@ TEST_F(Frames, TellFromWhereOnAPictureIsAnother)
     EXPECT_EQ(changes, told);
 }
 
-// Four processes at once, all with the same frame of the same database
+// Four processes render the same frames of one database at the same time
 TEST_F(Frames, AreWholeForEveryHost)
 {
     std::vector<FILE *> hosts;
@@ -399,7 +400,8 @@ TEST_F(Frames, AreWholeForEveryHost)
     }
 }
 
-// A host may trap faults of numbers, and round in its own way: the tool doesn't mind, and leaves both as they were.
+// A host may trap floating-point exceptions, and use another rounding mode. The frames must be the same, and both
+// settings must be restored.
 TEST_F(Frames, AreTheSameHoweverTheHostComputes)
 {
     const auto whole = frame(*tool, 7);
@@ -471,7 +473,8 @@ TEST_F(Frames, ComeFromOneSceneAtATime)
     EXPECT_TRUE(frame(*tool, 8) == before);
 }
 
-// A leak grows with each round of frames. What each thread keeps for its next frame doesn't, though some take part late.
+// A leak grows with each round of frames. The memory that a thread keeps for its next frame doesn't, although some
+// threads take part only later.
 TEST_F(Frames, KeepNoMemory)
 {
     tool->_customXres = tool->_customYres = 16;
@@ -485,8 +488,8 @@ TEST_F(Frames, KeepNoMemory)
     EXPECT_LT(least, 20 * 400);
 }
 
-// What the process holds may settle in the first rounds, and then stays. A scene leaves its number behind: handles of
-// scenes that are gone must not mean later ones.
+// The memory, files and threads of the process may grow in the first rounds, and must then stay the same. A deleted
+// scene leaves its number unused, since an old handle must not refer to a new scene.
 TEST_F(Frames, LeaveNothingInTheProcess)
 {
     const auto entries = [](const char *directory) {
@@ -524,7 +527,8 @@ TEST_F(Frames, LeaveNothingInTheProcess)
     for (const auto &test : cases) {
         SCOPED_TRACE(test.what);
         ptrdiff_t files = 0, threads = 0;
-        // A thread gets its working memory when a frame first has work for it, at any time. What leaks, leaks in each stretch.
+        // A thread allocates its working memory in the first frame that needs the thread, which may be any frame. A
+        // leak shows in each stretch.
         long leastGrowth = LONG_MAX;
         for (int stretch = 0; stretch < 4; ++stretch) {
             const size_t memory = mallinfo2().uordblks;

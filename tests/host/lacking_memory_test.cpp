@@ -1,5 +1,5 @@
-// Memory that somebody doesn't get while a host loads and renders a scene: the picture is whole, or there is none, and the next
-// one is right.
+// Allocations fail while a host loads and renders a scene: the host must get the whole picture or none, and the next
+// picture must be right.
 #ifndef LUMACAST_CHECKS // the sanitizers have an allocator of their own
 
 #include <gtest/gtest.h>
@@ -14,7 +14,7 @@
 #include "tests/refused_memory.h"
 
 struct LackingHost : FolderTest {
-    // Empty: there is none
+    // Empty: there is no picture
     std::vector<uint32_t> pictureOf(Lumacast &tool)
     {
         tool._fullScnName = "sample.1-0.dsc";
@@ -45,8 +45,8 @@ TEST_F(LackingHost, GetsTheWholePictureOrNone)
     const std::vector<uint32_t> whole = pictureOf(tool);
     ASSERT_FALSE(whole.empty());
 
-    leastRefused = 512;     // of a heap that has grown to its limit, smaller ones are still to be had
-    constexpr int step = 7; // all of them take minutes
+    leastRefused = 512;     // smaller blocks are mostly free even in a full heap
+    constexpr int step = 7; // trying every block would take minutes
     int nbFailed = 0;
     for (int number = 0, wasRefused = true; wasRefused; number += step) {
         SCOPED_TRACE(number);
@@ -54,7 +54,7 @@ TEST_F(LackingHost, GetsTheWholePictureOrNone)
         untilRefusal = number;
         try {
             picture = pictureOf(tool);
-        } catch (const std::bad_alloc &) { // the host tells it
+        } catch (const std::bad_alloc &) { // the host handles it
         }
         wasRefused = untilRefusal.exchange(-1) < 0;
         nbFailed += picture.empty();

@@ -5,13 +5,14 @@
 #include <cstdio>
 #include <cstdlib>
 
-// Only a sanitized core brings it.
+// Exists only if the core is sanitized.
 extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
-// The tool ends the process in an exit handler of its own, before leaks would be looked for.
+// The tool ends the process in its own exit handler, before the sanitizer would look for leaks. So leaks are checked
+// here.
 int main(int count, char **arguments)
 {
-    // Small blocks that the allocator keeps at hand count as used: without them, what a test leaves can be measured.
+    // Small freed blocks that the allocator caches count as used. Without the cache, tests can measure what is left.
     if (!getenv("GLIBC_TUNABLES")) {
         setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
         execv("/proc/self/exe", arguments);

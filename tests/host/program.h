@@ -8,17 +8,17 @@
 #include "tests/built.h"
 #include "tests/folder.h"
 
-// The host program, and a folder for what it reads and writes
+// Runs the host program, in a temporary folder for its files
 class HostProgram : public FolderTest
 {
 };
 
 struct Outcome {
-    int status; // below 0: ended by that signal
+    int status; // the exit status; below 0: ended by this signal
     std::string output;
 };
 
-// The host program as its user calls it, in a shell; `runner` is a program that starts it
+// Runs the host program in a shell, as its user does; `runner` is a program that starts it
 inline Outcome lumahost(const std::string &arguments, const std::string &runner = "")
 {
     FILE *program =

@@ -1,4 +1,4 @@
-// The host program as its user meets it: statuses and sentences.
+// The host program as its user sees it: exit statuses and messages.
 
 #include <gtest/gtest.h>
 
@@ -117,7 +117,7 @@ TEST_F(HostProgram, SaysWhatIsWrong)
 TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
 {
     const std::string database = folder + "/db", pictures = folder + "/pictures";
-    std::filesystem::create_directory(database); // the program makes one of an empty folder
+    std::filesystem::create_directory(database); // the program accepts an empty folder
     ASSERT_EQ(system((built("sample_scene") + " " + database + "/ >/dev/null").c_str()), 0);
 
     const struct {
@@ -151,7 +151,7 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
     EXPECT_NE(run.output.find("The scene has no texture foo. It has ball, tiles."), std::string::npos)
         << run.output;
 
-    // What a render wouldn't do as it is told
+    // Settings that a render couldn't follow are refused
     const std::pair<std::string, std::string> refused[] = {
         {"--set _frameStep=-1", "_frameStep has to be more than 0."},
         {"--set _shadwo=1", "There is no setting _shadwo, but _shadow."},
@@ -172,7 +172,7 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
         EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
     }
 
-    // A picture that an input replaces isn't missed.
+    // A missing picture doesn't matter if an input replaces it.
     std::filesystem::remove(database + "/PICTURES/tiles.pic");
     const uint32_t white = 0xFFFFFFFF;
     ASSERT_TRUE(writePng((folder + "/logo.png").c_str(), 1, 1, &white));
@@ -190,7 +190,7 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
 struct DamagedScene {
     const char *name;
     int status;
-    std::vector<const char *> files; // damaged together: each has to be told
+    std::vector<const char *> files; // damaged at the same time; each must be reported
 };
 
 static const DamagedScene damagedScenes[] = {
@@ -216,7 +216,7 @@ static std::string contentOf(const std::string &path)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// The elements of which no program makes any without a screen
+// Adds elements that only programs with a screen make
 static void addSetups(const std::string &database)
 {
     const std::pair<const char *, const char *> files[] = {
@@ -340,7 +340,7 @@ TEST_F(HostProgram, ConvertsPictures)
         EXPECT_NE(run.output.find(reason), std::string::npos) << run.output;
     }
 
-    // What gets lost on the way is told.
+    // Losses of a conversion are reported.
     const uint32_t half = 0x80FFFFFF;
     ASSERT_TRUE(writePng((first + "png").c_str(), 1, 1, &half));
     for (const auto &[suffix, isTold] : {std::pair("tif", true), {"sgi", false}}) {
@@ -353,7 +353,7 @@ TEST_F(HostProgram, ConvertsPictures)
     ASSERT_TRUE(writePng((first + "png").c_str(), 1, 1, &grey));
     EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png")) << "a soft edge became a hard one";
 
-    // Colours that are multiplied by alpha, as in rendered frames, leave it in a PNG; others stay.
+    // Colours that are multiplied by alpha, as in rendered frames, are divided by it for a PNG. Other colours stay.
     using Pixels = std::array<uint32_t, 2>;
     for (const auto &[inFile, inPng] :
          {std::pair(Pixels{0x80804020, 0xFF102030}, Pixels{0x80FF8040, 0xFF102030}),
@@ -365,7 +365,8 @@ TEST_F(HostProgram, ConvertsPictures)
         EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png"));
     }
 
-    // Where glass shines, rendered colours lie above alpha. The mark of frames tells them from the last picture.
+    // Rendered colours of shining glass may be larger than alpha. The mark of rendered frames distinguishes them from
+    // the picture before.
     std::fstream(first + "pic", std::ios::in | std::ios::out).seekp(103).put(VN_PICTURE_COMPLETE);
     ASSERT_EQ(lumahost("--convert " + first + "pic " + second + "png").status, 0);
     const Pixels divided = {0x80FF8040, 0x80204060};
@@ -373,14 +374,15 @@ TEST_F(HostProgram, ConvertsPictures)
     EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png"));
 }
 
-// Other programs know meshes and lines alone, take each object by its name, and colour what has no material like the one before.
+// Other programs only know meshes and lines, need a name for each object, and give parts without a material that of the
+// part before.
 TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
 {
     const std::string database = folder + "/db", file = folder + "/scene.obj";
     for (const char *sample : {"fountain", "bent_models"})
         ASSERT_EQ(system((built(sample) + " " + database + " >/dev/null").c_str()), 0);
     std::string materials;
-    std::map<std::string, int> faces; // of each smoothing group
+    std::map<std::string, int> faces; // the number of faces in each smoothing group
     const auto readFaces = [&] {
         std::ifstream lines(file), library(folder + "/scene.mtl");
         materials.assign(std::istreambuf_iterator<char>(library), {});
@@ -428,13 +430,13 @@ TEST_F(HostProgram, WritesScenesThatOtherProgramsCanRead)
         ASSERT_EQ(lumahost("--convert " + folder + "/back scene " + file).status, 0);
         readFaces();
         ASSERT_EQ(written.size(), faces.size());
-        for (const auto &[group, count] : written) // some are nearly flat, and files round their normals
+        for (const auto &[group, count] : written) // some faces are nearly flat, and files round their normals
             EXPECT_NEAR(count, faces[group], 5) << group;
         std::filesystem::remove_all(folder + "/back");
     }
 }
 
-// A box has dark and light sides, whatever unit its program counts in.
+// A box must have light and dark sides, whatever unit the program that wrote it uses.
 TEST_F(HostProgram, LightsModelsOfAnySizeAlike)
 {
     std::vector<std::string> pictures;
@@ -473,7 +475,7 @@ TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     EXPECT_FALSE(std::filesystem::exists(folder + "/shot.0002.png")) << "nothing moves";
     EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
 
-    // A leaf is there from behind, too.
+    // A leaf without thickness is also visible from behind.
     std::ofstream(folder + "/leaf.obj") << "v -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nf 4 3 2 1\n";
     ASSERT_EQ(lumahost("--convert " + folder + "/leaf.obj " + database).status, 0);
     ASSERT_EQ(lumahost("--size 40x30 --pic --output " + folder + "/leaf " + database + " leaf").status, 0);
@@ -482,7 +484,7 @@ TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     EXPECT_EQ(0xFFu, leaf->pixels[15 * 40 + 20] >> 24);
     VN_pictureDisposeRGBA(&leaf);
 
-    // A model that was changed becomes a new version, and a name that no scene can have becomes one that it can.
+    // A changed model becomes a new version of the scene. A name that scenes can't have is changed.
     const auto expectScene = [&](const std::string &model, const std::string &scene,
                                  const std::string &version) {
         const Outcome run = lumahost("--convert '" + folder + "/" + model + "' " + database);
@@ -495,7 +497,7 @@ TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     std::filesystem::copy(folder + "/flag.obj", folder + "/my flag.obj");
     expectScene("my flag.obj", "my_flag", ".1-0");
 
-    // Older versions had such letters in Latin-1 on the disk.
+    // Older versions stored names with such letters in Latin-1.
     const std::string early = "Fr\xc3\xbch";
     std::filesystem::copy(folder + "/flag.obj", folder + "/" + early + ".obj");
     expectScene(early + ".obj", early, ".1-0");

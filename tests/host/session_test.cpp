@@ -1,4 +1,4 @@
-// A session with the host program and a real scene: what it writes, and how it ends.
+// Sessions with the host program and a real scene: what the program writes, and how it ends.
 
 #include <gtest/gtest.h>
 #include <pty.h>
@@ -59,7 +59,7 @@ TEST_F(Session, TellsWhatTheSceneLacks)
 {
     const struct {
         const char *file;
-        int bytes; // that are left; -1: none, not even the file
+        int bytes; // how much of the file is left; -1: there is no file
         const char *sentence;
     } cases[] = {
         {"MODELS/sample-vase.1-0.hrc", -1, "The model vase (MODELS/sample-vase.1-0) is missing"},
@@ -90,7 +90,8 @@ TEST_F(Session, TellsWhatTheSceneLacks)
     EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x db sample").status, 0);
 }
 
-// A colleague's files may be there for others alone. The administrator gives up what lets him read all.
+// Files of another user may not be readable. When root runs the test, the program is started without root's right to
+// read everything.
 TEST_F(Session, TellsWhatMayNotBeRead)
 {
     const std::string runner = getuid() == 0 ? "setpriv --bounding-set -dac_override,-dac_read_search" : "";
@@ -178,7 +179,7 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     EXPECT_EQ(again.status, 0) << again.output;
     EXPECT_EQ(content("elsewhere/sample.0007.png"), content("first.0007.png"));
 
-    // Each save of the scene makes a version, and old ones go.
+    // Each save of a scene makes a new version, and old versions are deleted.
     fs::rename("db/SCENES/sample.1-0.dsc", "db/SCENES/sample.5-0.dsc");
     const Outcome later = lumahost("--project shot --output later");
     fs::rename("db/SCENES/sample.5-0.dsc", "db/SCENES/sample.1-0.dsc");
@@ -265,7 +266,8 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
     }
 }
 
-// In a narrow terminal each change of a longer line would begin another one. How long a frame takes is known once one has ended.
+// In a terminal, a line that is too long would wrap, and each update would begin a new line. The time left is unknown
+// until a frame has ended.
 TEST_F(Session, ProgressFitsItsTerminalAndPromisesNothingEarly)
 {
     for (const unsigned short columns : {20, 200}) {
@@ -300,7 +302,7 @@ TEST_F(Session, ProgressFitsItsTerminalAndPromisesNothingEarly)
     }
 }
 
-// The picture may be cut short, or lack what its licence doesn't allow.
+// The picture may be incomplete, for example if the tracer lacks a licence.
 TEST_F(Session, TellsThatTheTracerHasFailedThoughThereIsAPicture)
 {
     const std::string tracer = fs::absolute("failing");
@@ -345,10 +347,10 @@ TEST_F(Session, InputsMayMove)
         EXPECT_TRUE(content("kept." + number + ".png") == still) << number;
     }
 
-    // Lines show no clip, so it doesn't matter that it has ended.
+    // A drawing of lines shows no clip, so it doesn't matter that the clip has ended.
     render("--lines wire --frames 5 --input 'tiles=clip.####.png' --output drawn db sample");
 
-    // In slow motion the scene stands at frame 2, and the clip goes on.
+    // In slow motion, the scene is still at frame 2 while the clip continues.
     std::string slow = content("film");
     const std::string scale = "_animStretchRecordScale ";
     slow.replace(slow.find(scale + "1"), scale.size() + 1, scale + "2");
@@ -364,7 +366,7 @@ TEST_F(Session, InputsMayMove)
     EXPECT_FALSE(fs::exists("never.0001.png"));
 }
 
-// Frames that are asked for are those of the slowed scene, wherever they stand among the options.
+// The requested frames are those of the slowed scene, in any order of the options.
 TEST_F(Session, SlowsTheSceneDown)
 {
     const std::string on = "--set _animStretchActive=1 ", slower = "--set _animStretchScale=2 ";
@@ -394,7 +396,7 @@ TEST_F(Session, SlowsTheSceneDown)
     EXPECT_TRUE(content("slow.0003.png") == content("own.0002.png"));
 }
 
-// What lies before nothing has no distance: so depths that belong to other pixels are found.
+// Pixels without a surface have no distance. This shows whether depths belong to the right pixels.
 TEST_F(Session, PutsDepthsBesideItsPictures)
 {
     std::ofstream("leaf.obj") << "v -1 -1 0\nv 1 -1 0\nv -1 1 0\nf 1 2 3\n";
@@ -450,7 +452,7 @@ TEST_F(Session, TellsWhereDepthsAre)
 class Signals : public Session
 {
   protected:
-    // Sends the signals while the first frame is under way, and answers by which one the process ended
+    // Sends the signals during the first frame, and returns the signal that ended the process
     static int stop(const char *size, std::initializer_list<int> signals)
     {
         for (int frame = 1; frame <= 50; ++frame)
@@ -462,7 +464,8 @@ class Signals : public Session
         FILE *program = popen(command.c_str(), "r");
         int process = 0;
         EXPECT_EQ(fscanf(program, "%d", &process), 1);
-        // Only a frame's folder: others come and go before. Whoever ended without one never shows it
+        // Waits for the hidden folder of a frame; other hidden files exist only before. If the process ends without
+        // one, the loop must end, too
         siginfo_t ended = {};
         while (hiddenFiles("db/RENDER_PICTURES") == 0 &&
                waitid(P_PID, id_t(process), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && !ended.si_pid)
@@ -470,7 +473,7 @@ class Signals : public Session
         char line[1000];
         for (const int signal : signals) {
             kill(process, signal);
-            while (fgets(line, sizeof line, program)) // until it has taken it in
+            while (fgets(line, sizeof line, program)) // until the program has noticed the signal
                 if (const char *told = strstr(line, "Stops after frame ")) {
                     lastFrame = atoi(told + strlen("Stops after frame "));
                     break;
@@ -488,7 +491,7 @@ class Signals : public Session
         return "big." + std::string(4 - number.size(), '0') + number + ".png";
     }
 
-    static inline int lastFrame; // as it was told
+    static inline int lastFrame; // as the program reported it
 
     static size_t hiddenFiles(const char *place)
     {
@@ -518,7 +521,7 @@ TEST_F(Signals, EndTheProcessAsTheyAsk)
     }
 }
 
-// Also when it hangs, hears no signal, or was started by a script.
+// This includes a tracer that hangs, ignores the signal, or was started by a script.
 TEST_F(Signals, EndTheExternalTracerToo)
 {
     const std::string tracer = fs::absolute("tracer"), number = fs::absolute("number");
@@ -547,12 +550,12 @@ TEST_F(Signals, EndTheExternalTracerToo)
         const std::string state = content("/proc/" + std::to_string(sleeper) + "/stat");
         return state.empty() || state.find(") Z") != state.npos;
     };
-    for (int i = 0; i < 30000 && !isGone(); ++i) // a busy machine may take a moment to end it
+    for (int i = 0; i < 30000 && !isGone(); ++i) // a busy machine may take a moment to end the process
         usleep(10000);
     EXPECT_TRUE(isGone());
 }
 
-// The keys of a terminal reach all processes that it runs.
+// Ctrl+C in a terminal signals all processes of the program. The tracer must still finish its frame.
 TEST_F(Signals, LeaveTheExternalTracerItsFrame)
 {
     const std::string tracer = fs::absolute("tracer");

@@ -2,11 +2,11 @@
 
 #include "core/kinematics/dynamics/articulated.h"
 
-// Trees of bodies by themselves, against what nature keeps: energy and momentum
+// Trees of rigid bodies, tested by the laws of conservation of energy and momentum
 static constexpr double step = 1 / 1170.0;
 static constexpr VN_Dvector gravity = {0, -910, 0};
 
-// A rod along X of that length and mass, about its end
+// A rod along X of this length and mass, whose origin is its end
 static vn_Body rod(double length, double mass)
 {
     vn_Body body;
@@ -52,17 +52,17 @@ TEST(Articulated, AChainThatWhipsKeepsItsEnergy)
         chain.bodies[i].offset = {5, 0, 0};
         chain.bodies[i].place = {5.0 * i, 0, 0};
     }
-    chain.bodies[3].parent = 1; // a fork
+    chain.bodies[3].parent = 1; // the chain has a fork
     chain.bodies[3].place = chain.bodies[2].place;
 
-    const double before = energyOf(chain), fall = 910.0 * 10 * 10; // what it could gain
+    const double before = energyOf(chain), fall = 910.0 * 10 * 10; // the energy that it could gain
     for (int second = 1; second <= 10; ++second) {
         run(chain, 1, gravity);
         EXPECT_LT(energyOf(chain), before + fall * 0.02) << second;
         EXPECT_GT(energyOf(chain), before - fall * 0.03 * second) << second;
     }
 
-    // Friction takes it all, and more of it never turns it back.
+    // Friction takes all energy, and even very large friction never reverses a motion.
     for (const double share : {5.0, 1e6}) {
         vn_chainBrake(
             chain,
@@ -106,7 +106,7 @@ TEST(Articulated, AThrownPairOfRodsKeepsItsMomentum)
     EXPECT_LT(length(after.second - before.second), turn * 0.03);
 }
 
-// Contacts reckon with this answer: the impulse found by it must do what was asked.
+// The computation of contacts relies on this: the impulse must give the point exactly the wanted speed.
 TEST(Articulated, AnImpulseGivesAPointTheSpeedThatWasForetold)
 {
     vn_Chain chain;

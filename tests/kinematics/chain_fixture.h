@@ -11,7 +11,7 @@
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
-// A chain outside any scene: a root, joints with the given bones, an effector
+// A chain without a scene: a root, joints with bones of these lengths, and an effector
 class Chain
 {
   public:
@@ -45,7 +45,7 @@ class Chain
         VN_modelUpdateSonState(nullptr, root(), 1);
     }
 
-    // 0: it is there
+    // Moves the effector towards the goal and returns the remaining distance
     float reach(VN_Vector goal)
     {
         VN_modelSolveInvKin(effector(), goal, 0);
@@ -68,7 +68,7 @@ class Chain
     std::vector<__VN_Model *> models;
 };
 
-// The same numbers in each run
+// Random numbers that are the same in each run
 class Dice
 {
   public:

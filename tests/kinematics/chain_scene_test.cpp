@@ -21,7 +21,7 @@
 #include "tests/anim/animated_scene.h"
 #include "tests/kinematics/chain_fixture.h"
 
-// Chains as the scene's tools make them, evaluated frame by frame
+// Chains as the editor's commands make them, evaluated frame by frame
 class ChainScene : public AnimatedScene
 {
   public:
@@ -37,7 +37,7 @@ class ChainScene : public AnimatedScene
   protected:
     static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
 
-    // Bones of length 2, each bent by the angle against the one before
+    // Adds a chain with bones of length 2, each bent by the angle against the one before
     __VN_Model *addChain(int nbJoints, float bend, int is3D = 0, VN_IKCnsType held = VN_IKCNS_NONE)
     {
         __VN_Model *end = VN_chainCreate({}, {});
@@ -58,7 +58,7 @@ class ChainScene : public AnimatedScene
         return limits;
     }
 
-    // The effector goes along X and Y in two seconds.
+    // Animates the effector along a straight line, in two seconds.
     void animateGoal(__VN_Model *effector, VN_Vector from, VN_Vector to)
     {
         animate(effector, VN_FCV_MODEL_TRANSLATION_X, {{0, from.x}, {2, to.x}});
@@ -71,11 +71,11 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
 {
     __VN_Model *root = VN_chainCreate({1, 0, 0}, {});
     models.push_back(root);
-    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE)); // too short
+    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE)); // refused: the bone is too short
 
     __VN_Model *end = VN_chainAddJoint(root, 0, 1, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
     ASSERT_NE(nullptr, end);
-    __VN_Model *foot = VN_modelAllocate("foot"); // what hangs on the end stays there
+    __VN_Model *foot = VN_modelAllocate("foot"); // a son of the effector, which must stay with it
     __VN_GrafNode *footNode = VN_graflistAddData(list, foot, VN_GRAF_MODEL, 0);
     VN_modelCreateParent(VN_findGlData(list, end, VN_GRAF_MODEL), footNode, 0);
     __VN_Model *last = VN_chainAddJoint(root, 1, 0, {0, 0, 1}, -2, VN_IKCNS_NONE);
@@ -88,7 +88,7 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
     EXPECT_EQ(2, last->trans.x);
     EXPECT_EQ(1, end->invKin->prot.z);
     EXPECT_NEAR(3, length(end->gtrs - root->gtrs), 1e-5);
-    EXPECT_EQ(root, root->son->brother->father); // the up vector's null
+    EXPECT_EQ(root, root->son->brother->father); // the null model of the up vector
     EXPECT_EQ(0, strncmp("resplane", root->son->brother->name, 8));
     EXPECT_EQ(end, foot->father);
 
@@ -140,8 +140,8 @@ TEST_F(ChainScene, ChainsWithLimitsBendAlikeInAnyOrderOfFrames)
     }
 }
 
-// A held chain brings its end back to one place in each frame. When its root is tied to something, or let go by undo, that
-// place goes along, or the chain would stretch to where it stood before.
+// A held chain brings its end back to the same place in each frame. When a constraint moves its root, or undo moves it
+// back, that place must move with it, or the chain would stretch towards its old place.
 TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
 {
     __VN_Model *ball = addModel("ball"), *post = addModel("post");
@@ -176,7 +176,8 @@ TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
     }
 }
 
-// A leg stands right below its hips, and so below the null that holds its plane.
+// The leg stands exactly below its hips, and also below the null model that holds its plane. Rounding must not turn
+// that plane.
 TEST_F(ChainScene, AHeldLegBendsInItsPlaneWhereRoundingWouldTurnIt)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
@@ -206,7 +207,7 @@ TEST_F(ChainScene, AHeldChainStaysWhereItsJointsAreMoved)
     }
 }
 
-// Its hips follow a ball, which gets a place of its own by a formula or a constraint.
+// The root follows a ball, which is then moved by a formula or a constraint.
 TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
 {
     __VN_Model *post = addModel("post");
@@ -231,7 +232,8 @@ TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
     }
 }
 
-// What carries its hips goes far away in the film, and gets a tie that closes a circle just there: it doesn't stand.
+// The root follows models that move far away. Then a relation is made that closes a cycle, and is removed again. The
+// chain must stay in its place.
 TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
 {
     enum Tie { CONSTRAINT, POINTS, FORMULA };
@@ -267,7 +269,7 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
     }
 }
 
-// A finger curls by formulas of time, and of its own joints.
+// A finger bends by formulas of the time and of its own joints.
 TEST_F(ChainScene, JointsTakeFormulasOfTheirNeighbours)
 {
     __VN_Model *end = addChain(3, 0.2f), *last = end->father, *middle = last->father, *first = middle->father;
@@ -315,7 +317,7 @@ TEST_F(ChainScene, WhatHangsOnAChainComesAlong)
     }
 }
 
-// An arm on a spine: the spine goes first, whichever was made first.
+// An arm hangs on the end of a spine. The spine must be solved first, whichever was made first.
 TEST_F(ChainScene, ChainsMayHangOnChains)
 {
     for (const bool armFirst : {false, true}) {
@@ -336,7 +338,8 @@ TEST_F(ChainScene, ChainsMayHangOnChains)
     }
 }
 
-// A joint that is held cuts the chain: those above bring it to its place, those below go on to the effector's.
+// A constraint on a joint splits the chain: the joints above bring it to its place, and those below bring the effector
+// to its goal.
 TEST_F(ChainScene, AJointMayHaveAPlaceOfItsOwn)
 {
     __VN_Model *effector = addChain(4, 0.6f);
@@ -380,7 +383,7 @@ TEST_F(ChainScene, JointsStayWithinTheirLimits)
     }
 }
 
-// Some wait for each other: one hangs on the other's end, or reaches for it.
+// Some chains depend on others: the root of one hangs on the end of another, or its end follows that of another.
 TEST_F(ChainScene, ChainsSolvedTogetherStandAsIfSolvedOneByOne)
 {
     std::vector<__VN_Model *> ends;
@@ -434,7 +437,7 @@ TEST_F(ChainScene, AnEffectorMayTurnByItself)
     for (const float time : {0.0f, 2.0f}) {
         at(time);
         for (int i = 0; i < 3; ++i)
-            EXPECT_NEAR(1, effector->grot[i][i], 1e-5); // as the world
+            EXPECT_NEAR(1, effector->grot[i][i], 1e-5); // parallel to the axes of the world
     }
 
     EXPECT_EQ(1, VN_effectorSetRotationCns(effector, 0));
@@ -469,7 +472,7 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
             __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, caps, caps, nurbs);
             ASSERT_NE(nullptr, envelope);
             VN_modelComputeBounding(envelope);
-            // A b-spline rounds its pole off by a third of a span.
+            // A b-spline rounds off its pole by a third of a span.
             const float off = caps && !nurbs ? 0.17f : 0.02f;
             EXPECT_NEAR(0, envelope->bmin.x, off) << "nurbs " << nurbs << ", caps " << caps;
             EXPECT_NEAR(6, envelope->bmax.x, off) << "nurbs " << nurbs << ", caps " << caps;
@@ -478,7 +481,7 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
         }
     EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, nullptr, 4, 0, 0, 0));
 
-    // In a scaled chain it gets the scaling of the joint that it hangs on.
+    // In a scaled chain, the envelope gets the scaling of its joint.
     const VN_Vector size = {-3, 3, 3};
     VN_modelSetScaling(root, &size, VN_SELECT_BRANCH, 0);
     __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, 0, 0, 0);
@@ -486,7 +489,7 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
     VN_modelComputeBounding(envelope);
     EXPECT_NEAR(6, envelope->bmax.x, 0.02f);
 
-    // A picked curve gives it the size that it is shown with.
+    // If a curve is picked as section, the envelope gets the size of the curve in the world.
     __VN_Model *curve = addModel("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, VN_splineCircle(VN_SPLINETYPE_BSPLINE, 0.4f, 12));
     const VN_Vector oval = {3, 1.5f, 1};
@@ -504,7 +507,7 @@ TEST_F(ChainScene, ACurveBecomesAChainWithAJointAtEachKey)
         const char *what;
         int phantom;
         std::vector<VN_Vector> keys;
-        std::vector<size_t> joints; // by key
+        std::vector<size_t> joints; // the key of each joint
     } cases[] = {{"flat", 0, {{1, 2, 3}, {4, 2, 3}, {4, 5, 3}, {2, 6, 3}}, {0, 1, 2, 3}},
                  {"in space", 0, {{}, {1, 1, 1}, {0, 3, 2}, {-2, 3, -1}}, {0, 1, 2, 3}},
                  {"two keys in one place", 0, {{}, {2, 0, 0}, {2, 0, 0}, {2, 2, 0}}, {0, 1, 3}},
@@ -538,7 +541,7 @@ TEST_F(ChainScene, ATubeFollowsTheBonesOfItsChain)
 {
     __VN_Model *root = VN_skeChainRoot(addChain(3, 0.6f));
     skeTubingUpdate(root);
-    EXPECT_EQ(nullptr, root->tubing); // it shall have none
+    EXPECT_EQ(nullptr, root->tubing); // no tube was asked for
 
     root->envRole = VN_ENV_TUBE;
     skeTubingUpdate(root);
@@ -565,8 +568,8 @@ TEST_F(ChainScene, SelectedChainsChangeTheirKind)
     EXPECT_EQ(VN_CHAIN_PLANAR, root->invKin->chainType);
 }
 
-// The goal is where the chain ends in some pose that its limits allow. A few chains get stuck on the way, where each
-// joint by itself could only lead away.
+// The goal is the end of the chain in a pose that its limits allow. A few chains don't reach it, since each single
+// joint could only move away from the goal.
 TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
 {
     Dice dice(7);
@@ -615,7 +618,7 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
         EXPECT_LE(length(effector->gtrs - VN_Vector{x, 3, 0}), 0.01f) << time;
     }
 
-    // A chain without a goal goes where it is carried, as far as the limit.
+    // A chain without a goal moves with its root, but only up to the limit.
     __VN_Model *carried = addChain(3, 0.6f, 1);
     VN_itemSetConstraint(carried, VN_GRAF_SUBMODEL, carried, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
     *static_cast<VN_RelPosLimData *>(
@@ -670,7 +673,7 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     EXPECT_LE(length(effector->gtrs - before - way), 0.0048f);
     EXPECT_EQ(VN_IKGOAL_SOLVED, effector->invKin->goalState);
 
-    // The whole chain moved by hand: what was reached for doesn't hold it back.
+    // When the whole chain is moved by hand, its former goal must not hold it back.
     __VN_Model *root = VN_skeChainRoot(effector);
     const VN_Vector place = {5, 0, 0}, end = effector->gtrs;
     VN_modelSafeSetTranslation(root, &place, 1, VN_SELECT_BRANCH, 0);
@@ -678,7 +681,7 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     EXPECT_LE(length(effector->gtrs - end - place), 1e-4f);
 }
 
-// Motion blur asks for one model at a time: what hangs on a joint needs the whole chain's goal.
+// Motion blur evaluates single models. A model on a joint needs the goal of the whole chain.
 TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
 {
     __VN_Model *effector = addChain(3, 0.6f);

@@ -54,7 +54,7 @@ struct ClassicScaling : testing::Test {
     }
     void scaleFatherAlone(VN_Vector scaling) { VN_modelSetScaling(father, &scaling, VN_SELECT_NODE, 0); }
 
-    // between the son's Y and Z axes in its father's space
+    // The cosine of the angle between the son's Y and Z axes, in its father's space
     float shear() const
     {
         const auto axis = [&](int i) { return VN_Vector{son->lmat[i][0], son->lmat[i][1], son->lmat[i][2]}; };
@@ -74,10 +74,10 @@ TEST_F(ClassicScaling, ScaledChainsReachTheirGoals)
     const struct {
         VN_Vector root, first, second;
     } cases[] = {
-        {{2, 1, 0.5f}, {1, 1, 1}, {1, 1, 1}}, // one solve
-        {{-1, 1, 1}, {1, 1, 1}, {2, 2, 2}},   // mirrored, and longer bones
+        {{2, 1, 0.5f}, {1, 1, 1}, {1, 1, 1}}, // solved at once
+        {{-1, 1, 1}, {1, 1, 1}, {2, 2, 2}},   // mirrored, with longer bones
         {{1, 1, 1}, {1, 2, 1}, {1, 1, 1}},    // sheared by a joint
-        {{1, 3, 1}, {1, 1, 1}, {0.5f, 1, 2}}, // by both
+        {{1, 3, 1}, {1, 1, 1}, {0.5f, 1, 2}}, // sheared by the root and a joint
     };
     Dice dice(7);
     for (const auto &scaling : cases)
@@ -117,7 +117,7 @@ TEST_F(ClassicScaling, JointsGoWhereTheyAreMoved)
 
 TEST_F(ClassicScaling, ChildrenStayWhereTheyAreAndKeepTheirShape)
 {
-    // The second one leaves the son's axes along its father's.
+    // With the second angles, the son's axes are parallel to those of its father.
     for (const VN_Vector angles : {VN_Vector{0.4f, -0.3f, 0.8f}, VN_Vector{-0.7f, 0, 0}}) {
         place(son, {1, 2, -1}, angles, {1, 2, 3});
         place(father, {1, 1, 1}, {0.7f, 0, 0}, {5, 0, 0});
@@ -131,7 +131,7 @@ TEST_F(ClassicScaling, ChildrenStayWhereTheyAreAndKeepTheirShape)
         VN_modelUpdateSonState(nullptr, father, 1);
         EXPECT_LE(difference(before, son->gmat), 0.0001f);
 
-        // Turned, it keeps the shape that it has in its father's space.
+        // When the son is turned, it keeps its shape in its father's space.
         const float had = shear();
         EXPECT_GT(std::fabs(had), 0.1f);
         const VN_Vector turned = son->vrot + VN_Vector{0, 0, 1};
@@ -155,7 +155,7 @@ TEST_F(ClassicScaling, ShearFollowsTheKeysOfTheFather)
     }
     ASSERT_EQ(2, son->cCompList->count);
 
-    EXPECT_NEAR(0, shearAt(20), 0.0001f); // while the user works
+    EXPECT_NEAR(0, shearAt(20), 0.0001f); // while the user works, keys don't count
     VN_glbAnim.evaluating = 1;
     const struct {
         int frame;
@@ -165,7 +165,7 @@ TEST_F(ClassicScaling, ShearFollowsTheKeysOfTheFather)
         EXPECT_NEAR(at.share, shearAt(at.frame) / sheared, at.tolerance) << at.frame;
 }
 
-// In a scene
+// The same scaling in a scene
 class ClassicScene : public AnimatedScene
 {
 };
@@ -218,7 +218,7 @@ TEST_F(ClassicScaling, CopiesHaveTheShearAndTheirOwnMarks)
 
 TEST_F(ClassicScaling, MirroringTakesTheShearAlong)
 {
-    // Its own space is mirrored along Z, the world along X.
+    // The image is mirrored along Z in its own space, and along X in the world.
     const auto expectImage = [&](const __VN_Model *image) {
         float expected[4][4];
         for (int row = 0; row < 4; ++row)
@@ -230,7 +230,7 @@ TEST_F(ClassicScaling, MirroringTakesTheShearAlong)
     __VN_Model *given = son;
     place(son, {2, 2, 2}, {0.4f, -0.3f, 0.8f}, {1, 2, 3});
     __VN_Model *image = VN_classicModelSymmetry(&given, &plane, 1);
-    EXPECT_EQ(son, given); // nothing shears it
+    EXPECT_EQ(son, given); // the same model, since nothing shears it
     expectImage(image);
     VN_modelDispose(&image, 0);
 
@@ -261,7 +261,7 @@ TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
         EXPECT_EQ(1, std::min({part->scal.x, part->scal.y, part->scal.z}));
         EXPECT_EQ(1, std::max({part->scal.x, part->scal.y, part->scal.z}));
         EXPECT_LE(length(part->gtrs - places[i++]), 0.0001f) << i;
-        if (i > 2) { // bones lie along X
+        if (i > 2) { // all bones lie along X
             EXPECT_NEAR(0, std::hypot(part->trans.y, part->trans.z), 0.0001f) << i;
         }
     }

@@ -5,7 +5,7 @@
 
 // ---- Shapes
 
-// The normal is that of the angles, which leave out a direction along Z. Bodies are pushed along the offset.
+// The normal follows from the angles, which ignore a direction along Z. Bodies are pushed along the offset.
 TEST(Contact, SpheresMeetShapesWithTheNormalOfWhatTheyTouch)
 {
     const VN_Vector min = {-2, -1, -3}, max = {2, 1, 3};
@@ -111,7 +111,7 @@ TEST_F(Contacts, CornersThatDontLeaveTheFloorTouchIt)
     EXPECT_EQ(0, record.nbPoints);
     EXPECT_EQ(VN_CONTACT_NONE, entry->contactState);
 
-    // It lifts one side.
+    // The rotation lifts one side of the cube.
     box->kineInfo->v = {};
     box->kineInfo->w = {0, 0, 1};
     detect();
@@ -127,7 +127,7 @@ TEST_F(Contacts, ABodyHitsFirstAndThenRests)
     EXPECT_EQ(VN_CONTACT_RESTING, entry->contactState);
     EXPECT_TRUE(near({3, 0, 0}, box->kineInfo->v));
 
-    // Also on what moves: it is lifted.
+    // The floor moves upwards and lifts the cube.
     ground->kineInfo->v = {0, 5, 0};
     detect();
     EXPECT_EQ(VN_CONTACT_RESTING, entry->contactState);
@@ -143,11 +143,11 @@ TEST_F(Contacts, AnImpactTurnsTheSpeedByElasticityAndBrakesByFriction)
         {1, 0, {0, -10, 0}, {0, 160, 0}},
         {0, 0, {0, -10, 0}, {0, 80, 0}},
         {0.5f, 0, {4, -10, 0}, {0, 120, 0}},
-        {1, 0, {0, 10, 0}, {0, 0, 0}}, // it leaves already
-        // Its lower face is stopped: that also turns it, for which 2/5 of the momentum is enough.
+        {1, 0, {0, 10, 0}, {0, 0, 0}}, // moves away already
+        // Stopping the lower face also turns the cube, so 2/5 of the momentum is enough.
         {0, 1, {4, -10, 0}, {-12.8f, 80, 0}},
         {0, 0.5f, {4, -10, 0}, {-12.8f, 80, 0}},
-        {0, 0.1f, {4, -10, 0}, {-8, 80, 0}}, // more than friction can hold
+        {0, 0.1f, {4, -10, 0}, {-8, 80, 0}}, // limited by friction
     };
     detect();
     entry->prevContactState = VN_CONTACT_NONE;
@@ -171,7 +171,7 @@ TEST_F(Contacts, WhatRestsSticksOrSlides)
     } cases[] = {
         {{30, -80, 0}, {-30, 80, 0}, 30, -30},
         {{60, -80, -30}, {-20, 80, 30}, 60, -20},
-        {{30, 10, 0}, {0, 0, 0}, 30, 0}, // it is pulled up
+        {{30, 10, 0}, {0, 0, 0}, 30, 0}, // is pulled upwards
     };
     for (const auto &[force, reaction, turning, counter] : cases) {
         entry->force = entry->moment = {};
@@ -180,7 +180,7 @@ TEST_F(Contacts, WhatRestsSticksOrSlides)
         EXPECT_TRUE(near({0, counter, 0}, entry->moment)) << force.x;
     }
 
-    // A ball is braked by less, and rolls.
+    // A ball is braked by a smaller force, and begins to roll.
     const VN_Vector force = {40, -80, 0}, torque = {};
     vn_dynaEvaluateSphereSupport(box, box, box->jntVars, entry, &force, &torque);
     EXPECT_TRUE(near({-10, 80, 0}, entry->force));

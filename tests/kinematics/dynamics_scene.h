@@ -8,13 +8,13 @@
 #include "core/system/vector_operators.h"
 #include "tests/database/saved_scene.h"
 
-// Bodies and what acts on them
+// A scene with bodies and the models that act on them
 class DynamicsScene : public SavedScene
 {
   protected:
     void TearDown() override
     {
-        takeModels(); // icons are the scene's own
+        takeModels(); // makes the fixture free icons, which commands make
         SavedScene::TearDown();
     }
 
@@ -36,7 +36,7 @@ class DynamicsScene : public SavedScene
         return solid(name, VN_MODELTYPE_MESH, VN_meshCube(size * 0.5f, size * -0.5f), place, father);
     }
 
-    // A dynamic model of density 1
+    // Makes the model a dynamic body of density 1
     __VN_Model *body(__VN_Model *model)
     {
         vn_dynaGiveBodyRecords(model);

@@ -20,7 +20,7 @@ TEST_F(Dynamics, SolidsWeighWhatTheirGeometryHolds)
         const char *name;
         __VN_Model *model;
         float mass;
-        VN_Vector centre, inertia; // the second about the first, of the box around
+        VN_Vector centre, inertia; // the inertia of the bounding box about this centre
     } cases[] = {
         {"box", cube("box", side, {}), 48, {0, 0, 0}, {208, 160, 80}},
         {"box beside its origin",
@@ -67,7 +67,7 @@ TEST_F(Dynamics, ASurfaceWeighsTheSameHoweverFinelyItIsDrawn)
     EXPECT_EQ(12, surface->vNoStep);
 }
 
-// The lattice of the father leaves the shape as it is: so do weight and box.
+// The father's lattice doesn't change the shape, so mass and bounding box must stay the same.
 TEST_F(Dynamics, BodiesBelowALatticeWeighAndMeetWhereTheyAre)
 {
     __VN_Model *father = cube("father", {1, 1, 1}, {10, 0, 0});
@@ -98,7 +98,7 @@ TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
     VN_modelUpdateSonState(top, arm, 0);
     arm->phyProps = VN_dynamatterAllocate();
     arm->phyProps->density = 3;
-    cube("dress", {9, 9, 9}, {0, 3, 0}, top); // without physical properties
+    cube("dress", {9, 9, 9}, {0, 3, 0}, top); // has no physical properties
 
     const __VN_DynaChnVars &chain = *body(top)->chnVars;
     EXPECT_FLOAT_EQ(32, chain.mass);
@@ -140,10 +140,10 @@ TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)
         EXPECT_TRUE(near(atCentre, {tensor[0][0], tensor[1][1], tensor[2][2]}, 0.02f));
         EXPECT_NEAR(acrossAtJoint, matter.inertie[1][1], 0.02f);
     };
-    // Without one, a bone as thick as one unit. No part of its tensor is below a half
+    // Without a body, a joint counts as a bone with a thickness of 1. No value of its tensor is below 0.5
     expect(0.6f, 1.5f, {0.5f, 0.5f, 0.5f}, 1.85f);
 
-    // A rod that was made upright and lies along the bone
+    // A rod that was modelled upright and lies along the bone
     __VN_Model *rod = cube("rod", {1, 8, 1}, {4, 0, 0}, joint);
     rod->vrot = {0, 0, float(M_PI / 2)};
     VN_modelUpdateSonState(joint, rod, 0);
@@ -151,7 +151,7 @@ TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)
     rod->phyProps->density = 1;
     expect(8, 4, {1.33f, 43.33f, 43.33f}, 171.33f);
 
-    // Where its chain says that it touches as a ball, it turns as one.
+    // If the chain touches as a sphere, it also turns like one.
     joint->chnVars = VN_dynachnvarAllocate(1);
     joint->chnVars->contactKind = VN_CONTACTKIND_SPHERE;
     expect(8, 4, {52.8f, 52.8f, 52.8f}, 180.8f);
@@ -161,7 +161,7 @@ TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)
 
 TEST_F(Dynamics, AChainListsAllItsJointsAndSwitchesThemTogether)
 {
-    // root - a - b - d, with c beside b and an effector behind c
+    // The hierarchy is root - a - b - d, with c beside b, and an effector below c
     __VN_Model *root = show("root"), *a = newModel("a", root), *b = newModel("b", a), *c = newModel("c", a),
                *d = newModel("d", b), *end = newModel("end", c);
     for (__VN_Model *joint : {a, b, c, d})
@@ -184,7 +184,7 @@ TEST_F(Dynamics, AChainListsAllItsJointsAndSwitchesThemTogether)
         EXPECT_EQ(VN_ALGO_DYN_CHAIN, part->role) << part->name;
     EXPECT_EQ(VN_ALGO_EFFECTOR, end->role);
 
-    // Without its joints nothing is left to simulate.
+    // Without joints, the chain can't be simulated.
     VN_modelDispose(&a, 0);
     VN_dynachnSetChnListPtrs(root);
     EXPECT_EQ(nullptr, root->lastJnt);
@@ -251,7 +251,7 @@ TEST_F(Dynamics, ConstraintsActInTheOrderOfTheirKinds)
     VN_conslistDispose(owner, 0, VN_DYNCONS_WIND);
     EXPECT_EQ("9 7 13 4 0 10 ", types());
 
-    // What is deleted acts no longer.
+    // A deleted constraint doesn't act any more.
     __VN_Model *nail = VN_modelAllocate("nail");
     add(VN_DYNCONS_NAIL, nail);
     EXPECT_NE(nullptr, nail->kineInfo);
@@ -295,12 +295,12 @@ TEST_F(Dynamics, PropertiesGoToSolidsUnderSolids)
     EXPECT_EQ(nullptr, arm->chnVars);
     EXPECT_NE(nullptr, hand->phyProps);
 
-    // The top of a body can't go alone, the others can.
+    // The top of a body can't be changed alone, but the other parts can.
     EXPECT_EQ(0, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_NODE, 0));
     EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_HEAD, 0));
     EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(arm, VN_SELECTED_NODE, 0));
 
-    // What is cut off is a body of its own, and goes on as it was.
+    // A part that is cut off becomes a body of its own, with the same settings.
     top->chnVars->windType = 2;
     VN_dynaPhyPropsSetNewRoot(arm);
     ASSERT_NE(nullptr, arm->chnVars);

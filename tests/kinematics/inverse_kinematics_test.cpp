@@ -7,9 +7,9 @@
 
 namespace
 {
-constexpr float PRECISION = 0.0008f; // of a chain's length
+constexpr float PRECISION = 0.0008f; // relative to the length of the chain
 
-// A chain anywhere, bent anyhow, below a root of any size; one in four is mirrored
+// A random chain in a random pose, below a root of random size; one in four is mirrored
 struct AnyChain {
     explicit AnyChain(Dice &dice) : spatial(dice.upTo(1)), chain(bonesFrom(dice), spatial)
     {
@@ -66,7 +66,7 @@ TEST(InverseKinematics, ReachesWhatCanBeReached)
     Dice dice(1);
     for (int trial = 0; trial < 5000; ++trial) {
         AnyChain any(dice);
-        // The longest bone may leave a hole around the start that the others can't fold into.
+        // If one bone is longer than all others together, the end can't reach places near the start.
         const float hole = std::max(2 * any.longest - any.length, 0.0f) + 0.01f * any.length;
         const VN_Vector axes[] = {{0, 0, 1}, {1, 0, 0}, unit(dice.vector(1))};
         const VN_Vector goal = any.start() + axes[std::min(trial, 2)] * dice.between(hole, any.length);
@@ -93,7 +93,7 @@ TEST(InverseKinematics, FollowsAGoalThatMoves)
     }
 }
 
-// In a shot nothing may jump: joints go about as far as the goal.
+// Nothing may jump in an animation: the joints must move about as far as the goal.
 TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
 {
     const VN_Manipulation settings = VN_glbManip;
@@ -151,7 +151,7 @@ TEST(InverseKinematics, TheKneeOfAStretchedLegIsStill)
     }
 }
 
-// A render may begin with any frame.
+// A render may begin at any frame, so the pose must not depend on earlier frames.
 TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
 {
     for (const bool spatial : {false, true}) {
@@ -159,7 +159,7 @@ TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
         chain.bend(std::vector<VN_Vector>(4, {0, 0, 0.06f}));
         const VN_Vector goal = {13, 1, 0};
         std::vector<VN_Vector> first;
-        for (const VN_Vector before : {VN_Vector{-9, 30, 0}, {5, 6, 0}}) { // out of reach, and near
+        for (const VN_Vector before : {VN_Vector{-9, 30, 0}, {5, 6, 0}}) { // one is out of reach, the other one is near
             chain.reach(before);
             chain.reach(goal);
             for (size_t i = 1; i < 4; ++i) {
@@ -240,7 +240,7 @@ TEST(InverseKinematics, ALimbBendsAsItPrefers)
     }
 }
 
-// A point that holds the first joint turns the plane of the bends, whatever the chain's length.
+// A constraint of the first joint to a point turns the plane in which the chain bends, whatever the chain's length.
 TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 {
     for (const size_t count : {2, 3, 5}) {
@@ -250,7 +250,7 @@ TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 
         VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, 0);
         EXPECT_LE(chain.reach(goal), PRECISION * float(count));
-        EXPECT_NEAR(0, chain.joint(1)->gtrs.y, 1e-4); // bent in XZ
+        EXPECT_NEAR(0, chain.joint(1)->gtrs.y, 1e-4); // it bends in the XZ plane
         EXPECT_GT(std::fabs(chain.joint(1)->gtrs.z), 0.1f);
         EXPECT_NEAR(1, first->invKin->upVectorDir.z / length(first->invKin->upVectorDir), 0.1);
 
@@ -261,7 +261,7 @@ TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
     }
 }
 
-// Rolls turn joints about their bones, which stay where they are.
+// A roll turns joints about their bones, and must not move the bones.
 TEST(InverseKinematics, RollsLeaveTheBonesInPlace)
 {
     for (const int old : {0, 1})
@@ -289,13 +289,14 @@ TEST(InverseKinematics, OnlyKinematicChainsAreSolved)
     chain.reach({1, 1, 0});
     EXPECT_EQ(0, length(chain.end() - end));
 
-    VN_invKinDispose(&chain.root()->invKin); // a damaged file
+    VN_invKinDispose(&chain.root()->invKin); // as after loading a damaged file
     chain.effector()->role = VN_ALGO_EFFECTOR;
     chain.reach({1, 1, 0});
     EXPECT_EQ(0, length(chain.end() - end));
 }
 
-// Below a joint that is scaled to nothing all is one point: the joints above bring it to the goal.
+// A joint with the scaling 0 shrinks everything below it to a point. The joints above must bring this point to the
+// goal.
 TEST(InverseKinematics, AChainMayVanishOnTheWay)
 {
     Chain chain({1, 1, 1, 1}, false);
@@ -356,8 +357,8 @@ TEST(JointMove, AnEffectorTakesItsBoneAlong)
     VN_Vector way = target - chain.end();
     vn_skeJointBranchTranslate(chain.effector(), &way, true, false);
     EXPECT_LE(length(chain.end() - target), 1e-5f);
-    EXPECT_NEAR(1.5f, chain.effector()->trans.x, 1e-5); // below a father of twice the size
-    EXPECT_NEAR(1, chain.joint(1)->grot[0][1], 1e-5);   // X along the bone
+    EXPECT_NEAR(1.5f, chain.effector()->trans.x, 1e-5); // half as far as before, since its father is twice as large
+    EXPECT_NEAR(1, chain.joint(1)->grot[0][1], 1e-5);   // the X axis points along the bone
 }
 
 TEST(JointMove, TheNextJointStaysOrFollows)

@@ -14,7 +14,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "tests/kinematics/dynamics_scene.h"
 
-// Bodies that are simulated by the commands, and then played like any animation
+// Bodies that are simulated by the editor's commands, and then played like any animation
 class Simulation : public DynamicsScene
 {
   protected:
@@ -25,7 +25,7 @@ class Simulation : public DynamicsScene
         VN_frameRate = 30;
     }
 
-    // All chains of the scene, from frame 5 on
+    // Simulates all bodies of the scene, beginning at frame 5
     void simulate(int frames)
     {
         VN_frameEnd = 5 + frames;
@@ -36,7 +36,7 @@ class Simulation : public DynamicsScene
         vn_simulateSegmentLaunch(1);
     }
 
-    // frames after the start
+    // Evaluates the scene this number of frames after the start
     static void at(int frames) { VN_sceneUpdate(VN_frameToSec(5 + frames)); }
 
     static void stopBy(__VN_Model *body, __VN_Model *obstacle, int kind)
@@ -59,7 +59,7 @@ class Simulation : public DynamicsScene
         return model;
     }
 
-    // By so much a frame, all at once when the simulation starts
+    // Moves a model by `speed` in each frame, beginning suddenly at the start of the simulation
     void moveFromFrame5(__VN_Model *model, int type, float from, float speed)
     {
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
@@ -69,7 +69,7 @@ class Simulation : public DynamicsScene
         VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     }
 
-    // It has that value, and speed a second, when the simulation starts
+    // Animates a model so that it has this value, and this speed per second, when the simulation starts
     void approach(__VN_Model *model, int type, float value, float speed)
     {
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
@@ -79,7 +79,8 @@ class Simulation : public DynamicsScene
         VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     }
 
-    // It hangs from its root, with bones of that length that stand out at the angle. friction: of its joints
+    // A chain that hangs from its root. Its bones have this length, and the first one this angle. friction: of its
+    // joints
     __VN_Model *chain(VN_Vector place, int bones, float length, float angle, float friction)
     {
         __VN_Model *root = VN_chainCreate(place, {}), *end = root;

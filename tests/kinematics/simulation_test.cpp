@@ -40,7 +40,7 @@ TEST_F(Simulation, ABallBouncesToTheHeightOfItsElasticity)
     simulate(60);
     for (size_t i = 0; i < balls.size(); ++i) {
         float highest = 0;
-        // It falls for 6.3 frames, and reaches the top after as many at the most.
+        // A ball falls for 6.3 frames, and reaches its highest point after at most as many more.
         for (int frame = 7; frame < 18; ++frame) {
             at(frame);
             highest = std::max(highest, balls[i]->gtrs.y - 1);
@@ -76,7 +76,7 @@ TEST_F(Simulation, WhatFallsFlatBouncesUpright)
     }
 }
 
-// Its own kind of contact counts, not that of its chain.
+// The kind of contact of the ball itself counts, not that of its chain.
 TEST_F(Simulation, ABallTurnsAsItRolls)
 {
     const float slope = 0.26f, radius = 2;
@@ -104,7 +104,7 @@ TEST_F(Simulation, ABallTurnsAsItRolls)
     EXPECT_NEAR(0, turnAfter(leans, 58), 0.005f);
 }
 
-// The part that touches says how the body rests.
+// The kind of contact of the part that touches the ground decides how the body rests.
 TEST_F(Simulation, ABallOnAFootStandsStill)
 {
     __VN_Model *body = ball("ball", 2, {0, 5, 0}), *foot = cube("foot", {4, 1, 4}, {0, -2, 0}, body);
@@ -117,7 +117,7 @@ TEST_F(Simulation, ABallOnAFootStandsStill)
     EXPECT_TRUE(near({}, body->kineInfo->w, 0.01f));
 }
 
-// What falls beside the top of something is thrown off to that side.
+// A body that falls beside the top of an obstacle is thrown to that side.
 TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
 {
     const struct {
@@ -159,7 +159,7 @@ TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
     }
 }
 
-// Slowly, and at any moment of a frame
+// The bodies are slow, and touch at different times within a frame
 TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
 {
     __VN_Model *ground = floor(), *slope = floor(-0.03f);
@@ -174,7 +174,7 @@ TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
         approach(hits, VN_FCV_MODEL_TRANSLATION_X, start, 36);
         blocks.push_back(block);
     }
-    for (const float x : {0.0f, 3.99f}) { // they touch
+    for (const float x : {0.0f, 3.99f}) { // the balls touch
         pair.push_back(ball("pair", 2, {x, 2 - 0.03f * x, 0}));
         stopBy(pair.back(), slope, VN_OBSTACLE_PLANE);
     }
@@ -189,11 +189,11 @@ TEST_F(Simulation, WhatStandsOnTheGroundMovesOffThoughOthersTouchIt)
         EXPECT_GT(each->gtrs.x, 7) << "down the slope";
 }
 
-// It goes through those that touch to the last one, as through those that stand a little apart.
+// A hit passes through a row of balls to the last one, whether they touch or stand slightly apart.
 TEST_F(Simulation, AHitGoesThroughARowOfBalls)
 {
     __VN_Model *ground = floor();
-    std::map<float, std::vector<__VN_Model *>> rows; // by the way from ball to ball
+    std::map<float, std::vector<__VN_Model *>> rows; // from the distance between the balls to their row
     for (const float apart : {4.0f, 4.1f}) {
         std::vector<__VN_Model *> &row = rows[apart];
         for (int i = 0; i < 4; ++i)
@@ -213,7 +213,7 @@ TEST_F(Simulation, AHitGoesThroughARowOfBalls)
         EXPECT_GT(row[3]->gtrs.x, 30) << apart;
 }
 
-// Friction turns both until they roll, which takes two sevenths of the speed each time, and no more.
+// Friction makes both balls roll. This takes two sevenths of their speed, and not more.
 TEST_F(Simulation, ABallThatIsHitRollsOnInPlaceOfTheOther)
 {
     __VN_Model *ground = floor(), *hits = ball("hits", 3, {-20, 3, 0}), *isHit = ball("is hit", 3, {0, 3, 0});
@@ -235,7 +235,7 @@ TEST_F(Simulation, ABallThatIsHitRollsOnInPlaceOfTheOther)
     EXPECT_LT((after.first - before.first) * 30, speed / 3);
 }
 
-// None holds back the one in front of it, however gently they begin.
+// A ball must not hold back the one in front of it, even if they begin very slowly.
 TEST_F(Simulation, BallsInARowRollDownASlope)
 {
     for (const float slope : {0.35f, 0.02f}) {
@@ -262,7 +262,7 @@ TEST_F(Simulation, BallsInARowRollDownASlope)
     }
 }
 
-// They resist turning about their length by next to nothing.
+// Thin wires have almost no inertia about their length.
 TEST_F(Simulation, ThinWiresFallIntoAHeap)
 {
     __VN_Model *ground = floor();
@@ -290,7 +290,7 @@ TEST_F(Simulation, ThinWiresFallIntoAHeap)
     }
 }
 
-// One of them lies far from its origin.
+// The second box lies away from its origin.
 TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
 {
     __VN_Model *ground = floor();
@@ -305,7 +305,7 @@ TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
     }
 }
 
-// They touch by a hair, with their sides, though the middle of neither lies beside the other's side.
+// The sides of two boxes overlap very slightly. The centre of neither box lies beside the side of the other.
 TEST_F(Simulation, ABoxThatFallsClosePastAnotherLeavesItThere)
 {
     __VN_Model *ground = floor(), *lower = body(cube("lower", {4, 4, 4}, {0, 2, 0})),
@@ -321,7 +321,7 @@ TEST_F(Simulation, ABoxThatFallsClosePastAnotherLeavesItThere)
     EXPECT_TRUE(near({3.99f, 2, 0}, upper->gtrs, 0.1f));
 }
 
-// Each leans on several others. Long ones would tremble, too.
+// Each box leans on several others. Long boxes tremble most easily.
 TEST_F(Simulation, AHeapOfBoxesComesToRest)
 {
     __VN_Model *ground = floor();
@@ -360,7 +360,7 @@ TEST_F(Simulation, AHeapOfBoxesComesToRest)
     }
 }
 
-// What swings may take along what leans on it, however slowly.
+// Bodies that lean on each other must move with a hanging tray, however slowly it moves.
 TEST_F(Simulation, WhatLeansOnEachOtherGoesWithATrayThatHangs)
 {
     __VN_Model *root = chain({0, 40, 0}, 1, 30, float(-M_PI / 2), 0.5f),
@@ -393,7 +393,7 @@ TEST_F(Simulation, WhatLeansOnEachOtherGoesWithATrayThatHangs)
 
 TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
 {
-    const float slope = 0.5f; // tangent 0.546
+    const float slope = 0.5f; // the tangent is 0.546
     __VN_Model *ground = floor(slope);
     const auto place = [=](float along, float across) {
         return VN_Vector{along * std::cos(slope) - std::sin(slope), along * std::sin(slope) + std::cos(slope),
@@ -418,7 +418,8 @@ TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
     EXPECT_TRUE(near(place(30 - way, 10), boxes[1]->gtrs, way * 0.03f));
 }
 
-// At rest rounding moves it up and down, which must not count as a jump. Its friction of 0.9 is the tangent of 42 degrees.
+// Rounding moves a resting box up and down, which must not count as a jump. The friction of 0.9 is the tangent of 42
+// degrees.
 TEST_F(Simulation, ABoxAtRestStaysOnEverySlopeThatHoldsIt)
 {
     struct Case {
@@ -443,8 +444,8 @@ TEST_F(Simulation, ABoxAtRestStaysOnEverySlopeThatHoldsIt)
             << degrees << ": " << length(box->gtrs - place);
 }
 
-// Down a slope by what friction has left beside the weight, turning or not. In a pile each rests on one that moves, and meets the
-// ground last.
+// Friction stops a box on a slope as far as it exceeds the pull of its weight, whether the box turns or not. In a pile,
+// each box rests on a moving one, and is tested against the ground last.
 TEST_F(Simulation, WhatSlidesComesToRest)
 {
     const float speed = 60, friction = 0.5f;
@@ -452,7 +453,7 @@ TEST_F(Simulation, WhatSlidesComesToRest)
         const char *what;
         float slope;
         int boxes;
-        float spin; // degrees a second
+        float spin; // in degrees a second
         float way;
         float tolerance;
     } cases[] = {
@@ -515,7 +516,7 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
         EXPECT_TRUE(near({0.1f * float(i % 2), 1 + 2 * float(i), 0}, boxes[i]->gtrs, 0.05f)) << i;
 }
 
-// The ground bears both.
+// The ground must bear the weight of both boxes.
 TEST_F(Simulation, AHeavyBoxThatFallsOnALightOneStandsOnIt)
 {
     __VN_Model *ground = floor(), *light = body(cube("light", {4, 4, 4}, {0, 2, 0})),
@@ -534,7 +535,7 @@ TEST_F(Simulation, AHeavyBoxThatFallsOnALightOneStandsOnIt)
     EXPECT_TRUE(near({0, 6, 0}, heavy->gtrs, 0.05f));
 }
 
-// It touches the ground with its foot alone, though the sphere round the plate on it reaches into the ground.
+// Only the foot of the table touches the ground, although the bounding sphere of the plate reaches into the ground.
 TEST_F(Simulation, ATableWithOneFootIsLiftedOutOfTheGround)
 {
     __VN_Model *ground = cube("ground", {60, 4, 60}, {0, -2, 0}),
@@ -550,7 +551,7 @@ TEST_F(Simulation, ATableWithOneFootIsLiftedOutOfTheGround)
     }
 }
 
-// Each brick lies on two others, and is held by both together.
+// Each brick lies on two others, which hold it together.
 TEST_F(Simulation, AWallOfBricksStandsStill)
 {
     __VN_Model *ground = floor();
@@ -575,13 +576,14 @@ TEST_F(Simulation, AWallOfBricksStandsStill)
         EXPECT_TRUE(near(places[i], bricks[i]->gtrs, 0.05f)) << i;
 }
 
-// A ball knocks over the first one near its top, and each the next. In metres they turn as easily as in centimetres.
+// A ball hits the first domino near its top, and each domino knocks over the next. This must work in metres as in
+// centimetres.
 TEST_F(Simulation, DominoesFallInARow)
 {
     __VN_Model *ground = floor();
     const struct {
         float friction, gap, unit;
-        float upright; // at the most: close ones lean on each other
+        float upright; // the limit; close dominoes lean on each other
     } cases[] = {{0.9f, 3, 1, 0.5f},
                  {0.3f, 3, 1, 0.5f},
                  {0.9f, 2, 1, 0.8f},
@@ -646,12 +648,12 @@ TEST_F(Simulation, AChainThatFallsLiesOnTheFloor)
         }
     }
     for (size_t i = 0; i < joints.size(); ++i) {
-        EXPECT_NEAR(0.5f, joints[i]->gtrs.y, 0.1f) << i; // half of a bone's thickness
+        EXPECT_NEAR(0.5f, joints[i]->gtrs.y, 0.1f) << i; // half the thickness of a bone
         EXPECT_NEAR(heights[i], joints[i]->gtrs.y, 0.02f) << i;
     }
 }
 
-// Each of its bodies is braked as a box would be.
+// Each bone of the chain is braked like a box.
 TEST_F(Simulation, AChainThatIsPushedStops)
 {
     __VN_Model *root = chain({0, 0.5f, 0}, 5, 6, 0, 3);
@@ -689,7 +691,7 @@ TEST_F(Simulation, ChainsThatHangInEachOtherAreNotThrownApart)
     EXPECT_TRUE(near({0, 30, 0}, vn_pointOutOf(one->lastJnt, {10, 0, 0}), 0.5f));
 }
 
-// The turn between two frames is the middle of theirs, whatever their angles.
+// Between two frames, a body has the rotation halfway between theirs, whatever the angles.
 TEST_F(Simulation, BetweenFramesABodyTumblesOn)
 {
     __VN_Model *box = body(cube("box", {1, 2, 3}, {}));
@@ -706,10 +708,10 @@ TEST_F(Simulation, BetweenFramesABodyTumblesOn)
     }
 }
 
-// Also after a scene was saved, which is evaluated in another order then
+// Each run must give the same result, also after a save, when the bodies are evaluated in another order
 TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
 {
-    // The lower one meets the upper one as a ball, and is a box itself.
+    // The lower body sees the upper one as a sphere, and is itself a box for it.
     __VN_Model *low = body(cube("low", {2, 2, 2}, {0, 1, 0})),
                *high = body(cube("high", {2, 2, 2}, {0, 3, 0}));
     stopBy(low, floor(), VN_OBSTACLE_PLANE);
@@ -737,8 +739,8 @@ TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
     }
 }
 
-// What its motion makes of the shape of a ball that is thrown isn't what the simulation goes by: each run would begin with
-// what the one before has left.
+// A thrown ball is stretched by its motion. The simulation must measure its original shape, or each run would begin
+// with the shape that the last one has left.
 TEST_F(Simulation, BodiesAreMeasuredBeforeTheyStretch)
 {
     __VN_Model *runner = ball("runner", 1.5f, {0, 5, 0}),
@@ -766,7 +768,7 @@ TEST_F(Simulation, BodiesAreMeasuredBeforeTheyStretch)
     EXPECT_TRUE(near(ends[0], ends[1], 0));
 }
 
-// Its bodies come back in another order.
+// After a load, the bodies are in another order.
 TEST_F(Simulation, ASavedSceneSimulatesAlike)
 {
     __VN_Model *ground = floor();
@@ -807,7 +809,7 @@ TEST_F(Simulation, APendulumSwingsInItsTimeAndComesBackAsHigh)
     const float length = 20, down = float(-M_PI / 2);
     __VN_Model *root = chain({0, 50, 0}, 1, length, down + 0.2f, 0);
 
-    // Of a bone 1 thick about its end
+    // The period of a bone with a thickness of 1 that swings about its end
     const float period =
         2 * float(M_PI) * std::sqrt((length * length / 3 + 1 / 12.0f) / (gravity * length / 2));
     simulate(200);
@@ -817,7 +819,7 @@ TEST_F(Simulation, APendulumSwingsInItsTimeAndComesBackAsHigh)
     for (int frame = 0; frame <= 200; ++frame) {
         at(frame);
         const float angle = root->son->vrot.z - down;
-        if (before > 0 && angle <= 0) { // it passes the middle
+        if (before > 0 && angle <= 0) { // it passes its lowest point
             ++swings;
             last = float(frame) - angle / (angle - before);
         }
@@ -840,7 +842,7 @@ TEST_F(Simulation, AChainFallsIntoItsHangAndRestsThere)
     EXPECT_TRUE(near({0, 50, 0}, root->gtrs, 1e-4f));
 }
 
-// Without gravity; once the lighter one lies a metre from its own origin
+// Without gravity. In the second case, the lighter ball lies a metre from its own origin
 TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
 {
     for (const VN_Vector &middle : {VN_Vector{}, VN_Vector{30, 100, -20}}) {
@@ -857,7 +859,7 @@ TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
         }
         stopBy(heavy, light, VN_OBSTACLE_SPHERE);
         stopBy(light, heavy, VN_OBSTACLE_SPHERE);
-        animate(heavy, VN_FCV_MODEL_TRANSLATION_X, 20); // from 0, in a second
+        animate(heavy, VN_FCV_MODEL_TRANSLATION_X, 20); // from 0 to 20 in a second
 
         simulate(40);
         const auto speedAt = [&](const __VN_Model *model, int frame) {
@@ -880,7 +882,8 @@ TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
     }
 }
 
-// A ball bounces off the sphere round a block, whose own box doesn't reach the ball. Which of them moves first doesn't matter.
+// A ball bounces off the bounding sphere of a block, while the block's own box doesn't reach the ball. The block must
+// still be pushed, whichever of them is simulated first.
 TEST_F(Simulation, WhoIsHitFliesThoughHeHimselfTouchesNothing)
 {
     for (const char *name : {"a ball", "the ball"}) {
@@ -905,7 +908,7 @@ TEST_F(Simulation, WhoIsHitFliesThoughHeHimselfTouchesNothing)
     }
 }
 
-// Its whole weight lies on the sphere round the crumb.
+// The ball rests with its whole weight on the bounding sphere of the crumb.
 TEST_F(Simulation, ABallThatStopsOverACrumbLeavesItThere)
 {
     __VN_Model *rolls = ball("ball", 5, {-20, 5, 0}),
@@ -924,7 +927,8 @@ TEST_F(Simulation, ABallThatStopsOverACrumbLeavesItThere)
 
 TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
 {
-    // A slope, which its box fills up: only the geometry lets things down to its lower end.
+    // A slope, whose bounding box is much higher than its lower end: only contacts with its geometry let bodies down to
+    // it.
     VN_Mesh *slope = VN_meshAllocate();
     slope->nbVertices = 8;
     slope->vertices = VN_vertexAllocate(8);
@@ -969,20 +973,20 @@ TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
             EXPECT_NEAR(cases[i].height, bodies[i]->gtrs.y, 0.1f) << cases[i].name;
             continue;
         }
-        // On the slope, that rises from 2 to 10, a distance of 1 from it, or touching with an edge
+        // The body rests on the slope, which rises from 2 to 10: its centre is 1 above it, or it touches with an edge
         const VN_Vector out = {-0.196f, 0.981f, 0}, way = bodies[i]->gtrs - VN_Vector{-20, 2, 0};
         EXPECT_NEAR(1, dot(out, way), 0.25f) << cases[i].name;
     }
 }
 
-// What animation moves carries what lies on it, lifts it, and hits what is in its way, at any speed and whatever stands for
-// it.
+// An animated obstacle carries bodies that lie on it, lifts them, and hits those in its way, at any speed and with any
+// kind of contact.
 TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
 {
     struct Case {
         const char *what;
         int kind;
-        float speed; // a frame
+        float speed; // per frame
         __VN_Model *box, *obstacle;
     };
     std::vector<Case> cases;
@@ -991,9 +995,9 @@ TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
             for (const float speed : {0.1f, 1.0f, 3.0f}) {
                 const bool hits = *what == 'b';
                 if (!hits && kind == VN_OBSTACLE_SPHERE)
-                    continue; // nothing lies on one
+                    continue; // nothing can lie on a sphere
                 if (hits && kind == VN_OBSTACLE_PLANE)
-                    continue; // it has no side
+                    continue; // a plane has no side
                 const float z = 200 * float(cases.size());
                 Case made = {what, kind, speed, nullptr, nullptr};
                 made.box = body(cube("box", {2, 2, 2}, {0, hits ? 0.0f : 2.0f, z}));
@@ -1023,12 +1027,12 @@ TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
         } else {
             EXPECT_NEAR(2, way.y, 0.1f) << name;
             EXPECT_NEAR(0, way.x, each.speed < 1 ? 0.05f : 3.5f * each.speed)
-                << name; // it slides at the start
+                << name; // since the box slides at the start
         }
     }
 }
 
-// On a turntable a box goes round, on a seesaw it is lifted and let down; it falls off neither.
+// A turntable turns a box with it, and a seesaw lifts and lowers one. The boxes must not fall off.
 TEST_F(Simulation, GroundThatTurnsTakesAlongWhatLiesOnIt)
 {
     const float turn = 1.5707963f;
@@ -1064,7 +1068,7 @@ TEST_F(Simulation, APileGoesWithWhatCarriesIt)
 {
     const struct {
         int type;
-        float speed, slip; // a frame; at the start
+        float speed, slip; // per frame, and how far the pile slides at the start
     } cases[] = {{VN_FCV_MODEL_TRANSLATION_X, 0.1f, 0.05f},
                  {VN_FCV_MODEL_TRANSLATION_X, 1, 1.5f},
                  {VN_FCV_MODEL_TRANSLATION_Y, 0.1f, 0.01f},
@@ -1093,7 +1097,7 @@ TEST_F(Simulation, APileGoesWithWhatCarriesIt)
     }
 }
 
-// However wide it is, only what stands in the stream is blown at.
+// A fan only pushes the part of a body that lies in its stream.
 TEST_F(Simulation, AFanPushesWithWhatItsStreamHolds)
 {
     const float speeds[] = {1, 2, 3.8f, 4, 4.2f, 7, 10};
@@ -1116,12 +1120,12 @@ TEST_F(Simulation, AFanPushesWithWhatItsStreamHolds)
     at(1);
     for (size_t i = 0; i < boxes.size(); ++i) {
         const float size = speeds[i % std::size(speeds)], mass = size * size;
-        const float held = 4 * 0.5f * fminf(size, 2) * fminf(size, 2); // half way to its end, 2 wide
+        const float held = 4 * 0.5f * fminf(size, 2) * fminf(size, 2); // halfway to the end of the stream (2 wide)
         EXPECT_NEAR(held, boxes[i]->gtrs.x * 2 * 900 * mass, held * 0.02f) << size;
     }
 }
 
-// Before it falls it stays where it hung.
+// Until the body is released, it stays in its place.
 TEST_F(Simulation, ABodyThatIsLetGoFallsFromWhereItHung)
 {
     __VN_Model *box = body(cube("box", {1, 1, 1}, {0, 10, 0}));
@@ -1155,11 +1159,11 @@ TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
     }
     act(boxes[0], VN_DYNCONS_WIND, {0, 0, 0}, {10, 4, 2});
     act(boxes[1], VN_DYNCONS_FAN, {-5, 0, 10}, {10, 4, 1});
-    act(boxes[2], VN_DYNCONS_FAN, {-5, 0, 27}, {10, 4, 1}); // it blows past
+    act(boxes[2], VN_DYNCONS_FAN, {-5, 0, 27}, {10, 4, 1}); // blows past the box
     act(boxes[3], VN_DYNCONS_FORCE, {0, 0, 0}, {1, 3, 1});
     act(boxes[4], VN_DYNCONS_NAIL, {2, 1, 40}, {0, 1, 1});
 
-    // A second of what pushes a cube of mass 1
+    // The results for a cube of mass 1 after a second
     simulate(30);
     at(30);
     EXPECT_TRUE(near({2, 0, 0}, boxes[0]->gtrs, 0.02f));
@@ -1185,7 +1189,7 @@ TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
 
     simulate(30);
     at(15);
-    // It was thrown upwards, a unit each frame.
+    // The body was thrown upwards by a unit per frame.
     EXPECT_NEAR(5 + 15 - gravity * 0.25f / 2, boxes[0].first->gtrs.y, 0.5f);
     EXPECT_GT(boxes[0].second->nbKeys, 30);
 
@@ -1207,7 +1211,7 @@ TEST_F(Simulation, ClearingBringsThemBackToCopiesAndAfterALoad)
     constexpr int attributes[] = {VN_ATTR_MODEL_TRANSLATION, VN_ATTR_MODEL_ROTATION};
     for (const int attribute : attributes)
         for (int axis = 0; axis < 3; ++axis)
-            animate(box, VN_relGetFcvType(attribute) + axis, 7); // in frame 30
+            animate(box, VN_relGetFcvType(attribute) + axis, 7); // this key is at frame 30
     simulate(40);
     for (const int attribute : attributes)
         VN_tripleFcurveCopy(elemOf(box), elemOf(copy), elemOf(copy)->index, attribute);
@@ -1228,7 +1232,7 @@ TEST_F(Simulation, ClearingBringsThemBackToCopiesAndAfterALoad)
     });
 }
 
-// The user keys an end, which takes the place of that which the first run gave it, and moves what is to fall.
+// The user sets a key that ends the simulation, in place of the end of the first run, and moves the body.
 TEST_F(Simulation, ASecondRunBeginsAnew)
 {
     __VN_Model *box = body(cube("box", {1, 1, 1}, {1, 2, 3}));
@@ -1241,7 +1245,7 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     VN_frameCurrent = 15;
     vn_simulateSaveKey();
 
-    const auto end = [&] { // nothing is simulated after it, and the user's key is back
+    const auto end = [&] { // nothing is simulated after the end, and the user's last key is still there
         at(40);
         return std::tuple(VN_fkeyFrame(vn_fcurveLastKey(x)), vn_fkeyType(*vn_fcurveLastKey(x)) == VN_KEY_RAW,
                           box->gtrs.y);
@@ -1250,7 +1254,7 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
         at(frames);
         return box->gtrs.y;
     };
-    vn_simulateSegmentLaunch(0); // goes on from there
+    vn_simulateSegmentLaunch(0); // continues from there
     EXPECT_EQ(std::tuple(30, false, heightAt(11)), end());
 
     at(-2);
@@ -1264,7 +1268,7 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     EXPECT_NEAR(20 - gravity / 2 / 9, heightAt(10), 3);
 }
 
-// The keys of the simulation go, and that one stays alone.
+// When the user sets a key at a later frame, the keys of the simulation are removed. The start must stay.
 TEST_F(Simulation, WhoKeysALaterFrameByHandKeepsTheStart)
 {
     const VN_Vector start = {0, 20, 0};
@@ -1305,7 +1309,7 @@ TEST_F(Simulation, RunsThoughTheViewsEvaluateNoNewFrames)
     EXPECT_NEAR(-gravity / 2 / 9, box->gtrs.y, 0.5f);
 }
 
-// Whatever a scene holds, a run ends with finite numbers.
+// Unusual bodies must not lead to infinite or undefined numbers.
 TEST_F(Simulation, OddBodiesEndTheRunToo)
 {
     __VN_Model *ground = floor();
@@ -1347,7 +1351,7 @@ TEST_F(Simulation, AChainHangsBackWhileItsRootIsCarriedOff)
         VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, way(frame), 0, 0, VN_INTERP_LINEAR));
     VN_edFcvAdd(x, elemOf(root), chapter(VN_CHAP_MODELS), elemOf(root)->index);
 
-    // It speeds up by 54 a second squared, then goes on evenly.
+    // The root accelerates by 54 a second squared, and then moves at a constant speed.
     simulate(200);
     const auto hangsBack = [&](int frame) {
         at(frame);
@@ -1369,7 +1373,7 @@ TEST_F(Simulation, BetweenSegmentsABodyFollowsItsAnimation)
     VN_edFcvAdd(x, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
     VN_frameEnd = 100;
     VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    for (const int frame : {10, 20, 50, 60}) { // starts and ends in turn
+    for (const int frame : {10, 20, 50, 60}) { // starts and ends of the simulation, in turns
         VN_sceneUpdate(VN_frameToSec(frame));
         VN_frameCurrent = frame;
         vn_simulateSaveKey();
@@ -1386,24 +1390,24 @@ TEST_F(Simulation, BetweenSegmentsABodyFollowsItsAnimation)
         VN_sceneUpdate(VN_frameToSec(frame));
         return box->gtrs.y;
     };
-    const float fall = gravity / 2 / 9; // in ten frames
+    const float fall = gravity / 2 / 9; // the way in ten frames
     EXPECT_NEAR(0, heightAt(10), 1e-4f);
     EXPECT_NEAR(-fall, heightAt(20), 0.5f);
     const float lower = heightAt(50);
-    EXPECT_NEAR(lower, heightAt(30), 0.01f); // nothing else animates its height
+    EXPECT_NEAR(lower, heightAt(30), 0.01f); // its height isn't animated otherwise
     EXPECT_NEAR(lower - fall, heightAt(60), 3);
     EXPECT_EQ(1, box->chnVars->segmentsDone);
 }
 
 TEST_F(Simulation, APinnedBodyTurnsAboutItsFreeAxisAlone)
 {
-    // A flap that hangs from its edge, in a wind across
+    // A flap hangs from its edge, in a wind across it
     __VN_Model *flap =
         body(solid("flap", VN_MODELTYPE_MESH, VN_meshCube({10, 0.5f, 2}, {0, -0.5f, -2}), {1, 2, 3}));
     flap->chnVars->posLock = flap->chnVars->rotLock = 1;
     std::fill_n(flap->jntInfo->friction, 3, 0.0f);
     __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
-    wind->vrot = {0, float(M_PI / 2), 0}; // along Z
+    wind->vrot = {0, float(M_PI / 2), 0}; // the wind blows along Z
     wind->scal.y = 1000;
     VN_modelUpdateSonState(nullptr, wind, 0);
     vn_dynaConstraintLink(flap, VN_DYNCONS_WIND, wind, 0);
@@ -1417,10 +1421,10 @@ TEST_F(Simulation, APinnedBodyTurnsAboutItsFreeAxisAlone)
         EXPECT_FLOAT_EQ(0, flap->vrot.x);
         EXPECT_FLOAT_EQ(0, flap->vrot.y);
     }
-    EXPECT_NEAR(-M_PI, lowest, 0.1f); // it swings up on the other side
+    EXPECT_NEAR(-M_PI, lowest, 0.1f); // the flap swings up on the other side
 }
 
-// Only their edges meet: no corner of one is inside the other.
+// Only edges meet: no corner of one plank lies inside the other.
 TEST_F(Simulation, CrossedPlanksLieOnEachOther)
 {
     __VN_Model *ground = floor();
@@ -1445,7 +1449,7 @@ TEST_F(Simulation, CrossedPlanksLieOnEachOther)
         EXPECT_NEAR(3, plank->gtrs.y, 0.1f) << plank->name;
 }
 
-// Beside a body that is modelled about its origin falls one that lies more than a metre from it.
+// Two equal bodies fall side by side. One lies at its origin, the other more than a metre from it.
 TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
 {
     __VN_Model *ground = floor();
@@ -1463,7 +1467,8 @@ TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
             stopBy(box, ground, VN_OBSTACLE_PLANE);
         }
 
-        // They hit the floor after 3 frames. Later the least rounding decides on which edge they tumble, but both come to lie.
+        // The bodies hit the floor after 3 frames. Later, rounding decides on which edge they tumble, but both must
+        // come to rest.
         simulate(90);
         for (const int frame : {3, 6, 90}) {
             at(frame);
