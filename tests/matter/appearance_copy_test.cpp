@@ -1,4 +1,4 @@
-// What a model wears goes to another one: copied, shared or left out.
+// Materials and textures are given to another model: copied, shared or left out.
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation_types.h"
@@ -71,7 +71,7 @@ class AppearanceCopy : public MaterialScene
         return picture;
     }
 
-    // -1 without a curve of that relation
+    // The first key of the curve for this attribute, or -1 without a curve
     static float firstKey(__VN_Elem *elem, int relation)
     {
         const fcurve *fcv = VN_edFindFcv(elem, VN_RELGR_PARAM, relation);
@@ -118,7 +118,8 @@ TEST_F(AppearanceCopy, SharesWhatTheSettingsSay)
     VN_txtCopyFromSetup(source, target, 0, 0);
     EXPECT_EQ("300 paint, 300 glass", relations(elemOf(target)));
 
-    // Forced, the current material's textures and the model's own are copied, and replace what was there.
+    // When forced, the textures of the current material and those of the model are copied, and replace the target's
+    // textures.
     while (target->nbMtrl > 0)
         VN_materialDisassociate(target, target->mtrl[target->nbMtrl - 1], 1, 0);
     source->txt->method = VN_T2D_UV;

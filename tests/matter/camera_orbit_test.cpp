@@ -42,7 +42,7 @@ TEST_F(CameraMoves, OrbitsUpToThePoles)
     expectAt(0, 0, 10);
 }
 
-// Each from 10 before the interest and 10 above it
+// Each move starts 10 units in front of the interest and 10 units above it
 TEST_F(CameraMoves, VisitsASceneOnFoot)
 {
     const float far = std::hypot(10.0f, 10.0f);
@@ -68,7 +68,7 @@ TEST_F(CameraMoves, VisitsASceneOnFoot)
         EXPECT_NEAR(0, VN_vectorDistance(&interest, &camera.interest), 1e-4f) << what;
     }
 
-    camera.interest = {0, 0, 10}; // straight down there is no way ahead
+    camera.interest = {0, 0, 10}; // when the camera looks straight down, there is no direction ahead
     VN_camWalk(dict, nullptr, 3);
     VN_camResetTilt(dict, nullptr);
     expectAt(0, 10, 10);
@@ -97,7 +97,7 @@ TEST_F(CameraMoves, NeverGoesThroughItsInterest)
     EXPECT_EQ(0.05f, camera.fov);
 }
 
-// All corners come into sight, and one of them nearly touches the edge.
+// All corners must be visible, and one of them nearly at the edge of the picture.
 TEST_F(CameraMoves, FitsTheSceneFromWhereItLooks)
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -115,7 +115,7 @@ TEST_F(CameraMoves, FitsTheSceneFromWhereItLooks)
 
     camera.fov = float(M_PI / 2);
     VN_camFit(dict, nullptr, nullptr, chapter(VN_CHAP_MODELS), 1);
-    expectAt(0, 0, 10); // nothing is selected
+    expectAt(0, 0, 10); // nothing changes, since no model is selected
     VN_camFit(dict, nullptr, nullptr, chapter(VN_CHAP_MODELS), 0);
     expectAt(101, 2, 2.2f);
 }

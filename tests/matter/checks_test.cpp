@@ -17,7 +17,7 @@
 #include "core/picture/dither.h"
 #include "core/picture/picture.h"
 
-// A texture that shows a picture of its own, the right part of which is left.
+// A texture with a picture of its own, of which the right part is left after cropping.
 class Crops : public testing::Test
 {
   protected:
@@ -63,7 +63,7 @@ TEST_F(Crops, StayInThePicture)
         EXPECT_EQ(c.on, texture.cropOn);
     }
 
-    // Rows are stored from the top, values come from below
+    // Rows are stored from the top, while the values count from the bottom
     EXPECT_EQ(0, VN_validTxt2dCropV(&texture, 79, 0));
     EXPECT_EQ(400, texture.cropV[0]);
     EXPECT_EQ(0, VN_validTxt2dCropV(&texture, 0, 0));
@@ -74,7 +74,7 @@ TEST_F(Crops, StayInThePicture)
     EXPECT_EQ(478, texture.cropV[0]);
 }
 
-// The window of a new texture is empty, and nothing is cut off.
+// A new texture has an empty crop window, which means the whole picture.
 TEST_F(Crops, BeginWithTheWholePicture)
 {
     const struct {
@@ -119,7 +119,7 @@ TEST(Checks, AShaderKeepsATextureOutOfReflections)
     texture.shader = nullptr;
     EXPECT_EQ(0, VN_validTxt2dMethod(&texture, VN_T2D_TRACED_REFLECTION));
     EXPECT_EQ(0, texture.diffuse);
-    EXPECT_EQ(1, texture.refMap); // the strength of the reflection itself
+    EXPECT_EQ(1, texture.refMap); // the strength of the reflection
 }
 
 TEST(Checks, PositionsOfARampStayInOrder)
@@ -141,7 +141,7 @@ TEST(Checks, PositionsOfARampStayInOrder)
 TEST(Checks, AreaLightsKeepShapeAndRadiusTogether)
 {
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
-    EXPECT_EQ(4, VN_lightValidateAreaType(lamp)); // no area yet
+    EXPECT_EQ(4, VN_lightValidateAreaType(lamp)); // refused: the light has no area yet
     lamp->area = 1;
     EXPECT_EQ(0, VN_lightValidateAreaLight(lamp));
     EXPECT_EQ(VN_AREA_RECTANGLE, lamp->areaType);
@@ -159,7 +159,7 @@ TEST(Checks, AreaLightsKeepShapeAndRadiusTogether)
 
     lamp->type = VN_LIGHT_INFINITE;
     EXPECT_EQ(4, VN_lightValidateAreaLight(lamp));
-    EXPECT_EQ(4, VN_validLightShadowType(lamp, VN_SHADOW_MAP)); // only spots have maps
+    EXPECT_EQ(4, VN_validLightShadowType(lamp, VN_SHADOW_MAP)); // only spot lights can have shadow maps
     EXPECT_EQ(VN_SHADOW_NONE, lamp->shadowType);
     EXPECT_EQ(4, VN_lightSunValidateDateTime(lamp));
     VN_lightDispose(lamp);

@@ -44,9 +44,9 @@ TEST_F(LightPlacement, MovesAndTurnsInItsOwnAxesOrTheWorlds)
     const VN_Vector back = {0, 0, 1}, aboutY = {0, float(M_PI_2), 0}, aboutZ = {0, 0, float(M_PI_2)};
     VN_glbManip.translateMode = VN_glbManip.rotateMode = VN_MANIP_LCL;
     VN_addLigTrans(spot, &back);
-    expectNear({6, 0, 0}, spot->position); // away from its interest
+    expectNear({6, 0, 0}, spot->position); // moved away from its interest
     vn_addLigRot(spot, &aboutZ);
-    expectNear({2, 0, 0}, spot->interest); // about its line of sight
+    expectNear({2, 0, 0}, spot->interest); // turned about its line of sight
 
     VN_glbManip.translateMode = VN_glbManip.rotateMode = VN_MANIP_GBL;
     VN_addLitTrans(spot, &back);
@@ -65,18 +65,18 @@ TEST_F(LightPlacement, TakesItsAreaAlong)
     };
     spot->area = 1;
     spot->areaScaling = {1, 2, 1};
-    EXPECT_EQ(0, VN_lightValidateAreaLight(spot)); // a rectangle at first
+    EXPECT_EQ(0, VN_lightValidateAreaLight(spot)); // the default shape is a rectangle
     expectNear({4, -2, 0}, corner(0));
     expectNear({6, 2, 0}, corner(2));
 
-    spot->areaRelative = 1; // now it faces what the light looks at
+    spot->areaRelative = 1; // the area now faces the interest
     EXPECT_EQ(0, VN_lightValidateAreaScaling(spot));
     expectNear({5, -2, 1}, corner(0));
     expectNear({5, 2, -1}, corner(2));
 
     spot->areaType = VN_AREA_DISK;
     EXPECT_EQ(0, VN_lightValidateAreaType(spot));
-    expectNear({-1, 0, 0}, corner(0)); // its axis
+    expectNear({-1, 0, 0}, corner(0)); // the axis of the disk
     EXPECT_EQ(1, spot->areaShape[3]);
 }
 

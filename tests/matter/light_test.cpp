@@ -22,7 +22,7 @@ class Lights : public CurrentScene
 {
 };
 
-// Local time is that of Greenwich for the test.
+// Runs the tests with UTC as local time.
 class Sun : public testing::Test
 {
   protected:
@@ -76,7 +76,7 @@ TEST_F(Lights, ANewOneStandsInTheSceneByItsKind)
         {VN_LIGHT_SPOT, {0, 0, 1}, {VN_GRAF_SPOT_INTEREST, VN_GRAF_SPOT}},
         {VN_LIGHT_INFINITE, {1, 1, 1}, {VN_GRAF_INFINITE}},
         {VN_LIGHT_SUN, {1, 1, 1}, {VN_GRAF_SUN}},
-        {-1, {0, 0, 0}, {}}, // no kind
+        {-1, {0, 0, 0}, {}}, // an unknown type
     };
     for (const auto &c : cases) {
         light *made = VN_newLight(c.kind);
@@ -119,7 +119,7 @@ TEST_F(Lights, ACopySharesNothingWithItsSource)
     EXPECT_EQ(0.4f, copy->colour.alpha);
     EXPECT_STREQ("Location", copy->sun->location);
     EXPECT_EQ(60, copy->sun->latitude);
-    EXPECT_EQ(1, copy->selective); // lights no model until some are picked for it
+    EXPECT_EQ(1, copy->selective); // lights no model until models are selected for it
     EXPECT_EQ(0, copy->include);
     EXPECT_EQ(nullptr, copy->selectiveList);
     EXPECT_EQ(-1, copy->elemIndex);
@@ -153,11 +153,11 @@ TEST_F(Lights, ACopyTakesTheShapeThatItsAreaHas)
 TEST_F(Sun, StandsWhereTheAlmanacSays)
 {
     constexpr int64_t day = 86400, noon = day / 2;
-    constexpr int64_t solstice = 740620800, equinox = 764121600; // 21 June 1993, 20 March 1994, 0:00
+    constexpr int64_t solstice = 740620800, equinox = 764121600; // 21 June 1993 and 20 March 1994, at 0:00
     const struct {
         const char *what;
         int64_t time;
-        int latitude; // minutes of arc; the clock follows 7.5 degrees east
+        int latitude; // in minutes of arc; the clock is that of 7.5 degrees east
         float altitude;
         bool south;
     } cases[] = {
@@ -171,7 +171,7 @@ TEST_F(Sun, StandsWhereTheAlmanacSays)
         SCOPED_TRACE(c.what);
         const VN_Vector place = at(c.time, c.latitude, 450);
         EXPECT_NEAR(20, length(place), 0.001);
-        EXPECT_NEAR(c.altitude, asinf(place.y / 20) * 180 / M_PI, 2); // the clock's error turns it a little
+        EXPECT_NEAR(c.altitude, asinf(place.y / 20) * 180 / M_PI, 2); // the clock difference turns the sun a little
         if (c.altitude < 89) {
             EXPECT_EQ(c.south, place.z > 0);
         }
@@ -183,7 +183,7 @@ TEST_F(Sun, StandsWhereTheAlmanacSays)
 
 TEST_F(Sun, IsAPlaceForEveryTimeAndNowhereWithoutSettings)
 {
-    // Straight overhead, where rounding once left the arc sine without a value
+    // With the sun overhead, rounding must not give the arc sine a value above 1
     for (int latitude = -24 * 60; latitude <= 24 * 60; latitude += 7)
         for (int64_t hour = 0; hour < 366 * 24; hour += 89)
             ASSERT_NEAR(20, length(at(725846400 + hour * 3600, latitude, 450)), 0.001);

@@ -51,7 +51,7 @@ TEST_F(MaterialMerge, ModelsWearTheFirstOfEachGroup)
     EXPECT_EQ(0, VN_materialStillUsed(x) + VN_materialStillUsed(z));
 }
 
-// Brick and wood with equal settings must not become one.
+// Materials with equal settings but different pictures must not be merged.
 TEST_F(MaterialMerge, WhatLooksDifferentStays)
 {
     __VN_Material *brick = addMaterial("brick", 0.5f), *wood = addMaterial("wood", 0.5f);

@@ -6,7 +6,7 @@
 #include "core/matter/material.h"
 #include "tests/anim/animated_scene.h"
 
-// Materials and what belongs to them, in a scene.
+// A scene with materials, their textures and their models.
 class MaterialScene : public AnimatedScene
 {
   protected:
@@ -36,7 +36,7 @@ class MaterialScene : public AnimatedScene
 
     __VN_Elem *elemOfMaterial(__VN_Material *material) { return VN_edGetElemFromMaterial(material, nullptr); }
 
-    // A strip of triangles, one for each of these material indexes, in two shapes.
+    // Adds a mesh with two shapes: a strip of triangles, each with one of these material numbers.
     __VN_Model *addMesh(const char *name, const std::vector<int> &indexes)
     {
         return giveMesh(addModel(name), indexes);

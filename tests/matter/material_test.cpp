@@ -12,7 +12,7 @@ class MaterialTest : public MaterialScene
     }
 };
 
-// Merging relies on this: near misses of any setting would throw a look away.
+// Merging relies on this: if a setting weren't compared, a different material would be lost.
 TEST_F(MaterialTest, EqualMeansInterchangeable)
 {
     const struct {
@@ -60,7 +60,7 @@ TEST_F(MaterialTest, CopyTakesSettingsAndSharesShaders)
     EXPECT_EQ(source->volumeShader, copy->volumeShader);
     EXPECT_EQ(-1, copy->glId) << "the copy has no element yet";
 
-    // Both go: the shared instance is freed once.
+    // Both materials are disposed of, but their common shader instance must be freed only once.
     materials.push_back(copy);
     VN_materialDispose(nullptr, &copy);
     EXPECT_EQ(nullptr, list->materials);
@@ -80,7 +80,7 @@ TEST_F(MaterialTest, RenamedTransferOwnsItsShadersAndName)
     EXPECT_NE(source->shadowShader, destination->shadowShader);
 }
 
-// A solid texture may serve several materials and goes with the last one.
+// A solid texture may belong to several materials, and is freed with the last one.
 TEST_F(MaterialTest, DisposalKeepsTexturesOfOthers)
 {
     __VN_Material *first = addMaterial("first"), *second = addMaterial("second");
@@ -119,7 +119,7 @@ TEST_F(MaterialTest, FirstMaterialIsGlobalTheRestFollowPolygons)
     EXPECT_EQ(2, model->curMtrl);
     EXPECT_EQ("300 global, 300 local, 300 third", relations(elemOf(model)));
 
-    // A shape that is loaded later must not lose the polygon's material.
+    // All shapes get the new numbers, so that the polygon keeps its material when another shape is shown.
     EXPECT_EQ((std::vector<int>{0, 1, 0}), indexes(model, 0));
     EXPECT_EQ((std::vector<int>{0, 1, 0}), indexes(model, 1));
 

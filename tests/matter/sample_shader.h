@@ -5,7 +5,7 @@
 
 #include "core/opensyst/custom_dialog.h"
 
-// The text of a shader's description file, with a dialog that has a field for each of these numbers
+// The text of a shader's description file. Its dialog has a field for each of these numbers
 inline std::string sampleDescription(const std::vector<std::string> &numbers)
 {
     std::string items, symbols, declarations;

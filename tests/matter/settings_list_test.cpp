@@ -1,5 +1,6 @@
-// Each member of a look is copied and compared: whoever adds one to the record, and forgets it in the list of its settings, is
-// told here. Materials would lose it when they are merged, and undo wouldn't see it.
+// Each member of a material or texture record must be copied and compared. These tests fail for a member that is
+// missing in the list of settings. Materials would lose such a member when they are merged, and undo wouldn't notice
+// its changes.
 
 #include "core/matter/settings_list.h"
 
@@ -26,7 +27,8 @@ struct Member {
         offsetof(record, member), sizeof(record().member)                                                    \
     }
 
-// 0 where the record has no member, between others. GCC 12 loses its place there behind a large array, but not in a union.
+// A byte is 0 if it belongs to no member. The record lies in a union, since GCC 12 otherwise clears the wrong bytes
+// after a large array.
 template <class Record>
 std::vector<uint8_t> placesOfMembers()
 {
@@ -39,7 +41,7 @@ std::vector<uint8_t> placesOfMembers()
     return {bytes, bytes + sizeof record};
 }
 
-// Changes the record four bytes at a time, without these members. They become 3.0, or a large whole number
+// Changes the record four bytes at a time, except for these members. The new values are 3.0, or large integers
 template <class Record, class Copy, class Equal>
 void expectEachCounts(const Record &usual, const std::vector<Member> &noSettings, Copy copy, Equal isEqual)
 {

@@ -22,7 +22,7 @@ VN_RGBA grey(float value)
     return {value, value, value, 1};
 }
 
-// A ramp whose colour is nearly the value that was looked up.
+// Sets a colour ramp that returns nearly the value that was looked up.
 void setGreys(VN_Txt3d *txt, float p1 = 0.25f, float p2 = 0.5f, float p3 = 0.75f)
 {
     VN_ttSetColorMap(txt, grey(0), grey(0.25f), grey(0.5f), grey(0.75f), grey(1), p1, p2, p3);
@@ -37,7 +37,7 @@ float valueAt(const Texture &txt, VN_Vector point)
 
 } // namespace
 
-// Calculated apart from this program: a stored scene must keep its pattern.
+// These values were computed independently: the pattern of a stored scene must stay the same.
 TEST(SolidTexture, NoiseIsTheSameOnEveryMachine)
 {
     VN_ttnInitNoise();
@@ -58,7 +58,7 @@ TEST(SolidTexture, KindsShowTheirPatterns)
     EXPECT_NEAR(0.6854413, valueAt(wood, point), 0.001);
     EXPECT_NEAR(0.6001733, valueAt(cloud, point), 0.001);
 
-    // From a shifted placement the same place gives the same colour
+    // A shift of the texture's placement must shift the pattern by the same amount
     float shift[4][4];
     const VN_Vector offset = {-0.3f, 1.75f, -12.25f};
     VN_matrixTranslation(&offset, shift);
@@ -75,11 +75,11 @@ TEST(SolidTexture, RampHoldsItsColoursAtTheirPositions)
         float value;
     } cases[] = {
         {0.25f, 0.5f, 0.75f, 255, 0.25f},  {0.25f, 0.5f, 0.75f, 1023, 1},
-        {0.25f, 0.5f, 0.75f, 383, 0.375f},                           // half way
-        {0, 0.5f, 0.75f, 0, 0.25f},                                  // the first colour is never seen
-        {0.25f, 0.5f, 1, 1023, 0.75f},                               // nor the last
-        {0.5f, 0.5f, 0.75f, 510, 0.25f},                             // a hard edge
-        {0.5f, 0.5f, 0.75f, 511, 0.5f},    {-3, 7, NAN, 1023, 0.5f}, // from a damaged file
+        {0.25f, 0.5f, 0.75f, 383, 0.375f},                           // halfway between two colours
+        {0, 0.5f, 0.75f, 0, 0.25f},                                  // the first colour isn't used
+        {0.25f, 0.5f, 1, 1023, 0.75f},                               // nor is the last one
+        {0.5f, 0.5f, 0.75f, 510, 0.25f},                             // a hard edge between two colours
+        {0.5f, 0.5f, 0.75f, 511, 0.5f},    {-3, 7, NAN, 1023, 0.5f}, // as in a damaged file
     };
     for (const auto &c : cases) {
         setGreys(txt.get(), c.p1, c.p2, c.p3);

@@ -54,7 +54,7 @@ TEST_F(PictureMaps, OnePictureAndCropWindowOneEntry)
 
     VN_global2dMapRemove(&cropped->mapEntry);
     EXPECT_EQ("brick 1;brick 1;brick 2;", entries());
-    VN_global2dMapRemove(&cropped->mapEntry); // it has none any more
+    VN_global2dMapRemove(&cropped->mapEntry); // does nothing: the texture has no entry any more
     VN_global2dMapRemove(&first->mapEntry);
     VN_global2dMapRemove(&second->mapEntry);
     EXPECT_EQ("brick 1;brick 1;", entries());
@@ -75,7 +75,7 @@ TEST_F(PictureMaps, SequencesMoveOnWithTheFrame)
     EXPECT_EQ("still wall", names(VN_CHAP_PICTURES)) << "the scene knows its picture files";
 }
 
-// Its texels are read already.
+// An entry is kept while it is right, since its texels have been read already.
 TEST_F(PictureMaps, AnEntryStaysWhileItIsTheRightOne)
 {
     __VN_LclMap *texture = addTexture("wall.1");
@@ -109,7 +109,8 @@ TEST_F(PictureMaps, TexelsAreFreedWithTheirBorder)
     EXPECT_EQ("", entries());
 }
 
-// The elements of the files outlive their entries; they must not lead to freed ones, nor be doubled.
+// The elements of picture files stay when the list is deleted. They must not refer to freed entries, nor be added
+// twice.
 TEST_F(PictureMaps, AListCanBeDeletedAndBuiltAgain)
 {
     __VN_LclMap *texture = addTexture("brick");

@@ -41,7 +41,7 @@ class TexturePicture : public DatabaseFolder
         return texture->fileName ? texture->fileName : "";
     }
 
-    // What the texture is called after the search; the folder is left out.
+    // The picture's name after the search, without the test's folder.
     std::string find(const std::string &picture, int anim = 0, int copyMode = 0, VN_DbInfo *db = nullptr)
     {
         texture->anim = int16_t(anim);
@@ -77,7 +77,7 @@ TEST_F(TexturePicture, FileOfAFrame)
         {0, "wall.1", 7, "wall.1"},   {1, "wall.1", 7, "wall.7"},
         {1, "wall", 7, "wall.7"},     {1, "/proj.v2/wall", 7, "/proj.v2/wall.7"},
         {1, "./wall", 7, "./wall.7"}, {2, script, 2, "two"},
-        {2, script, 4, "four.v2"},    {2, script, 3, standIn}, // an empty line
+        {2, script, 4, "four.v2"},    {2, script, 3, standIn}, // the line is empty
         {2, script, 5, standIn},      {2, script, 0, standIn},
         {2, path("missing"), 1, ""},
     };
@@ -154,7 +154,7 @@ TEST_F(TexturePicture, ALostOneKeepsItsName)
     EXPECT_EQ("resources/noIcon", find("/their/rsrc/noIcon")) << "another installation's";
 }
 
-// A folder of databases was copied: the scenes in the copy name the pictures of the first one.
+// A folder of databases was copied. The scenes in the copy still refer to the pictures of the original.
 TEST_F(TexturePicture, TheOwnDatabaseComesFirst)
 {
     makeDatabase("first");
@@ -171,7 +171,7 @@ TEST_F(TexturePicture, TheOwnDatabaseComesFirst)
                  {"gone/PICTURES/tiles", "own/PICTURES/tiles", VN_T2D_STILL},
                  {"first/PICTURES/only", "first/PICTURES/only", VN_T2D_STILL},
                  {"first/PICTURES/a/walk.3", "own/PICTURES/a/walk.3", VN_T2D_NUMBERED},
-                 {"photos/PICTURES/tiles", "photos/PICTURES/tiles", VN_T2D_STILL}}; // no database
+                 {"photos/PICTURES/tiles", "photos/PICTURES/tiles", VN_T2D_STILL}}; // in no database
     for (const auto &given : cases) {
         texture->anim = int16_t(given.anim);
         VN_strSet(&texture->picName, path(given.recorded).c_str());
@@ -180,7 +180,7 @@ TEST_F(TexturePicture, TheOwnDatabaseComesFirst)
     }
 }
 
-// A scene that was moved still says where its pictures were.
+// A stored scene contains the paths of its pictures, by which they are found if the texture's own path is wrong.
 TEST_F(TexturePicture, TheSceneRemembersThePath)
 {
     write("elsewhere/brick.pic");

@@ -101,7 +101,7 @@ TEST_F(Texture2D, CopiesOwnWhatTheyHold)
     source->txtsup[0][1] = 0.5f;
     source->boundKey = 7;
 
-    // The file readers keep a copy of their working record; the projection goes along.
+    // File readers return a copy of a working record, so a copy must also have the projection.
     __VN_LclMap *copy = VN_textureCopy(source);
     textures.push_back(copy);
     EXPECT_STREQ("/pictures/brick", copy->picName);
@@ -110,7 +110,7 @@ TEST_F(Texture2D, CopiesOwnWhatTheyHold)
     EXPECT_EQ(7, copy->boundKey);
     EXPECT_TRUE(copy->shader && copy->shader != source->shader);
 
-    // A duplicate in the scene begins anew there, under a name of its own.
+    // A duplicate is a new texture of the scene, with a name of its own and without the projection.
     __VN_LclMap *duplicate = VN_txt2dCopy(source);
     textures.push_back(duplicate);
     EXPECT_STREQ("t2d1", duplicate->name);
@@ -124,7 +124,7 @@ TEST_F(Texture2D, CopiesOwnWhatTheyHold)
     EXPECT_EQ(1, VN_udfDispose(kept)) << "it is the caller's now";
 }
 
-// What wraps around must not show its seam: there the picture's scale is limited, and never 0.
+// A texture that goes round a model must have no visible seam, so its scale is limited there, and is never 0.
 TEST_F(Texture2D, WrapFollowsMethodAndSurface)
 {
     VN_Patch patch{};
@@ -162,7 +162,7 @@ TEST_F(Texture2D, WrapFollowsMethodAndSurface)
     }
 }
 
-// As on what they hang on, whose pictures they may get
+// An instance may get the textures of its master, so their scale must not be limited by the instance
 TEST_F(Texture2D, OnInstancesIsAsLargeAsItWas)
 {
     __VN_Model *instance = newModel("instance");

@@ -40,7 +40,7 @@ class Texture3D : public CurrentScene
     std::vector<__VN_Texture3D *> textures;
 };
 
-// Scaled, turned, then moved; the renderers read nothing else of the placement.
+// The matrix scales, then rotates, then translates. Renderers use only this matrix.
 TEST_F(Texture3D, PlacementAndSwitchesAreDerived)
 {
     __VN_Texture3D texture = VN_defaultTxt3d;
@@ -62,7 +62,7 @@ TEST_F(Texture3D, PlacementAndSwitchesAreDerived)
     free(texture.txt3d);
 }
 
-// A damaged file must not make the colour ramp be written outside its entries.
+// Positions from a damaged file must not lead to writes outside the colour ramp.
 TEST_F(Texture3D, PositionsOutsideTheRampAreLimited)
 {
     __VN_Texture3D texture = VN_defaultTxt3d;
@@ -127,7 +127,7 @@ TEST_F(Texture3D, OneForEachMaterialAndModel)
     EXPECT_EQ(1, vn_texture3Dgassociate(model, marble));
     EXPECT_EQ("", messageOf([&] { return VN_texture3Dgdisassociate(model, wood, 1); }));
 
-    // The relation counts, and the caller may keep it for later.
+    // A texture counts as used as long as a relation to it exists, and the caller may choose to keep the relation.
     EXPECT_EQ(1, VN_texture3Dldisassociate(&material, marble, 1));
     EXPECT_EQ(1, VN_texture3Dgdisassociate(model, marble, 0));
     EXPECT_EQ(1, VN_texture3DStillUsed(marble));

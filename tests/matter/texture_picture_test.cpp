@@ -52,7 +52,7 @@ class LaidOutPicture : public FolderTest
     VN_PictureRGBA *made = nullptr;
 };
 
-// The limit is read once for a process, so each case has its own.
+// The limit is read once for each process, so each case runs in its own process.
 TEST_F(LaidOutPicture, HasPowersOfTwoUpToTheLimit)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -87,7 +87,7 @@ TEST_F(LaidOutPicture, HasThePixelsAsHardwareWantsThem)
     EXPECT_EQ((std::vector<uint8_t>{4, 2, 1, 5, 2, 1}), std::vector<uint8_t>(bytes() + 3, bytes() + 9));
 }
 
-// Rows of the crop count from the top, one more than those of the picture.
+// Rows of the crop window count from the top, and begin at 1.
 TEST_F(LaidOutPicture, IsCroppedAndDoubled)
 {
     texture.cropOn = 1;
@@ -115,10 +115,10 @@ TEST_F(LaidOutPicture, IsReadOnceForEachPreparation)
     prepare(0, 0, 0, &props);
     const std::string file = path("wall.pic");
     ASSERT_TRUE(std::filesystem::remove(file));
-    prepare(0, 0, 0, &props).pixels[0] = 7; // the caller's own copy
+    prepare(0, 0, 0, &props).pixels[0] = 7; // changes only the caller's copy
     EXPECT_EQ(0xFF010203, prepare(0, 0, 0, &props).pixels[0]);
 
-    // Other bytes or another crop are another preparation; beyond the room nothing is kept.
+    // Another order of bytes or another crop needs another entry. If the cache is full, the picture isn't kept.
     EXPECT_EQ(nullptr, prepare(0, 1, 0, &props).pixels);
     save("wall", 4, 4, 0xFF010203);
     prepare(0, 1, 0, &props);
@@ -132,7 +132,7 @@ TEST_F(LaidOutPicture, IsReadOnceForEachPreparation)
     }
 }
 
-// The stand-in of the resource directory: without it a texture whose picture is lost would end a render.
+// A lost picture is replaced by one from the resource folder, since a missing picture would end the render.
 TEST_F(LaidOutPicture, OfAScriptHasAStandIn)
 {
     char *const before = VN_resdir;

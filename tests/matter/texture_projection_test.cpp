@@ -20,7 +20,7 @@
 namespace
 {
 
-// A box from -1 -2 -4 to 1 2 4, so that no two axes can be mixed up.
+// A box from -1 -2 -4 to 1 2 4: its sides differ, so exchanged axes are noticed.
 TEST(TextureProjection, ReferencePoints)
 {
     const VN_Bound bound = {-1, 1, -2, 2, -4, 4};
@@ -39,12 +39,12 @@ TEST(TextureProjection, ReferencePoints)
         {VN_T2D_CYLINDRICAL, {-1, 1, 0}, 0.5f, 0.25f, 0},
         {VN_T2D_CYLINDRICAL, {0, 0, 1}, 0.75f, 0.5f, 2},
         {VN_T2D_CYLINDRICAL, {0, 0, -1}, 0.25f, 0.5f, 1},
-        {VN_T2D_CYLINDRICAL, {0, 2, 0}, 0, 0, 1}, // straight above the centre
+        {VN_T2D_CYLINDRICAL, {0, 2, 0}, 0, 0, 1}, // exactly above the centre
         {VN_T2D_SPHERICAL, {0, 1, 0}, 0, 0, 1},
         {VN_T2D_SPHERICAL, {0, -1, 0}, 0, 1, 1},
         {VN_T2D_SPHERICAL, {-1, 0, 0}, 0.5f, 0.5f, 0},
         {VN_T2D_SPHERICAL, {0, 1, 1}, 0.75f, 0.25f, 2},
-        {VN_T2D_UV, {1, 1, 1}, 9, 9, 0}, // left to the caller, as are reflections
+        {VN_T2D_UV, {1, 1, 1}, 9, 9, 0}, // computed by the caller, as are reflections
         {VN_T2D_REFLECTION, {1, 1, 1}, 9, 9, 0},
     };
     for (const auto &test : cases) {
@@ -168,7 +168,8 @@ TEST_F(TexturedTube, NoTriangleCrossesTheSeam)
         EXPECT_LE(model->renVrt[i].tcoords->u, 1) << "the neighbours' vertices stay";
 }
 
-// Whoever gives a polygon coordinates of its own, as a merge of models or the external ray tracer, shows what a render does.
+// Code that gives polygons their own coordinates, for example when models are merged or for the external ray tracer,
+// must give the same picture as a render.
 TEST(TextureProjection, GoesOnOverSeamAndPoles)
 {
     const struct {
@@ -198,7 +199,7 @@ TEST(TextureProjection, GoesOnOverSeamAndPoles)
     }
 }
 
-// Two pyramids, base to base: their tops have all columns of the picture, each triangle its own.
+// Two pyramids with a common base. At their tops, each triangle needs texture coordinates of its own.
 TEST_F(TexturedTube, PicturesRunStraightToPoles)
 {
     model->nbRenVrt = sides + 2;
@@ -228,7 +229,8 @@ TEST_F(TexturedTube, PicturesRunStraightToPoles)
     }
 }
 
-// Support and translation: the tube is 2 high; half of its half height moves the centre, not the box.
+// The support scales the bounding box, and the translation moves the centre: the tube is 2 high, and the translation is
+// half of its half height.
 TEST_F(TexturedTube, SupportIsMeasuredOnceAndKept)
 {
     model->elem = 4;
@@ -244,7 +246,7 @@ TEST_F(TexturedTube, SupportIsMeasuredOnceAndKept)
     EXPECT_NEAR(0.5, vn_txtMovedCentre(&texture, centre).y, 1e-6);
     EXPECT_EQ(4, texture.boundKey);
 
-    // The vertices may move meanwhile: until the texture is marked, its support stays, and so does its size.
+    // The vertices may move afterwards: the texture keeps its support and size until it is marked as changed.
     model->renVrt[0].refPosition = {50, 50, 50};
     VN_txtProjectionInfo(model, &texture, &bound, &size, &again);
     EXPECT_EQ(4, size.y);
@@ -255,7 +257,7 @@ TEST_F(TexturedTube, SupportIsMeasuredOnceAndKept)
     EXPECT_LT(50, bound.yMax) << "a model outside the scene is always measured";
 }
 
-// Both materials use the middle vertices, and the second has more textures than the first.
+// Both materials use the two middle vertices, and the second material has more textures than the first.
 TEST_F(TexturedTube, MaterialsDoNotShareCoordinates)
 {
     __VN_Material one, two, *materials[] = {&one, &two};
@@ -275,7 +277,7 @@ TEST_F(TexturedTube, MaterialsDoNotShareCoordinates)
     model->mtrl = materials;
     model->nbMtrl = 2;
 
-    // Corner 0 of a square belongs to both triangles.
+    // The middle corners of a square belong to both triangles.
     model->nbRenVrt = 4;
     model->renVrt = static_cast<VN_RVertex *>(VN_calloc(4, sizeof(VN_RVertex)));
     for (int i = 0; i < 4; ++i)
@@ -299,7 +301,8 @@ TEST_F(TexturedTube, MaterialsDoNotShareCoordinates)
     }
 }
 
-// Placed by the surface's own coordinates, the picture goes round the tube as before: no polygon shows all of it, backwards.
+// When the projection is converted to texture coordinates, the picture must still go round the tube. At the seam, no
+// polygon may show the whole picture backwards.
 TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
 {
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
@@ -373,7 +376,7 @@ TEST_F(TexturedTube, TexturesAreListedByMethod)
 
     EXPECT_EQ(nullptr, VN_mdlGetMatAndTxt2D(model, VN_T2D_SPHERICAL));
 
-    // Those of its father, when it has none itself
+    // Without materials of its own, a model has those of its father
     __VN_Model *son = VN_modelAllocate("son");
     son->father = model;
     list = VN_mdlGetMatAndTxt2D(son, VN_T2D_UV);

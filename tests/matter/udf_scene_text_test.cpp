@@ -32,7 +32,7 @@ class ShaderSceneText : public CurrentScene
         CurrentScene::TearDown();
     }
 
-    // members: what is asked of models
+    // Declares the shader's parameters. members: the values that it reads from models
     void declare(const std::vector<std::pair<const char *, int>> &parameters, const char *members = "")
     {
         instance->shader->declarations.clear();
@@ -116,7 +116,7 @@ TEST_F(ShaderSceneText, Parameters)
         EXPECT_EQ(test.expected, output(test.items)) << test.what;
 }
 
-// Scenes come from anywhere, and the scene language can name code to be linked and run.
+// Scenes come from anywhere, and the scene language can load and run code: a value must never become a statement.
 TEST_F(ShaderSceneText, ValuesNeverBecomeStatements)
 {
     declare({
@@ -161,7 +161,7 @@ TEST_F(ShaderSceneText, ElementArrays)
               messages.find("Warning: array <things> of shader <gloss>:\n"
                             "         token <nothing> is not a model. Token not passed in shader call."));
 
-    // A group of relations keeps what was named before.
+    // Several values of one group of relations are collected.
     output({text("things", "!2 ball")});
     EXPECT_EQ("\t\"things\" [{ ball }, { cube }]\n", output({text("things", "!2 cube")}));
 

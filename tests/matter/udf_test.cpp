@@ -37,7 +37,7 @@ class ShaderInstance : public DatabaseFolder
         return VN_udfInitialize(instance, "gloss", path(file).c_str(), chapterId(kind)) ? instance : nullptr;
     }
 
-    // What is written between the header and the values.
+    // The part of the file between the header and the values.
     std::string block(const std::string &file) const
     {
         const std::string text = read(file);
@@ -109,7 +109,7 @@ TEST_F(ShaderInstance, SurvivesItsFile)
     EXPECT_EQ(1, instance->order);
     EXPECT_EQ("SHAT", read("gloss.shd").substr(0, 4));
 
-    // What changed since counts at the next save.
+    // A later change must be in the next save.
     instance->values->fvalue = 4;
     VN_udfWrite(instance, file.c_str(), chapterId(VN_CHAP_MATERIAL_SHADERS), 3.7f);
 
