@@ -15,7 +15,7 @@
 namespace
 {
 
-// Models that show geometry of the test's own.
+// Models that show geometry made by the test
 struct Bounds : testing::Test {
     std::vector<__VN_Model *> models;
 
@@ -140,7 +140,7 @@ TEST_F(Bounds, OfABranchLieInTheSpaceOfItsRoot)
 
     __VN_Model *root = show(VN_MODELTYPE_MESH, &mesh);
     __VN_Model *son = show(VN_MODELTYPE_MESH, &mesh);
-    show(VN_MODELTYPE_MESH, &empty); // adds nothing, and takes nothing away
+    show(VN_MODELTYPE_MESH, &empty); // has no points: the box stays as it is
     son->trans = {10, 0, 0};
     root->trans = {100, 100, 100};
     VN_modelUpdateSonState(nullptr, root, 1);
@@ -149,7 +149,7 @@ TEST_F(Bounds, OfABranchLieInTheSpaceOfItsRoot)
     VN_modelHierarchyBounding(root, &min, &max);
     expectBox(min, max, {1, 1, 1}, {11, 1, 1});
 
-    // In the world, a null is drawn one unit to each side.
+    // In world space a null counts as one unit to each side.
     EXPECT_EQ(VN_modelComputeBoundingEL(son, &min, &max, VN_identite), 0);
     expectBox(min, max, {111, 101, 101}, {111, 101, 101});
     son->type = VN_MODELTYPE_NULL;

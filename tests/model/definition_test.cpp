@@ -37,7 +37,7 @@ __VN_Model *model(VN_Spline *base, __VN_Model *father = nullptr)
     return model;
 }
 
-// Everything that keeps a second copy of the geometry
+// Duplicates with each of the options that decide which geometry is copied; restores the user's options.
 struct Copies : testing::Test {
     VN_DuplicSettings options = VN_glbDuplic;
 
@@ -56,7 +56,7 @@ TEST(Definitions, AreAddedInsertedAndWalked)
 
     VN_modelAddIDefinition(curve, 99, VN_MODELTYPE_SPLINE, second);
     VN_modelAddIDefinition(curve, -1, VN_MODELTYPE_SPLINE, zeroth);
-    EXPECT_EQ(curve->definition, zeroth); // stays the base, which is another record now
+    EXPECT_EQ(curve->definition, zeroth); // the first shape has become the base
     curve->orgdef = spline({7});
 
     std::vector<float> walked;
@@ -125,7 +125,7 @@ TEST_F(Copies, AShapeIsAppliedToTheBaseWhenItFits)
 {
     __VN_Model *curve = model(spline({1, 2}));
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({3, 4}));
-    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({5, 6, 7})); // of another version of the model
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({5, 6, 7})); // a point more than the base
 
     EXPECT_EQ(VN_modelSetCurrentDefinition(curve, 1), 1);
     EXPECT_EQ(place(curve->data[0], 1), 4);
@@ -134,7 +134,7 @@ TEST_F(Copies, AShapeIsAppliedToTheBaseWhenItFits)
     EXPECT_EQ(place(curve->data[0], 1), 4);
     EXPECT_EQ(VN_modelValidateShape(curve), 0);
 
-    // A base that lost its shapes' number of points becomes a copy of the first.
+    // A base with another number of points than the shapes is replaced by a copy of the first shape.
     EXPECT_EQ(VN_modelSubstituteIDefinition(curve, 0, spline({9})), 1);
     EXPECT_EQ(VN_modelValidateShape(curve), 1);
     EXPECT_EQ(place(curve->definition, 1), 4);
@@ -160,12 +160,12 @@ TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
     EXPECT_EQ(son->latdep, root);
     EXPECT_EQ(grandson->latdep, root);
     EXPECT_TRUE(VN_isModelDeformed(grandson));
-    // Deformed in the space of the root, from a base that stays as it was
+    // The deformer works in the root's space, on a base that stays unchanged.
     EXPECT_EQ(place(grandson->definition), 32);
     EXPECT_EQ(place(grandson->data[0]), 2);
     EXPECT_EQ(VN_modelDefCount(grandson), 2);
 
-    // A move below the deformer carries the points along, one of the deformer itself does not.
+    // Moving a model below the deformer changes its deformed shape; moving the deformer itself doesn't.
     const VN_Vector there = {11, 0, 0};
     VN_modelSetTranslation(son, &there, VN_SELECT_BRANCH, 0);
     EXPECT_EQ(place(grandson->definition), 33);
@@ -219,7 +219,8 @@ TEST_F(Copies, TakeTheGeometryThatTheOptionsLeave)
     __VN_Model *curve = model(spline({1}));
     curve->orgdef = spline({7});
 
-    // Alone it has one form; with shapes the copy gets the present one or the original.
+    // A model without shapes has one geometry. Of a model with shapes, the copy gets the original or the current
+    // geometry.
     const struct {
         int shapes, copyShapes, copyEvaluated;
         float expected;

@@ -92,7 +92,7 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
     from->userData = note("colour", "red", note("size", "10", nullptr));
     from->vrtUserKl = static_cast<kluster *>(VN_calloc(1, sizeof(kluster)));
     from->vrtUserKl->nbPoints = 2;
-    from->type = VN_MODELTYPE_FACE; // contour and point for each
+    from->type = VN_MODELTYPE_FACE; // its points are named by contour and point
     from->vrtUserKl->indexes = static_cast<int32_t *>(VN_calloc(4, sizeof(int32_t)));
     from->vrtUserKl->indexes[1] = 42;
     from->vrtUserKl->indexes[3] = 7;
@@ -101,7 +101,7 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
 
     VN_userDataCopyFromSetup(from->userData, &to->userData);
     VN_vrtPolUserDataCopyFromSetup(from, to);
-    VN_modelDispose(&from, 0); // the copy must not need it
+    VN_modelDispose(&from, 0); // the copy shares nothing with the source
 
     EXPECT_STREQ(to->userData->tag, "colour");
     EXPECT_STREQ(static_cast<char *>(to->userData->next->data), "10");

@@ -13,7 +13,7 @@ TEST(DisplayProperties, ModesSetWhatTheyImply)
 
     VN_GraphicProps props = {};
     VN_GpropsInit(&props);
-    for (const auto &given : cases) { // the last two keep what was set before
+    for (const auto &given : cases) { // the last two modes are invalid and keep the former one
         EXPECT_EQ(VN_gpropsSetDisplayMode(&props, given.mode), 0);
         EXPECT_EQ(props.dispType, given.type) << given.mode;
         EXPECT_EQ(props.material.shade, given.shade) << given.mode;

@@ -12,7 +12,7 @@
 namespace
 {
 
-// The names of what the undo history holds stand in brackets.
+// Deletes nodes of a scene. In names(), objects that only the undo history still holds stand in brackets.
 struct Deletion : CurrentScene {
     void SetUp() override
     {
@@ -27,7 +27,7 @@ struct Deletion : CurrentScene {
         VN_uniqueNameFlag = 1;
     }
 
-    // A model in the scene; roots that tests don't delete are freed at the end.
+    // Makes a model in the scene. Roots that tests don't delete are freed at the end.
     __VN_Model *make(const char *name, __VN_Model *father = nullptr)
     {
         __VN_Model *model = VN_modelAllocate(name);
@@ -53,7 +53,7 @@ TEST_F(Deletion, OfASubModelLeavesTheRestInPlace)
     models.push_back(root);
     show(root);
 
-    // Alone it stays, for its children.
+    // A model selected without its branch isn't deleted while it has children.
     VN_graflistDeleteSelection(list, nodeOf(group));
     EXPECT_EQ(order(), "root4 group2 leaf0 twig0 other0 ");
     EXPECT_EQ(names(VN_CHAP_MODELS), "root group leaf twig other");
@@ -89,7 +89,7 @@ TEST_F(Deletion, TakesALightWithItsInterest)
         VN_graflistDeleteNode(list, throughInterest ? interest : interest->next, 0);
         EXPECT_EQ(order(), "");
         EXPECT_EQ(names(VN_CHAP_LIGHTS), "(spot1) (spot1_int1)");
-        VN_historyDispose(); // frees it once
+        VN_historyDispose(); // frees each object once
         EXPECT_EQ(names(VN_CHAP_LIGHTS), "- -");
     }
 }
@@ -104,12 +104,12 @@ TEST_F(Deletion, RecordsNothingWhileAStepIsReplayed)
     VN_historyDispose();
     EXPECT_EQ(names(VN_CHAP_MODELS), "(model)");
     EXPECT_EQ(order(), "");
-    VN_grafnodeDispose(&node); // it is the caller's
+    VN_grafnodeDispose(&node); // it belongs to the caller
 }
 
 TEST_F(Deletion, EndsWhatAModelDidForOthers)
 {
-    // The object of a reference mode, on the list of a light, driven by two speed controls.
+    // A model that is the reference of a manipulation mode, is listed by a light and is driven by two speed controls
     __VN_Model *model = make("model"), *control = make("control"), *second = make("second");
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     models = {control, second};
@@ -159,7 +159,7 @@ TEST_F(Deletion, OfASceneLeavesTheCamera)
     VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
     VN_graflistAddData(list, VN_lightAllocate(VN_LIGHT_SPOT), VN_GRAF_SPOT, 0);
 
-    VN_schematicNoRefresh(1); // a caller's own pause lasts
+    VN_schematicNoRefresh(1); // a pause begun by the caller must last
     VN_sceneDeleteAllNotInHistory();
     EXPECT_EQ(vn_schematicNoRefreshFlag, 1);
     VN_schematicNoRefresh(0);

@@ -19,7 +19,7 @@ struct Links : CurrentScene {
     __VN_GrafNode *show(__VN_Model *model) { return VN_graflistAddData(list, model, VN_GRAF_MODEL, 0); }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_ANY); }
 
-    // Frees what is no longer a root.
+    // Call this when a model is no longer a root, so that it isn't freed twice.
     void linked(__VN_Model *model) { models.erase(std::find(models.begin(), models.end(), model)); }
 };
 
@@ -42,7 +42,7 @@ TEST_F(Links, ABranchMovesWithItsModel)
     EXPECT_EQ(nodeOf(branch)->type, VN_GRAF_SUBMODEL);
     EXPECT_STREQ(VN_graflistFault(list), nullptr);
 
-    // What is its own descendant can't become its father.
+    // A descendant can't become the father of its ancestor.
     VN_modelCreateParent(nodeOf(twig), nodeOf(root), 0);
     EXPECT_EQ(root->father, nullptr);
 

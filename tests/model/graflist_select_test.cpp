@@ -13,7 +13,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/kinematics/chain_fixture.h"
 
-// A list with a lone model, and one with two sons of which the first has a son. By name: l, r, a, b, c
+// A list with a lone model "l" and a root "r", which has the sons "a" and "c"; "b" is the son of "a".
 struct Selection : testing::Test {
     VN_GrafList *list = &VN_grafLists[VN_grafListAdd()];
     __VN_Model *lone = VN_modelAllocate("l"), *root = VN_modelAllocate("r");
@@ -55,7 +55,7 @@ TEST_F(Selection, OfAllLeavesOutWhatNobodySees)
     const int32_t former = std::exchange(VN_procData->grafIndex, int32_t(VN_grafLists.size()) - 1);
     node('b')->display = VN_SHOW_HIDDEN;
     VN_allSelect(nullptr);
-    EXPECT_EQ(selected(), "31101"); // a tree that hides some: node by node
+    EXPECT_EQ(selected(), "31101"); // some are hidden: each node is toggled alone
     VN_toggleSelect(nullptr);
     EXPECT_EQ(selected(), "00000");
     VN_toggleSelect(nullptr);
@@ -65,11 +65,11 @@ TEST_F(Selection, OfAllLeavesOutWhatNobodySees)
 
 TEST_F(Selection, ReachesAsFarAsItsModeSays)
 {
-    // Steps: a letter and n(ode), b(ranch), t(ree) or - to unselect
+    // Steps: a model's letter, then n (node), b (branch), t (tree) or - (unselect)
     const struct {
         int multi, each;
         const char *steps, *selected;
-        char last; // 0: none
+        char last; // the last selected; 0: none
     } cases[] = {
         {0, 0, "ln", "10000", 'l'},
         {0, 0, "lnrn", "01000", 'r'},
@@ -117,19 +117,19 @@ TEST_F(Selection, OfAJointTakesItsWholeChain)
         VN_selectGrafnode(list, node('l'), VN_SELECT_NODE);
         EXPECT_EQ(VN_graflistTypeCount(list, VN_GRAF_ANY, VN_GRAF_ANY, nullptr), 1);
     }
-    VN_graflistClear(list); // before the chain goes
+    VN_graflistClear(list); // while the chain still exists
     VN_graflistAddData(list, lone, VN_GRAF_MODEL, 0);
 }
 
 TEST_F(Selection, TogglesWhatWasPicked)
 {
-    // Steps: a letter and n(ode), b(ranch), t(ree)
+    // Steps: a model's letter, then n (node), b (branch) or t (tree)
     const struct {
         int multi, each;
         const char *steps, *selected;
     } cases[] = {
         {0, 0, "an", "00100"},     {0, 0, "anan", "00000"}, {0, 0, "anab", "00320"},
-        {0, 0, "anabab", "00000"}, {0, 0, "ct", "03222"},   {0, 0, "rbbb", "00030"}, // in place of the whole
+        {0, 0, "anabab", "00000"}, {0, 0, "ct", "03222"},   {0, 0, "rbbb", "00030"}, // replaces the branch
         {0, 0, "rban", "00100"},   {0, 0, "rbrn", "01000"}, {1, 0, "rbbn", "01101"},
         {1, 0, "rbab", "01001"},   {1, 0, "lnct", "13222"}, {1, 1, "rbrb", "00000"},
     };
@@ -147,7 +147,7 @@ TEST_F(Selection, TogglesWhatWasPicked)
     }
 }
 
-// A point light has no tree: what stands before it in the list isn't meant.
+// A point light has no tree: the nodes before it in the list must stay unselected.
 TEST_F(Selection, OfAnAreaLightLeavesOthersAlone)
 {
     light *source = VN_lightAllocate(VN_LIGHT_POINT);
@@ -175,11 +175,11 @@ TEST_F(Selection, CommandsTakeTheWholeScene)
     EXPECT_EQ(selected(), "01111");
     VN_allSelect(nullptr);
     EXPECT_EQ(selected(), "31111");
-    EXPECT_EQ(material->selected, VN_SELECTED_NOT); // no view shows it
+    EXPECT_EQ(material->selected, VN_SELECTED_NOT); // materials aren't shown in views
     VN_clearSelection(nullptr);
     EXPECT_EQ(selected(), "00000");
 
-    // One selected node is again the one that the next takes turns with.
+    // With a single selected node left, the next selection replaces it again.
     VN_selectGrafnode(list, node('a'), VN_SELECT_NODE);
     VN_graflistCheckMulti();
     EXPECT_EQ(list->multiSelect, 0);

@@ -15,7 +15,7 @@ struct States : testing::Test {
     std::vector<__VN_Model *> models;
     std::vector<__VN_GrafNode *> nodes;
 
-    // Each node as two digits, what it is shown as and how it is selected. Lone models.
+    // Fills the list with lone models. Each has two digits: its display state and its selection state.
     void fill(const std::string &states)
     {
         VN_graflistClear(list);
@@ -59,7 +59,7 @@ TEST_F(States, ChangeForTheNodesThatAnOperationMeans)
         {VN_graflistGhostHidden, "ghost hidden", "10 11 12 10 23 20"},
         {VN_unhideGlAll, "unhide", "20 21 12 10 23 20"},
         {VN_hideGlUnselected, "hide unselected", "00 01 12 00 23 00"},
-        {VN_hideGlGhosted, "hide ghosted", "00 00 02 00 20 20"}, // and unselects all that is selected
+        {VN_hideGlGhosted, "hide ghosted", "00 00 02 00 20 20"}, // also unselects everything
         {[](VN_GrafList *l) { VN_toggleHideGlSelected(l, 1); }, "toggle", "00 21 02 10 03 20"},
         {[](VN_GrafList *l) { VN_toggleHideGlSelected(l, 0); }, "toggle and unselect", "00 21 02 10 00 20"},
     };
@@ -76,7 +76,7 @@ TEST_F(States, SelectedNodesAreCounted)
     fill("20 21 22 03 20");
     __VN_GrafNode *node = nullptr;
     EXPECT_EQ(VN_graflistCountSelected(list, &node), 2);
-    EXPECT_EQ(node, nodes[3]); // the newest stands in front
+    EXPECT_EQ(node, nodes[3]); // new nodes are put in front
     EXPECT_EQ(VN_graflistTypeCount(list, VN_GRAF_ANY, VN_GRAF_ANY, &node), 3);
     EXPECT_EQ(node, nodes[1]);
     EXPECT_EQ(VN_graflistTypeCount(list, VN_GRAF_CAMERA, VN_GRAF_MODEL, nullptr), 3);
@@ -84,7 +84,7 @@ TEST_F(States, SelectedNodesAreCounted)
     EXPECT_EQ(node, nullptr);
     EXPECT_FALSE(VN_grafNodeIsSelected(nullptr));
 
-    // Two hierarchies, one of them with a selected member.
+    // Two hierarchies, one with a selected member
     __VN_Model *root = VN_modelAllocate("root");
     VN_modelCreateParentship(root, VN_modelAllocate("son"));
     models.push_back(root);
@@ -119,7 +119,7 @@ TEST_F(States, ModelsAreBoxedOnceOrByTurns)
     models[2]->changed = 0;
     VN_boundGlAll(list);
     EXPECT_EQ(models[0]->bboxDisp, 1);
-    EXPECT_EQ(models[2]->changed, 0u); // it was one already
+    EXPECT_EQ(models[2]->changed, 0u); // it was shown as a box already
     VN_unboundGlAll(list);
     for (const __VN_Model *model : models)
         EXPECT_EQ(model->bboxDisp, 0);

@@ -67,7 +67,7 @@ TEST_F(List, WrapsAHierarchyInItsOwnOrder)
                     {"left", VN_GRAF_SUBMODEL, 1, VN_SELECTED_MEMBER},
                     {"leaf", VN_GRAF_SUBMODEL, 0, VN_SELECTED_MEMBER},
                     {"right", VN_GRAF_SUBMODEL, 0, VN_SELECTED_MEMBER}};
-    EXPECT_EQ(list->first, last); // the newest object stands in front
+    EXPECT_EQ(list->first, last); // new objects are put in front
     __VN_GrafNode *node = nullptr;
     for (const auto &entry : expected) {
         ASSERT_TRUE(VN_nextGrafnode(list, &node));
@@ -102,7 +102,7 @@ TEST_F(List, FindsTheFirstNodeOfAnObject)
     EXPECT_EQ(VN_findGlData(list, nullptr, VN_GRAF_MODEL), nullptr);
     EXPECT_EQ(VN_findGlData(nullptr, root, VN_GRAF_ANY), nullptr);
 
-    // A camera can be renamed, its interest cannot; the text is taken over either way.
+    // Cameras can be renamed, their interests can't. The string passed is freed in both cases.
     camera.name = strdup("eye");
     VN_grafnodeChangeName(interest, strdup("point"));
     EXPECT_STREQ(VN_grafnodeGetName(interest), "eye");
@@ -123,11 +123,11 @@ TEST_F(List, ForgetsWhatLeavesIt)
     VN_graflistRemoveGrafnode(list, nodeB);
     EXPECT_EQ(nodeA->next, nodeC);
     EXPECT_EQ(nodeC->prev, nodeA);
-    EXPECT_EQ(nodeB->next, nodeC); // whoever walks the list goes on from here
+    EXPECT_EQ(nodeB->next, nodeC); // a loop over the list can still go on from here
     EXPECT_EQ(list->lastSelected, nullptr);
     EXPECT_EQ(VN_findGlData(list, b, VN_GRAF_ANY), nullptr);
 
-    VN_graflistRemoveGrafnode(list, nodeB); // no longer linked: nothing happens
+    VN_graflistRemoveGrafnode(list, nodeB); // already unlinked: no effect
     EXPECT_EQ(nodeC->prev, nodeA);
     free(nodeB);
 
@@ -165,7 +165,7 @@ TEST(ListTable, KeepsListsInPlaceAndNeverReusesANumber)
     VN_GrafList *address = &VN_grafLists[first];
     for (int i = 0; i < 100; ++i)
         VN_grafListAdd();
-    EXPECT_EQ(&VN_grafLists[first], address); // views and scenes hold on to it
+    EXPECT_EQ(&VN_grafLists[first], address); // views and scenes keep this pointer
 
     ASSERT_NE(VN_procData, nullptr);
     const int current = VN_procData->grafIndex;

@@ -128,7 +128,7 @@ TEST_F(Tree, FindsTheNearestCommonAncestor)
 
 TEST_F(Tree, LosesAndFindsItsLastSonAgain)
 {
-    // The last son is remembered for appending: it must not be, once it has gone.
+    // The last son is cached for appending; the cache must be updated when that son is cut.
     VN_modelCutFather(ae);
     EXPECT_EQ(ae->father, nullptr);
     add("ag", a);
@@ -138,7 +138,7 @@ TEST_F(Tree, LosesAndFindsItsLastSonAgain)
     add("ah", a);
     EXPECT_EQ(below(a), "ab abc abd ah ");
 
-    // A chain relinked by hand
+    // A chain of sons that was linked by hand
     __VN_Model *last = VN_modelAllocate("ai");
     last->father = a;
     a->son->brother->brother = last;
@@ -184,7 +184,7 @@ TEST(Hierarchy, MayBeAsWideAndAsDeepAsItLikes)
     __VN_Model *bottom = deep;
     for (int i = 0; i < 10000; ++i) {
         __VN_Model *son = VN_modelAllocate("link");
-        son->father = bottom; // by hand: the test for circles climbs to the root each time
+        son->father = bottom; // by hand: linking by function checks for circles up to the root each time
         bottom->son = son;
         bottom = son;
     }
@@ -212,14 +212,14 @@ TEST_F(Tree, KeepsItsPlaceWhenCut)
     EXPECT_EQ(abc->father, ab);
     abc->type = VN_MODELTYPE_NULL;
 
-    a->changed = ae->changed = 0; // saved
+    a->changed = ae->changed = 0; // as after saving
     EXPECT_EQ(VN_modelCut(VN_findGlData(list, ab, VN_GRAF_MODEL), reason), 1);
     roots.push_back(ab);
     EXPECT_EQ(ab->father, nullptr);
     EXPECT_EQ(below(a), "ae aef ");
     EXPECT_EQ(abc->gtrs.y, 4);
     EXPECT_EQ(ab->trans.x, 2);
-    EXPECT_TRUE(ae->changed & VN_CHANGED_HIERARCHY); // the file of the whole hierarchy is out of date
+    EXPECT_TRUE(ae->changed & VN_CHANGED_HIERARCHY); // the hierarchy must be saved again
 
     VN_graflistClear(list);
     VN_procData->grafIndex = current;

@@ -7,8 +7,8 @@
 namespace
 {
 
-// Models "a" to "g" that are deleted one after the other. Their elements tell what the history still holds: "(a)",
-// and what it let go of: "-".
+// Deletes the models "a" to "g" one after the other. The names of their elements show what the history still holds
+// ("(a)") and what it has freed ("-").
 struct History : CurrentScene {
     void SetUp() override
     {
@@ -67,8 +67,8 @@ TEST_F(History, HoldsNothingWhileItIsOff)
     EXPECT_EQ(names(VN_CHAP_MODELS), "- - c d e f g");
 }
 
-// What a command of the user made goes into its step, and what it left as it was doesn't make one: then what was undone
-// can still be done again.
+// All that one command of the user does is one undo step. A command that changes nothing makes no step, so what was
+// undone can still be redone.
 TEST_F(History, KeepsWhatACommandDid)
 {
     ASSERT_EQ(vn_historyBeginCommand("Get, Cube"), 1);
@@ -129,7 +129,7 @@ TEST_F(History, LeavesWhatWasTypedForParticles)
     vn_particleStatus = before;
 }
 
-// Also of objects that went with the step and came back as other nodes.
+// Also for objects that were removed by the step and came back as new nodes
 TEST_F(History, BringsBackWhatWasSelected)
 {
     const auto selected = [this] {

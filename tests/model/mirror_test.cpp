@@ -33,7 +33,7 @@ VN_Vector inWorld(const __VN_Model *model, VN_Vector point)
     return point;
 }
 
-// Every vertex is where a mirror shows it, and each polygon still looks outwards.
+// Checks that each vertex is at its mirrored place and that the polygons still face outwards.
 void expectImage(const __VN_Model *model, const __VN_Model *image, const VN_Plane &plane)
 {
     const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
@@ -85,7 +85,7 @@ TEST(Mirror, ABranchHasItsImageBehindThePlane)
     VN_glbManip = settings;
 }
 
-// It stands as the other one does, and bends the mirrored way to a mirrored goal.
+// The mirrored chain stands like the original, and bends the mirrored way towards a mirrored goal.
 TEST(Mirror, TheImageOfAChainBendsTheOtherWay)
 {
     Chain chain({2, 1.5f, 1}, true);

@@ -109,7 +109,7 @@ TEST_F(Points, OfSampledCurvesAreCountedAsDrawn)
         EXPECT_EQ(walk(VN_modelTraversePnts, model), entry.result) << entry.name;
         ASSERT_EQ(int(visited.size()), entry.count) << entry.name;
 
-        // Each by its number, to the last bit.
+        // Points read by number must equal the visited ones bit by bit.
         for (int i = 0; i < entry.count && entry.result; ++i) {
             VN_Vector point = {0, 0, 0};
             VN_modelGetPnt(model, i, &point);
@@ -120,7 +120,7 @@ TEST_F(Points, OfSampledCurvesAreCountedAsDrawn)
         EXPECT_EQ(untouched.x, 7) << entry.name;
     }
 
-    // A segment ends where the next one starts: on the last key of a bezier curve.
+    // The last point of a segment is where the next one starts; on a Bezier curve that is a key.
     __VN_Model *model = shaped("ends", VN_MODELTYPE_SPLINE, curve(VN_SPLINETYPE_BEZIER, 3));
     walk(VN_modelTraversePnts, model);
     EXPECT_NEAR(visited.back().x, 2, 1e-5f);
@@ -144,7 +144,7 @@ TEST_F(Points, AreDividedByTheirWeights)
     const VN_Vector there = {5, 0, 0};
     const auto *points = static_cast<__VN_NurbsCrv *>(model->data[0])->points;
     VN_elemSetVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &there);
-    EXPECT_EQ(points[1].x, 10); // the weight stays
+    EXPECT_EQ(points[1].x, 10); // the weight is kept
     vertex = {5, 0, 0, 3, 0};
     VN_edSetCtrlVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex);
     EXPECT_EQ(points[1].w, 3);
@@ -171,7 +171,7 @@ TEST_F(Points, OfAFaceRunOnOverItsContours)
     EXPECT_EQ(VN_modelGetVertexPtr(face, VN_MODELTYPE_FACE, 7, &tagged), nullptr);
     EXPECT_EQ(VN_modelGetVertexPtr(face, VN_MODELTYPE_FACE, -1, &tagged), nullptr);
 
-    // A cluster names curve and point.
+    // In clusters of faces, each point is named by its contour and its number.
     __VN_Model *model = shaped("face", VN_MODELTYPE_FACE, face);
     kluster cluster = {};
     int32_t pairs[] = {-1, 2, 0, 3};
@@ -242,7 +242,7 @@ TEST_F(Points, AreReachedThroughElements)
     }
     EXPECT_EQ(static_cast<VN_Mesh *>(model->data[0])->vertices[2].position.y, 8);
 
-    // The point moves though the lattice is nobody's.
+    // The call fails as no model owns the lattice, but the point is moved.
     EXPECT_EQ(VN_elemSetVertex(dict, ofLattice, lattices, QLN_GEOM_CURRENT, 0, 5, &point),
               VN_ERR_NO_LATTICE_MODEL);
     EXPECT_EQ(grid[5].z, 7);
@@ -254,7 +254,7 @@ TEST_F(Points, StandWhereTheDeformedGeometryDoes)
     __VN_Model *father = newModel("father"), *model = meshModel("mesh", father);
     put(father, {10, 0, 0});
     put(model, {0, 5, 0});
-    model->latdep = father; // a deformer of the father's branch holds the geometry
+    model->latdep = father; // the points are stored in the space of the father's deformer
 
     EXPECT_EQ(walk(VN_modelTraverseCVs, model), 1);
     EXPECT_EQ(visited[1].x, 11);
@@ -263,7 +263,7 @@ TEST_F(Points, StandWhereTheDeformedGeometryDoes)
     EXPECT_EQ(visited[1].y, 5);
 
     model->latdep = model;
-    EXPECT_EQ(walk(VN_modelTraversePnts, father), 1); // a null shows its origin
+    EXPECT_EQ(walk(VN_modelTraversePnts, father), 1); // a null has one point, its origin
     ASSERT_EQ(visited.size(), 1u);
     EXPECT_EQ(visited[0].x, 10);
 }
@@ -309,7 +309,7 @@ TEST(Tags, AreLookedForWhereTheModelIsEdited)
     VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                VN_LATINTERP_LINEAR, {0, 0, 0}, {1, 1, 1});
     VN_modelAddILattice(model, 0, 0, lattice);
-    EXPECT_EQ(VN_objectIsTagged(model), 0); // it moves the points
+    EXPECT_EQ(VN_objectIsTagged(model), 0); // now only the tags of the lattice count
     lattice->flags[7] = 0x1;
     EXPECT_EQ(VN_objectIsTagged(model), 1);
     VN_modelDispose(&model, 0);

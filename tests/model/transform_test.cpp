@@ -28,7 +28,7 @@ testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tole
                                        << ", " << b.y << ", " << b.z << ")";
 }
 
-// A father that is scaled by 2, turned by a quarter about Z and stands at (10, 0, 0); a son and its son.
+// A father scaled by 2, turned by 90 degrees about Z and placed at (10, 0, 0), with a son and a grandson
 struct Family : testing::Test {
     VN_Manipulation settings = VN_glbManip;
     int32_t options = VN_viewerUpdOpt;
@@ -66,7 +66,7 @@ TEST_F(Family, InheritsPlacementFromItsFather)
     EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
     EXPECT_TRUE(near(grandson->gtrs, {10, 2, 6}));
 
-    // object to world, and to the father's space
+    // Object space to world space, and to the father's space
     const VN_Vector tip = {1, 0, 0};
     VN_Vector world, local;
     VN_vectorMultiplyMatrix(&tip, son->gmat, &world, 1);
@@ -201,7 +201,7 @@ TEST_F(Family, ChangingTheFatherKeepsThePlace)
 
 TEST_F(Family, AMatrixSetsOrChangesThePlacement)
 {
-    // The identity as a change moves nothing and marks nothing.
+    // Applying the identity changes nothing and marks nothing as changed.
     son->changed = 0;
     VN_modelTransformationMatrix(son, VN_identite, 0, VN_SELECT_BRANCH, 0, 1);
     EXPECT_EQ(son->changed, 0u);
@@ -225,7 +225,7 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     VN_glbManip.rotateMode = VN_MANIP_ADD;
     VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, 0);
     VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, 0);
-    EXPECT_TRUE(near(son->vrot, {0, 0, 14})); // whole turns stay
+    EXPECT_TRUE(near(son->vrot, {0, 0, 14})); // whole turns are kept
 
     const VN_Vector straight = {0, 0, 0};
     VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, 0);
@@ -233,7 +233,7 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     son->changed = 0;
     VN_modelAddRotation(nullptr, son, &aboutX, VN_SELECT_BRANCH, 0);
     EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION);
-    // about the world's X, which is the father's -Y
+    // A turn about the world's X axis, which is the father's -Y axis
     EXPECT_TRUE(near(son->vrot, {0, -1, 0}));
 
     const struct {
@@ -246,7 +246,7 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
         EXPECT_TRUE(near(son->gtrs, move.world)) << move.mode;
     }
 
-    // A reference that was never picked, and a mode of another target: along the model's own axes.
+    // With a reference that was never picked, or a mode meant for other targets, the model's own axes are used.
     VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, 0);
     for (int mode : {int(VN_MANIP_REF), 5, -1}) {
         const VN_Vector from = son->gtrs;
@@ -266,7 +266,7 @@ TEST_F(Family, AMasterStandsWhereItsInstanceDoes)
     const VN_Vector before = brother->gtrs;
     VN_modelSetMasterTransfoFromInstance(son, &one, &none, &there);
     EXPECT_TRUE(near(brother->gtrs, before));
-    EXPECT_TRUE(near(son->gtrs, there)); // as a root
+    EXPECT_TRUE(near(son->gtrs, there)); // it has become a root
     EXPECT_TRUE(near(grandson->gtrs, {4, 5, 9}));
     EXPECT_EQ(son->role, VN_ALGO_DYN_MODEL);
 }
@@ -333,7 +333,7 @@ TEST_F(Family, FreezingLeavesChildrenInPlace)
     EXPECT_TRUE(near(father->trans, {0, 0, 0}));
     EXPECT_TRUE(near(son->gtrs, at));
 
-    // Of a chain root only the scaling can go: the chain hangs on the rest.
+    // Of a chain's root only the scaling can be frozen: the chain depends on the rest.
     place(father, {2, 2, 2}, {0, 0, QUARTER}, {10, 0, 0});
     father->role = VN_ALGO_CHAIN;
     VN_modelFreezeRotation(father);
@@ -356,7 +356,7 @@ TEST_F(Family, FrozenTurnsGoIntoTheTexturesToo)
     const VN_Vector turn = {0, 0, 0.5f};
     VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, 0);
     VN_modelFreezeRotation(son);
-    EXPECT_TRUE(near(texture.rot, {0, 0, -0.5f})); // as the points: the father's turn stays his
+    EXPECT_TRUE(near(texture.rot, {0, 0, -0.5f})); // turned like the points, without the father's turn
     son->txt = nullptr;
 }
 

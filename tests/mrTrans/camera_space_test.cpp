@@ -23,7 +23,7 @@ TEST(CameraSpace, FlatTransformsAreToldAndLeaveTheIdentity)
     float flat[4][4], turned[4][4], m[4][4], inverse[4][4];
     VN_matrixScalRotTrans(&scaling, &angles, &place, flat);
     VN_matrixXyzRotation(&turn, turned);
-    VN_matrixMultiply(turned, flat, m); // no row is zero, yet it has no volume
+    VN_matrixMultiply(turned, flat, m); // no row is zero, yet it can't be inverted
     testing::internal::CaptureStderr();
     EXPECT_EQ(0, vn_inverseTransform(m, inverse));
     EXPECT_EQ("mental ray: WARNING: cannot invert singular object transform matrix\n",

@@ -13,7 +13,7 @@
 namespace
 {
 
-// A pipe like that to the tracer
+// Writes scene text into a pipe, as to the external ray tracer.
 class SceneTextPipe : public testing::Test
 {
   protected:
@@ -121,7 +121,7 @@ TEST(TracerProgram, IsFoundOnThePath)
         const char *name;
         fs::path found;
     } cases[] = {
-        {"ray", folder / "b/ray"}, // that in a/ can't be executed
+        {"ray", folder / "b/ray"}, // a/ray can't be executed
         {"plain", ""},
         {"folder", ""},
         {"nowhere", ""},

@@ -1,4 +1,4 @@
-// Descriptions of shaders, from their files to the scene text.
+// Shader descriptions: from their files to the scene text for the external ray tracer
 
 #include "core/matter/shader.h"
 
@@ -149,7 +149,7 @@ TEST_F(Shader, SymbolsFindTheirParameters)
     }
 }
 
-// The tracer compiles and runs what is named here.
+// The ray tracer compiles and runs the files named here, so only files from shader libraries may be named.
 TEST_F(Shader, OnlyPartsOfLibrariesAreBuilt)
 {
     write("glazes/lib/noise.so");

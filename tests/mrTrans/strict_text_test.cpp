@@ -1,5 +1,5 @@
-// A scene with something of everything goes through the strict reader of the stand-in for the tracer, whatever is switched
-// on or off: what a statement names must have been defined, with the parameters that it takes.
+// Translates a scene that contains every kind of object, with each option on and off. The strict reader of the stand-in
+// ray tracer then checks that everything a statement names is defined and has the right parameters.
 
 #include "core/database/dbdir.h"
 #include "core/geometry/mesh.h"
@@ -43,7 +43,7 @@ class StrictText : public Translation
             pictures.push_back(addTexture(glaze, method == VN_T2D_REFLECTION ? "sky" : "wood"));
             pictures.back()->method = int16_t(method);
             pictures.back()->roughness = 0.5f;
-            pictures.back()->dialogFlag70 = method == VN_T2D_UV; // displaces
+            pictures.back()->dialogFlag70 = method == VN_T2D_UV; // with displacement
             VN_updTxt2dEffects(pictures.back());
             VN_edModelSetLTexture2D(glaze, pictures.back());
         }
@@ -94,7 +94,7 @@ class StrictText : public Translation
         VN_materialAssociate(model, material, 1, 0, 0);
     }
 
-    // A shader of the user, which takes the tracer's own parameters over or not
+    // Adds a custom shader, which takes the ray tracer's default parameters or not.
     __VN_UDF *addShader(VN_ChapKind kind, const std::string &name, bool takesDefaults)
     {
         const std::string file = name + "." + VN_getCustomSuffix(chapter(kind));

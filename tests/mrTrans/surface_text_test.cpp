@@ -1,4 +1,5 @@
-// The tracer cuts surfaces itself, from knots and control points in the text. Here a few lines of a textbook do the same.
+// The external ray tracer tessellates surfaces itself, from the knots and control points in the scene text. These tests
+// evaluate that text by the textbook formulas and compare it with the surface.
 
 #include <functional>
 #include <sstream>
@@ -14,14 +15,14 @@
 namespace
 {
 
-// One direction, by the textbook: n points of this degree have n + degree + 1 knots
+// The basis functions of one direction: n points of a degree have n + degree + 1 knots.
 struct Basis {
     int degree;
     std::vector<double> knots;
 
     int count() const { return int(knots.size()) - degree - 1; }
 
-    // Of point i at t
+    // Returns the weight of control point i at parameter t.
     double weight(int i, double t) const { return weight(i, degree, t); }
 
     double weight(int i, int p, double t) const
@@ -39,7 +40,7 @@ struct Basis {
 struct SurfaceText {
     std::vector<VN_Vector> vectors;
     Basis u, v;
-    std::vector<double> range; // u start, u end, v start, v end; empty: from 0 on
+    std::vector<double> range; // u start, u end, v start, v end; empty: starts at 0
     std::vector<std::pair<int, double>> points;
 
     struct Texture {
@@ -87,7 +88,7 @@ struct SurfaceText {
         }
     }
 
-    // word is the basis, and then what follows
+    // Reads numbers up to the next word. `word` is the name of the basis before the call and that next word after it.
     static std::vector<double> numbers(std::istream &lines, std::string *word)
     {
         std::vector<double> found;
@@ -105,7 +106,7 @@ struct SurfaceText {
         std::vector<double> values = numbers(lines, &word);
         range.insert(range.end(), values.begin(), values.begin() + 2);
         values.erase(values.begin(), values.begin() + 2);
-        // Bezier segments are a spline whose knots are as many as its degree.
+        // Bezier segments equal a B-spline in which each inner knot is repeated as often as the degree.
         for (size_t i = 0; i < values.size(); ++i)
             basis.knots.insert(basis.knots.end(),
                                isNurbs ? 1 : size_t(basis.degree + (i == 0 || i + 1 == values.size())),
@@ -131,8 +132,9 @@ struct SurfaceText {
 class SurfaceTexts : public Translation
 {
   protected:
-    // Compares the text of a surface with the surface itself; both at places from 0 to 1 of its range. The camera stands at
-    // z = 10. A solid texture must stick to it. Mirrored, it runs the other way, or its inside would be outside
+    // Compares the surface in the text with `value`, the surface itself; both take parameters from 0 to 1. The camera
+    // stands at z = 10. A solid texture must stay on the surface. The text of a mirrored surface must run the other
+    // way, or the inside would face outwards.
     void compare(VN_ModelType type, void *geometry, const std::function<VN_Vector(double, double)> &value,
                  const char *what)
     {

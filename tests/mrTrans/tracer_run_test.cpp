@@ -1,4 +1,4 @@
-// Whole runs, with the stand-in for the external ray tracer and with programs that misbehave.
+// Whole runs with the stand-in for the external ray tracer, and with programs that misbehave
 
 #include <chrono>
 #include <set>
@@ -39,8 +39,8 @@ TEST_F(TracerRun, WithoutATracerTheSceneIsWritten)
     EXPECT_TRUE(exists("scene.mi"));
 }
 
-// Several machines share a sequence: each waits for its picture before it takes the next frame. A tracer may read on before
-// it draws, or never write.
+// When several machines share a sequence, each waits for its picture before it takes the next frame. Some tracers read
+// the next frame before they draw this one, and some never write a picture: the run must end with them, too.
 TEST_F(TracerRun, SharedSequencesComeToAnEnd)
 {
     VN_defaultControl.rendfrm = 2;
@@ -75,7 +75,7 @@ TEST_F(TracerRun, TellsOfShadersWhoseLibraryIsNotHere)
     EXPECT_EQ(told.find("glow.mat"), told.rfind("glow.mat")) << told;
 }
 
-// The tracer may have the code of a shader: then its description names nothing to build.
+// A shader description may name no sources to build, as the ray tracer may have the code already.
 TEST_F(TracerRun, ShadersInUseTakePart)
 {
     VN_DbInfo *library =
@@ -132,7 +132,7 @@ TEST_F(TracerRun, TheSceneStandsAtThePresentFrame)
     VN_frameCurrent = 1;
 }
 
-// Both show the second one half a frame later, where a formula puts the model then.
+// Both renderers show the second field half a frame later. A formula moves the model in between.
 TEST_F(TracerRun, FieldsAreThoseOfTheOtherRenderer)
 {
     __VN_Model *runner = addSquare("runner", paint("green", 0, 1, 0), 0.5f, 1);
@@ -161,10 +161,10 @@ TEST_F(TracerRun, FieldsAreThoseOfTheOtherRenderer)
     VN_edRemoveElemExpressions(dict, elemOf(runner), chapter(VN_CHAP_MODELS), elemOf(runner)->index);
 }
 
-// A host must go on, and know why it has no picture.
+// After a failed run the host must go on and report why there is no picture.
 TEST_F(TracerRun, BadTracersAreTold)
 {
-    // More text than a pipe holds
+    // The scene text is longer than the buffer of a pipe.
     addSphere("ball", nullptr, {0, 0, -3}, 1, 200);
     const struct {
         const char *what, *script, *told;
@@ -181,7 +181,7 @@ TEST_F(TracerRun, BadTracersAreTold)
         const auto start = std::chrono::steady_clock::now();
         EXPECT_NE(std::string::npos, run().find(told)) << what;
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(6000))
-            << what; // a busy machine needs its time
+            << what; // generous, for busy machines
     }
 
     setTracer(path("missing"));

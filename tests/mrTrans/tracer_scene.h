@@ -8,7 +8,7 @@
 #include "tests/built.h"
 #include "tests/render/rendered_scene.h"
 
-// A scene for the external ray tracer, and what stands in for that
+// A scene for the external ray tracer, with the stand-in for that program
 class TracerRun : public RenderedScene
 {
   protected:
@@ -32,7 +32,7 @@ class TracerRun : public RenderedScene
 
     static void setTracer(const std::string &command) { setenv("VN_MI_TRACER", command.c_str(), 1); }
 
-    // A tracer that does this, as lines of the shell
+    // Replaces the ray tracer by a shell script with these lines.
     void setScript(const std::string &lines)
     {
         const std::string name = path("tracer");
@@ -41,7 +41,7 @@ class TracerRun : public RenderedScene
         setTracer(name);
     }
 
-    // What is told meanwhile
+    // Renders the sequence and returns the messages.
     static std::string run()
     {
         testing::internal::CaptureStderr();

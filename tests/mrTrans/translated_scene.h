@@ -10,7 +10,7 @@
 #include "core/render/render_dictionary.h"
 #include "tests/render/rendered_scene.h"
 
-// A small scene as the external ray tracer reads it, with vectors that people can read too.
+// A small scene that is translated for the external ray tracer. Vectors are written as readable text.
 
 inline const int vectorsAreReadable = setenv("VN_ASCII_VECTORS", "1", 1);
 
@@ -32,7 +32,7 @@ class Translation : public RenderedScene
     {
         VN_uniqueNameFlag = 1;
         VN_defaultControl.tracer.mroutfil = 0;
-        for (__VN_Model *model : models) { // the fixture frees its textures
+        for (__VN_Model *model : models) { // the fixture frees the textures
             model->txt = model->gTxt = nullptr;
             model->nbTxt = 0;
         }
@@ -48,7 +48,7 @@ class Translation : public RenderedScene
         return solids.back();
     }
 
-    // Writes the scene files of a run; its status
+    // Writes the scene files of a run and returns its status.
     int translate(int mode = VN_TRACER_SCENE_FILE)
     {
         VN_ElemDict render;
@@ -91,7 +91,7 @@ class Translation : public RenderedScene
         return read();
     }
 
-    // What a pattern's group matches, in the order of the text
+    // Returns what the pattern's first group matches, in the order of the text.
     static std::vector<std::string> all(const std::string &text, const char *pattern)
     {
         std::vector<std::string> found;
@@ -109,6 +109,6 @@ class Translation : public RenderedScene
 
     using Names = std::vector<std::string>;
     std::string messages;
-    int sceneOutput = -1; // of runs to a tracer
+    int sceneOutput = -1; // the pipe, in runs that send the scene to a tracer
     std::vector<__VN_Texture3D *> solids;
 };

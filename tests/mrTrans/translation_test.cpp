@@ -1,4 +1,4 @@
-// Scenes as the external ray tracer reads them.
+// The scene text that is written for the external ray tracer
 
 #include <thread>
 
@@ -44,7 +44,7 @@ TEST_F(Translation, ObjectsStandInTheSpaceOfTheCamera)
               std::regex_replace(between(text(), "object", "end object"), std::regex("-0\\.0"), "0.0"));
 }
 
-// A lattice above keeps their points in its own space.
+// A deformer above them keeps their points in its own space.
 TEST_F(Translation, SonsInABentBranchStandWhereTheyAreSeen)
 {
     __VN_Material *red = paint("red", 1, 0, 0);
@@ -83,11 +83,11 @@ TEST_F(Translation, HasTheModelsThatThePictureShows)
     matte->matteMode = 1;
     EXPECT_EQ(both, all(text(), "\nobject \"([^\"]*)\""));
     VN_findGlData(list, father, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
-    elemOf(father)->dispState = 0x80; // only a matte sees it
+    elemOf(father)->dispState = 0x80; // only mattes show it
     EXPECT_EQ(Names({"_son"}), all(text(), "\nobject \"([^\"]*)\""));
 }
 
-// The tracer finds the outside by the order of the corners.
+// The ray tracer tells the outside of a polygon by the order of its corners.
 TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
 {
     __VN_Material *red = paint("red", 1, 0, 0);
@@ -104,7 +104,7 @@ TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
     VN_modelAddDefinition(face, VN_MODELTYPE_FACE, square);
     VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
 
-    // The vectors of a group, what its corners make of them, and its polygons
+    // Checks for all polygons of a group that the order of their corners fits their normals.
     const auto expectOrder = [](const std::string &group) {
         std::vector<VN_Vector> vectors;
         for (const std::string &line : all(group, "\t\t\t(\\S+\t\\S+\t\\S+)\n")) {
@@ -176,7 +176,7 @@ TEST_F(Translation, LoopsWithoutAreaAreNoHoles)
     }
 }
 
-// A material's statement holds its textures and lights, so models that differ in them need one each.
+// A material's statement contains its textures and lights, so models that differ in these need statements of their own.
 TEST_F(Translation, MaterialsAreWrittenOnceForAllWhomTheyLookAlikeOn)
 {
     writePicture("wood", 8, 4);
@@ -262,11 +262,11 @@ TEST_F(Translation, StillPicturesAreDefinedOnceAndOthersInEachFrame)
     EXPECT_EQ(Names({"0", "2", "1", "0", "2", "1", "0", "2", "1"}), all(scene, "\"texture\" \"tex_(\\d+)\""));
 }
 
-// The way back to where it was when the shutter opened
+// Motion vectors point back to where the model was when the shutter opened.
 TEST_F(Translation, WhatMovesHasTheWayItCame)
 {
     __VN_Model *model = addSquare("a", paint("red", 1, 0, 0), 1, 0);
-    fill(animate(model, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {10, 10 * VN_frameRate}}); // one unit a frame
+    fill(animate(model, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {10, 10 * VN_frameRate}}); // one unit per frame
     VN_defaultControl.tracer.mrmotblr = 1;
     VN_defaultControl.tracer.mrshtspd = 0.5f;
     const struct {
@@ -382,7 +382,7 @@ TEST_F(Translation, FramesAndFields)
         EXPECT_EQ(1u, all(read(file), "(# The end)").size()) << file;
 }
 
-// Machines that share a sequence take a frame each.
+// When machines share a sequence, each renders other frames.
 TEST_F(Translation, LockedAndFinishedFramesAreLeftToOthers)
 {
     addSquare("a", paint("red", 1, 0, 0), 1, 0);
@@ -399,7 +399,7 @@ TEST_F(Translation, LockedAndFinishedFramesAreLeftToOthers)
         EXPECT_FALSE(std::filesystem::exists(path(lock))) << lock;
 }
 
-// Before the next frame it waits for the picture, but not for ever.
+// The next frame waits for the picture of this one, but not for ever.
 TEST_F(Translation, TheWaitForAPictureEndsWithTheTracer)
 {
     addSquare("a", paint("red", 1, 0, 0), 1, 0);

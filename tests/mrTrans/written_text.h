@@ -5,7 +5,7 @@
 
 #include "core/matter/scene_text.h"
 
-// Takes what is written for the external ray tracer, for as long as it lives.
+// Catches the text that is written for the external ray tracer, during its lifetime.
 class WrittenText
 {
   public:
@@ -18,7 +18,7 @@ class WrittenText
     }
     WrittenText(const WrittenText &) = delete;
 
-    // Since the last call
+    // Returns what was written since the last call.
     std::string take()
     {
         fflush(vn_miText.out);

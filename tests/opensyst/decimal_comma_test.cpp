@@ -1,4 +1,5 @@
-// Hosts speak the language of their users. What is written into files and told to programs doesn't.
+// Hosts run in the language of their users, some of which write decimals with a comma. Files and text for other
+// programs must keep the point.
 
 #include <math.h>
 
@@ -24,7 +25,7 @@ class DecimalComma : public InstalledEffects
 
     static std::string thousandths(float value) { return " " + std::to_string(lroundf(1000 * value)); }
 
-    // Without lines that tell the time
+    // Returns a file's text without comment lines, which may contain the time.
     std::string content(const std::string &name) const
     {
         std::ifstream file(path(name));
@@ -35,7 +36,7 @@ class DecimalComma : public InstalledEffects
     }
 
   public:
-    // Each answers what it has written, and what was read back.
+    // Each of these writes something, and returns the text written and the values read back.
 
     std::string effect()
     {

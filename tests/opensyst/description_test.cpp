@@ -1,4 +1,4 @@
-// Which effects are installed, and what their descriptions make of them
+// Which effects are installed, and how their descriptions are read
 
 #include "tests/opensyst/installed_effects.h"
 
@@ -18,8 +18,8 @@ TEST_F(Descriptions, TheLatestVersionStandsInTheMenu)
 {
     put("blur.cus", "Menu 2");
     put("blur.v3.cus", "Menu 2");
-    put("blur.v+12.cus", "Menu 500"); // a menu of another version of the system
-    put("blur.v.cus", "Menu 2");      // no version: an effect of its own
+    put("blur.v+12.cus", "Menu 500"); // for another version of the system
+    put("blur.v.cus", "Menu 2");      // no version: an effect named "blur.v"
     put("nowhere.cus", "Icon a b");
     scan();
 

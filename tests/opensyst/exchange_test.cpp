@@ -1,4 +1,4 @@
-// What effects exchange with their programs, with one that reads and writes models.
+// Data exchanged between effects and their programs. The program in these tests reads and writes models.
 
 #include <functional>
 
@@ -62,7 +62,7 @@ TEST_F(Exchange, ModelsComeBackChanged)
     EXPECT_EQ(former + 2, height());
 }
 
-// As many materials as before lie where those did.
+// If a program sends as many materials as there were before, the new ones go to the same parts.
 TEST_F(Exchange, NewMaterialsLieOnTheFormerParts)
 {
     for (int i = 0; i < 2; ++i)
@@ -126,7 +126,7 @@ TEST_F(Exchange, UndoTakesBackWhatTheyChangeOnce)
     VN_historySetActive(0);
 }
 
-// In each frame it begins with the own shape.
+// In each frame the effect starts from the model's own shape.
 TEST_F(Exchange, ShapesFollowTheProgramFromFrameToFrame)
 {
     const float former = height();
@@ -142,7 +142,7 @@ TEST_F(Exchange, ShapesFollowTheProgramFromFrameToFrame)
     }
 }
 
-// What an effect gives is seen, but the shape below it is the user's, whatever is undone.
+// The result of an effect is shown, but the shape below it belongs to the user and survives each undo.
 TEST_F(Exchange, TheOwnShapeStaysBelowAnEffect)
 {
     VN_historySetActive(1);
@@ -222,7 +222,7 @@ TEST_F(Exchange, TagsAndKeysArePutOnTheModel)
     }
 }
 
-// An effect that stays with all that its icon keeps, in either order
+// A permanent effect comes back with all that its icon stores, tags and values, whichever of the two was sent first.
 TEST_F(Exchange, EffectsComeBackWithTagsAndValues)
 {
     __VN_Model *tower = VN_modelAllocate("tower"), *roof = VN_modelAllocate("roof");
@@ -278,7 +278,7 @@ TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
     ASSERT_EQ(0, QLN_sceneSetRenCtrlStartFrame(&other, 1));
     ASSERT_EQ(0, QLN_sceneSetRenCtrlEndFrame(&other, 1));
     ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, VN_RENDER_BUILT_IN));
-    // The background, 102 51 0 127
+    // A background with the bytes 102, 51, 0 and 127
     ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeActive(&other, 1));
     ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeColor(&other, 0.8f, 0.4f, 0));
     ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeTransparency(&other, 0.5f));
@@ -287,7 +287,7 @@ TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
 
     const struct {
         const char *name, *layer;
-        std::array<int, 3> red, green; // in the first columns
+        std::array<int, 3> red, green; // of the first three pixels
     } cases[] = {{"over", "Composite layer", {255, 179, 102}, {0, 25, 51}},
                  {"under", "Composite layer -under", {230, 166, 102}, {51, 51, 51}}};
     for (const auto &[name, layer, red, green] : cases) {
@@ -309,7 +309,7 @@ TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
             EXPECT_EQ(red[i], picture.red[4 + i]) << name << i;
             EXPECT_EQ(green[i], picture.green[4 + i]) << name << i;
         }
-        // Another renderer has written the same one.
+        // The same picture, as if written by another renderer
         VN_Picture plain = {};
         const std::string file = folder / (std::string(name) + "_traced.pic");
         std::vector<uint8_t> planes[] = {std::vector<uint8_t>(16, 102), std::vector<uint8_t>(16, 51),

@@ -1,4 +1,4 @@
-// Effects of shared objects may crash and hang: the scene goes on without them.
+// Effects from shared objects may crash or hang: the scene must go on without them.
 
 #include <dlfcn.h>
 #include <signal.h>
@@ -29,7 +29,7 @@ class FaultyEffects : public InstalledEffects
         InstalledEffects::TearDown();
     }
 
-    // A new effect of that name on the box, whose update function is `function`
+    // Applies a new effect of this name, whose update function is `function`, to the box.
     custom_effect_list_struct *lift(const std::string &name, const std::string &function)
     {
         install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n_END\nIcon " + name +
@@ -59,9 +59,9 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
     for (const char *function :
          {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up", "leave", "give_up", "claim"}) {
         if (function == std::string("copy_nothing") && dlsym(RTLD_DEFAULT, "__asan_init"))
-            continue; // the sanitizer has a copying function of its own, which is not to be left
+            continue; // a signal handler can't leave the sanitizer's strcpy()
         const bool hasEnd = function != std::string("spin") && function != std::string("sleep_on");
-        setenv("VN_EFFECT_TIMEOUT", hasEnd ? "100" : "2", 1); // the good one needs its time on a busy machine
+        setenv("VN_EFFECT_TIMEOUT", hasEnd ? "100" : "2", 1); // long, for busy machines
         const custom_effect_list_struct *bad = lift(function + std::string("_now"), function);
         ASSERT_NE(nullptr, bad) << function;
         for (const int frame : {2, 3}) {

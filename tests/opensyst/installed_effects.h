@@ -11,7 +11,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "tests/sceneapi/databases.h"
 
-// Scenes, and effects that are installed for a test. They stay registered, so their names are all different.
+// Scenes with effects installed for a test. Effects stay registered until the process ends, so each needs a new name.
 class InstalledEffects : public Databases
 {
   protected:
@@ -29,7 +29,7 @@ class InstalledEffects : public Databases
         return folder;
     }
 
-    // A file of the effects' folder; programs may be run
+    // Writes an executable file into the folder of the effects.
     static void put(const std::string &name, const std::string &text)
     {
         const std::filesystem::path file = effects() / name;
@@ -51,7 +51,7 @@ class InstalledEffects : public Databases
         return VN_cusStatusGetEffectByName(&VN_cusModel, name.c_str());
     }
 
-    // In the second scene, which becomes the current one
+    // Adds a box to the second scene and makes that scene the current one.
     __VN_Model *addBox(VN_Vector corner = {1, 1, 1}, VN_Vector opposite = {0, 0, 0})
     {
         EXPECT_EQ(0, QLN_sceneSetCurrent(&other));

@@ -1,4 +1,4 @@
-// Effects with a program: it may do what it likes, the scene goes on.
+// Effects that run a program: whatever the program does, the scene must go on.
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -23,7 +23,7 @@ class Programs : public InstalledEffects
         InstalledEffects::TearDown();
     }
 
-    // An effect that asks its program where the model shall be
+    // Applies an effect that asks its program for the model's position.
     custom_effect_list_struct *place(const std::string &name, const std::string &program)
     {
         put(name + "_program", "#!/bin/sh\n" + program);
@@ -54,7 +54,7 @@ TEST_F(Programs, IsAskedInEachFrame)
     EXPECT_EQ(nullptr, firstInstance()) << "without its model";
 }
 
-// A render with motion blur looks at many times between two frames. The program counts how often it is asked.
+// A render with motion blur evaluates many times between two frames. The program counts how often it is asked.
 TEST_F(Programs, AreAskedOnceForEachTimeOfARender)
 {
     const std::string count = "n=0; while true; do read frame; read s; read r; read t; n=$((n + 1)); "
@@ -71,13 +71,14 @@ TEST_F(Programs, AreAskedOnceForEachTimeOfARender)
         const struct {
             float frame, asked;
         } looks[] = {{5, 1}, {6, 2},       {5.25f, 1.25f}, {5.5f, 1.5f}, {5, 1},
-                     {7, 3}, {6.5f, 2.5f}, {9, 4},         {8, 5}}; // the last one lies in too large a gap
+                     {7, 3}, {6.5f, 2.5f}, {9, 4},         {8, 5}}; // the gap from 7 to 9 is too large
         for (const auto &[frame, asked] : looks)
             EXPECT_NEAR(before + asked, placeAt(frame), 1e-3) << frame;
     }
     EXPECT_EQ(before + 6, placeAt(9));
 
-    // With a quick stretch in the scene, two frames lead up to both ends.
+    // With a quick time stretch in the scene, a render first steps through the frames up to the start of an interval,
+    // then through those up to its end.
     const vn_CusKeptAnswers answers(0.5f / VN_frameRate);
     for (const float frame : {20.0f, 21.0f, 22.0f, 20.5f, 21.5f, 22.5f})
         placeAt(frame);
@@ -98,7 +99,7 @@ TEST_F(Programs, ThatFailsIsDetached)
          "read frame; read s; read r; read t; echo nan 5 none; echo 5 5 5; echo 5 5 5; sleep infinity"},
     };
     for (const auto &[name, then] : cases) {
-        unsetenv("VN_EFFECT_TIMEOUT"); // on a busy machine, programs take their time to start
+        unsetenv("VN_EFFECT_TIMEOUT"); // programs start slowly on busy machines
         custom_effect_list_struct *effect = place(name, answer + then);
         ASSERT_NE(nullptr, effect) << name;
         const VN_Vector former = model->trans;
@@ -121,7 +122,7 @@ TEST_F(Programs, EachFailureHasItsOwnMessage)
     const struct {
         const char *name, *commands, *message;
     } cases[] = {
-        // Without a screen each dialog is cancelled.
+        // Without a display each dialog counts as cancelled.
         {"cancelled", "Process p talker\nDialog\n1, \"Ask\", 1, 1, 0, 0, 0, 90, 50\n1, 2, \"OK\", 5, 5, 50, 30, 0\n"
                       "_SYMBOLS\n_END\n_EXCLUSIVE\n_END\n",
          "Dialog canceled!"},
@@ -154,7 +155,7 @@ TEST_F(Programs, NoShellReadsTheirLines)
     EXPECT_EQ(-1, vn_cusApply("Model", "/bin/sh", nullptr, 0, nullptr)) << "not installed";
 }
 
-// Each field of the icon's script has its length: what comes next must be found whatever a text is like.
+// The icon's script has fields of fixed length: whatever a text contains, the next field must be found.
 TEST_F(Programs, SettingsComeBackWithTheScene)
 {
     const std::string texts[] = {std::string(60, 'x'), std::string(34, 'y'), std::string(35, 'z'), "a b  c",
@@ -193,7 +194,8 @@ TEST_F(Programs, SettingsComeBackWithTheScene)
     EXPECT_EQ(0.1f, valueOf(effect, "tint")->color[1]);
 }
 
-// A load repeats what effects exchange with their programs. Those that want a scene, or send one, wait until it is there.
+// Loading a scene repeats the exchange between effects and their programs. Effects that send or receive whole scenes
+// wait until loading is finished.
 TEST_F(Programs, ThatSendScenesComeBackWithTheirs)
 {
     put("sender", "#!/bin/sh\nwhile read frame; do echo 1; echo 'SDSC3.7 ELEMENTS EndOfELEMENTS "

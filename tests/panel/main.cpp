@@ -8,16 +8,16 @@
 #include <cstdio>
 #include <cstdlib>
 
-// Only a sanitized core brings it.
+// Exists only if the core is built with the leak sanitizer.
 extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
-// What the toolkit keeps for the process; the tests measure what windows leave behind.
+// Memory that the toolkit keeps until the process ends. What windows leak is measured by the tests.
 extern "C" const char *__lsan_default_suppressions()
 {
     return "leak:libXm\nleak:libXt\nleak:libX11\nleak:libfontconfig\nleak:libXft\n";
 }
 
-// A display of our own, which goes with this process.
+// Starts an X server for these tests, which ends with this process.
 static pid_t startDisplay()
 {
     int pipes[2];
@@ -43,7 +43,8 @@ static pid_t startDisplay()
     return server;
 }
 
-// The tool ends the process in an exit handler of its own, which would hide what the tests found.
+// The tool ends the process in an exit handler, which would hide the result of the tests. So leaks are looked for here
+// and the process ends at once.
 int main(int count, char **arguments)
 {
     testing::InitGoogleTest(&count, arguments);

@@ -33,7 +33,7 @@ class SceneTest : public ToolTest
         EXPECT_TRUE(tool->open());
     }
 
-    // As a project keeps it
+    // Returns the value of a setting, as it is written to projects.
     std::string setting(const std::string &name) const
     {
         std::istringstream lines(written(*tool));

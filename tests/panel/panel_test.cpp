@@ -1,4 +1,4 @@
-// The panel, used by mouse and keys
+// The panel, operated by mouse and keys
 
 #include <X11/keysym.h>
 #include <Xm/List.h>
@@ -70,11 +70,11 @@ TEST_F(PanelTest, EachControlDoesWhatItSays)
         {{click("toggleUseVantCamera")}, "_cameraType", "1"},
         {{click("toggleBlackFrame")}, "_repeatLastFrame", "0"},
         {{click("toggleLastFrame")}, "_repeatLastFrame", "1"},
-        {{enter("scale", "2"), returnKey}, "_animStretchScale", "2.000000", false}, // it is off
-        {{click("toggleAnimStretch")}, "_frameEnd", "96"},                          // of 48
+        {{enter("scale", "2"), returnKey}, "_animStretchScale", "2.000000", false}, // the stretch is off
+        {{click("toggleAnimStretch")}, "_frameEnd", "96"},                          // it was 48
         {{enter("scale", "0.5"), returnKey}, "_frameEnd", "24"},
         {{click("toggleAnimStretch")}, "_frameEnd", "48"},
-        {{click("toggleAnimStretch")}, "_frameEnd", "24"}, // the scale has waited
+        {{click("toggleAnimStretch")}, "_frameEnd", "24"}, // the scale was kept meanwhile
         {{click("toggleAnimStretch")}, "_frameEnd", "48"},
         {{click("pBDefaultSettings"), click("question*Cancel")}, "_pixelRatio", "1.500000", false},
         {{click("pBDefaultSettings"), click("question*OK")}, "_pixelRatio", "1.000000"},
@@ -121,7 +121,7 @@ TEST_F(PanelTest, TypedNumbersAreTakenHoweverTheFieldIsLeft)
 TEST_F(PanelTest, WhatSomebodyIsTypingStays)
 {
     act({click("toggleUseCustomCamera"), enter("xRes", "12")});
-    panel->update(); // as with each frame that plays
+    panel->update(); // is called for each frame that plays
     EXPECT_EQ(shownIn("xRes"), "12");
     act({key(XK_a, XK_Control_L), [this] { tool->_customXres = 500, panel->update(); }, key(XK_1),
          key(XK_2)});
@@ -141,7 +141,7 @@ TEST_F(PanelTest, TypingReplacesTheNumberThatTabHasReached)
     EXPECT_EQ(setting("_customYres"), "48");
 }
 
-// Messages are closed by each of these keys, questions without any loss.
+// Each of these keys closes a message. In a question it chooses the answer that loses nothing.
 TEST_F(PanelTest, KeysAnswerBoxes)
 {
     for (const KeySym answer : {XK_Return, XK_space, XK_Escape}) {
@@ -181,7 +181,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
     const struct {
         int method;
         const char *opens, *dialog;
-        std::vector<Action> before; // what makes the field useful
+        std::vector<Action> before; // what must be done for the field to have an effect
         const char *field, *refused, *setting, *value;
     } fields[] = {
         {4,
@@ -325,7 +325,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
     EXPECT_EQ(setting("_filterValue"), "5") << "renders take no more";
 }
 
-// Its dialogs find their display by what they belong to.
+// The dialogs find their display by their parent widget, not by the global application.
 TEST_F(PanelTest, OpensItsDialogsInAHostWithAnotherApplication)
 {
     tool->_renderMethod = 4;
@@ -379,7 +379,8 @@ TEST_F(PanelTest, APartOfTheFrameIsGivenInPixelsOrPerCent)
          click("toggleSubRegion"), click("toggleSubRegion")});
     EXPECT_EQ(tool->wantedPart.left, 0.5f);
 
-    // It begins at the edge of the frame; edges that cross keep the dialog open.
+    // The first region touches the edge of the frame. Edges that cross each other are refused, and the dialog stays
+    // open.
     act({click("pBSubRegion"), enter(dialog + "textFPixelLeft", "0"),
          enter(dialog + "textFPercentBottom", "60"), click(dialog + "OK"),
          enter(dialog + "textFPercentBottom", "0"), click(dialog + "OK")});
@@ -521,7 +522,7 @@ class OpeningTest : public SceneTest
 TEST_F(OpeningTest, ClosedPanelsLeaveNothingBehind)
 {
     constexpr int times = 200;
-    openAndClose(times); // what the toolkit keeps for all
+    openAndClose(times); // first fills the toolkit's caches
     const size_t before = mallinfo2().uordblks;
     openAndClose(times);
     const size_t after = mallinfo2().uordblks;

@@ -14,9 +14,9 @@
 
 using Clock = std::chrono::steady_clock;
 
-static std::vector<Action> *waiting; // the first action last
+static std::vector<Action> *waiting; // the first action comes last
 
-// The one that has the display, also while what is tested doesn't know it
+// Returns the application that owns the display, also while the tested code sees another one or none.
 static VkApp *application()
 {
     static VkApp *last;
@@ -69,7 +69,7 @@ static void pointAt(const std::string &path, int line = 0)
     const Widget widget = find(path);
     ASSERT_TRUE(widget && XtIsManaged(widget) && XtIsSensitive(widget)) << path;
 
-    // Without a window manager nobody else gives the window the keys.
+    // There is no window manager, so the window must be given the keyboard focus here.
     if (!XtIsOverrideShell(windowOf(widget)))
         XSetInputFocus(application()->display, XtWindow(windowOf(widget)), RevertToPointerRoot, CurrentTime);
 
@@ -124,7 +124,7 @@ Action click(const std::string &path)
 Action choose(const std::string &optionMenu, const std::string &entry)
 {
     return [=] {
-        XtSetMultiClickTime(application()->display, 1); // else it takes a fast person's drag for a click
+        XtSetMultiClickTime(application()->display, 1); // or a fast drag counts as a click
         pointAt(optionMenu);
         setButton(true);
         waiting->push_back([] { setButton(false); });
@@ -141,7 +141,7 @@ Action enter(const std::string &field, const std::string &text)
                 tap(XK_BackSpace, 0);
             for (const char c : text) {
                 const KeySym key =
-                    static_cast<unsigned char>(c); // Latin-1 keys have their characters' numbers
+                    static_cast<unsigned char>(c); // keysyms of Latin-1 equal the character codes
                 const KeyCode code = XKeysymToKeycode(application()->display, key);
                 const bool shifted = XkbKeycodeToKeysym(application()->display, code, 0, 0) != key;
                 tap(key, shifted ? XK_Shift_L : 0);
@@ -164,7 +164,7 @@ Action wait(const std::function<bool()> &condition)
     return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(1000)); };
 }
 
-static Clock::time_point lastRest; // a program that never comes to rest would get no action
+static Clock::time_point lastRest; // to notice programs that never become idle
 
 static void next()
 {
@@ -187,7 +187,7 @@ static void next()
 void act(std::vector<Action> actions)
 {
     constexpr int pause = 3;  // milliseconds, for work in idle time
-    actions.push_back([] {}); // the last one is handled, too
+    actions.push_back([] {}); // so that the last real action is handled, too
     std::vector<Action> reversed(actions.rbegin(), actions.rend());
     waiting = &reversed;
     lastRest = Clock::now();

@@ -1,4 +1,4 @@
-// The host's windows: the picture follows the panel
+// The windows of the host: the picture must follow the panel.
 
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
@@ -22,7 +22,7 @@
 class SessionTest : public SceneTest
 {
   protected:
-    // What the user sees of the picture
+    // Returns the pixels of the picture as the user sees them.
     std::vector<unsigned long> picture() const
     {
         const Widget view = find("picture");
@@ -71,7 +71,7 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     EXPECT_NE(changed, first);
 }
 
-// Counts the frames that are begun, and does something while the next one is rendered.
+// Counts the frames whose render has begun, and can act while the next one is rendered.
 class CountedRenders : public SessionTest
 {
   protected:
@@ -81,14 +81,14 @@ class CountedRenders : public SessionTest
         shown = DK_Tool::progressShown;
         begun = 0;
         DK_Tool::progressShown = [](float done) {
-            begun += done == 0.1f; // with that each begins
+            begun += done == 0.1f; // reported once per frame, as its render begins
             shown(done);
             if (done == 0.1f && meanwhile)
                 std::exchange(meanwhile, nullptr)();
         };
     }
 
-    // Long enough for a render that nobody needs to begin
+    // Waits long enough for an unneeded render to begin.
     static void rest()
     {
         using Clock = std::chrono::steady_clock;
@@ -128,7 +128,7 @@ TEST_F(CountedRenders, OneForASettingThatIsChangedDuringARender)
     }
 }
 
-// The pages scroll while the frame goes on.
+// Scrolling the pages must not interrupt the frame.
 TEST_F(CountedRenders, OneForAFrameWhoseSettingsAreOnlyLookedAt)
 {
     const auto top = [] {
@@ -176,7 +176,7 @@ TEST_F(CountedRenders, NoneInTheSecondRoundOfAnAnimation)
     int rounds = 0, last = 1;
     act({click("play"), wait([&] {
              const int now = atoi(vk::text(find("pictureWindow*frame")).c_str());
-             rounds += now < last; // a busy machine doesn't let each frame be seen
+             rounds += now < last; // not each frame can be seen on a busy machine
              last = now;
              return rounds == 3;
          }),
@@ -188,7 +188,7 @@ TEST_F(CountedRenders, NoneInTheSecondRoundOfAnAnimation)
     EXPECT_EQ(begun, 4);
 }
 
-// One that is too low scrolls, and comes to rest: only then frames are rendered.
+// In a window that is too low, the pages scroll. Frames are rendered only when the layout has settled.
 TEST_F(SessionTest, ThePagesFollowTheirWindow)
 {
     const auto widthOf = [](const char *widget) {
@@ -241,7 +241,7 @@ static bool isWhole(const std::string &png)
     return contentOf(png).ends_with("IEND\xae\x42\x60\x82");
 }
 
-// Frames that the user looks at in turn, and saves: the content of their files
+// Shows frames in the window, saves them as the user does and returns the content of the files.
 class ShotsOfSession : public SessionTest
 {
   protected:
@@ -306,7 +306,7 @@ TEST_F(ShotsOfSession, AreTheFramesThatTheirProjectRenders)
     EXPECT_TRUE(contentOf(frame + ".0020.png") == late);
 }
 
-// Each kind of file goes, comes back damaged, changes, and is whole again, while two frames are looked at in turn.
+// Each kind of file is removed, comes back damaged, changes and is restored, while two frames are shown in turn.
 TEST_F(ShotsOfSession, ShowTheirFilesAsTheyAreAndTellWhatTheyLack)
 {
     const std::string logo = folder + "/logo.png", other = folder + "/other.png",
@@ -323,7 +323,7 @@ TEST_F(ShotsOfSession, ShowTheirFilesAsTheyAreAndTellWhatTheyLack)
 
     const struct {
         const char *what;
-        std::string file, content; // empty: there is none
+        std::string file, content; // the new content; empty: the file is missing
         const char *told;
         bool isSeen;
     } cases[] = {
@@ -374,7 +374,7 @@ TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
          wait([&] { return picture() != former; })});
 }
 
-// Left, right, bottom and top of what is red in the upper half: one gem of the mobile
+// Returns the left, right, bottom and top edge of the red pixels in the upper half: one gem of the mobile.
 static std::array<int, 4> redGem(const std::string &path)
 {
     DK_Image image = readPicture(path);
@@ -406,7 +406,7 @@ TEST_F(SessionTest, ThePreviewFramesWhatIsRenderedAtEachPixelRatio)
         }
         ASSERT_GT(gems[0][1], gems[0][0]) << "the gem isn't in the render";
         for (int side = 0; side < 4; side++)
-            EXPECT_NEAR(gems[0][side], gems[1][side], 4) << "side " << side; // renders soften thin tips
+            EXPECT_NEAR(gems[0][side], gems[1][side], 4) << "side " << side; // thin tips are blurred in renders
     }
 }
 
@@ -490,7 +490,7 @@ TEST_F(SessionTest, EachInputGetsThePictureThatIsChosenForIt)
     const Action choose = click("choosePicture"), ok = click("inputFile*OK");
     const std::string file = "inputFile*Text";
     act({click("inputPictures"), clickLine("listInputs", 2), choose, enter(file, tiles), ok, choose,
-         enter(file, ball), ok, // the same one is still selected
+         enter(file, ball), ok, // the same input is still selected
          clickLine("listInputs", 1), choose, enter(file, tiles), ok, click("inputs*OK"),
          click("togglereflections")});
     EXPECT_TRUE(tool->isConnected(0) && tool->isConnected(1));
@@ -525,7 +525,7 @@ TEST_F(SessionTest, WhatAnInputLosesOfItsPictureIsToldInTheWindow)
     EXPECT_TRUE(told.starts_with("The alpha of cut.tif is left out")) << told;
 }
 
-// The list above it takes other keys to go through its files.
+// Elsewhere in this dialog, Home and End go to the first and last file of the list.
 TEST_F(SessionTest, HomeAndEndMoveInATypedFileName)
 {
     ASSERT_TRUE(tool->set("input", "tiles"));
@@ -560,7 +560,7 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     EXPECT_EQ(setting("_shadow"), "0");
     EXPECT_TRUE(tool->isConnected(0));
 
-    std::filesystem::remove(second); // the first is there again
+    std::filesystem::remove(second); // only the first version is left
     act({click("pBDefaultSettings"), click("question*OK"), waitFor(false, own)});
     EXPECT_EQ(setting("_fullScnName"), "sample.1-0.dsc");
     EXPECT_EQ(setting("_frameEnd"), "48");
@@ -581,7 +581,7 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
 
 TEST_F(SessionTest, AnotherSceneTakesThePlaceOfTheUsersWorkOnlyWhenHeAgrees)
 {
-    XtSetMultiClickTime(app.display, 1); // else it takes a fast person's next choice for a double click
+    XtSetMultiClickTime(app.display, 1); // or fast clicks count as a double click
     enum { CLOSE_UP = 1, SAMPLE };
     const auto choose = [](int scene, const char *answer) {
         std::vector<Action> actions = {click("scenePushButton"), clickLine("listScenes", scene),
@@ -614,12 +614,13 @@ TEST_F(SessionTest, AnotherSceneTakesThePlaceOfTheUsersWorkOnlyWhenHeAgrees)
         choose(CLOSE_UP, "question*OK");
         EXPECT_FALSE(isThere());
         EXPECT_EQ(setting("_scnName"), "close_up.1-0");
-        choose(SAMPLE, nullptr); // nothing is lost
+        choose(SAMPLE, nullptr); // no question, as nothing would be lost
         EXPECT_EQ(setting("_scnName"), "sample.1-0");
     }
 }
 
-// Somebody deletes the texture in the scene, and takes that back. A project that was saved in between knows the input, too.
+// The texture is deleted from the scene and comes back later. A project that was saved in between must still contain
+// the input.
 TEST_F(SessionTest, AnInputWaitsForATextureThatIsGoneFromTheScene)
 {
     const std::string scenes = database + "/SCENES/", logo = database + "/PICTURES/ball.pic",
@@ -742,7 +743,7 @@ static Window windowWith(Display *display, const std::string &title)
     return found;
 }
 
-// As a window manager does it
+// Closes the window as a window manager does.
 static void closeWindow(Display *display, Window window)
 {
     XEvent event = {};
@@ -762,7 +763,7 @@ TEST_F(SessionTest, ClosingAWindowAsksBeforeChangesAreLost)
     EXPECT_TRUE(app.isRunning());
 }
 
-// Starts the panel, ends it somehow, and answers its status.
+// Starts the panel, calls `end` and returns the exit status.
 class PanelProgram : public SceneTest
 {
   protected:
@@ -815,7 +816,7 @@ TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUpBeforeItsFirstLine)
     EXPECT_EQ(tool->render(1, image, rect), 0);
     EXPECT_FALSE(image.isFilled());
     EXPECT_EQ(questions, 1);
-    EXPECT_FLOAT_EQ(done, 0.1f); // what comes before the picture
+    EXPECT_FLOAT_EQ(done, 0.1f); // the part before the first line
 
     DK_Tool::isUnwanted = nullptr;
     DK_Tool::progressShown = nullptr;

@@ -18,7 +18,7 @@ struct Bytes {
     std::vector<float> z;
 };
 
-// Rows of one sample, as a frame gets them.
+// Dithers rows that consist of a single sample.
 std::vector<Bytes> dithered(VN_RGBAZO sample, int width, int height, int noise)
 {
     const std::vector<VN_RGBAZO> row(size_t(width), sample);
@@ -49,8 +49,8 @@ TEST(Dither, KeepsTheMeanThatRoundingWouldLose)
     const std::vector<Bytes> rows = dithered({100.3f / 255, 127.5f / 255, 2, 0.5f, -7, 0}, 64, 64, 0);
     EXPECT_NEAR(100.3, mean(rows, &Bytes::r), 0.02);
     EXPECT_NEAR(127.5, mean(rows, &Bytes::g), 0.02);
-    EXPECT_EQ(255, mean(rows, &Bytes::b)); // brighter than white leaves nothing to the neighbours
-    EXPECT_EQ(127, mean(rows, &Bytes::a)); // no part of it
+    EXPECT_EQ(255, mean(rows, &Bytes::b)); // values above white aren't passed on to the neighbours
+    EXPECT_EQ(127, mean(rows, &Bytes::a)); // alpha isn't dithered
     EXPECT_EQ(-7, rows[63].z[63]);
     for (unsigned char value : rows[30].r)
         EXPECT_TRUE(value == 100 || value == 101);

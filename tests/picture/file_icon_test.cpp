@@ -11,7 +11,7 @@
 class FileIcon : public FolderTest
 {
   protected:
-    // Pixel (x, y) from the top left has red x, green y and blue 50
+    // Writes a picture whose pixel (x, y), from the top left, has red x, green y and blue 50.
     std::string writePicture(int width, int height)
     {
         std::vector<uint8_t> planes[3];
@@ -60,7 +60,7 @@ TEST_F(FileIcon, IsAPictureMadeSmaller)
             }
         drop(icon);
 
-        // A second one takes its place, and the picture is as it was.
+        // A second icon replaces the first one and leaves the picture unchanged.
         const auto with = std::filesystem::file_size(file);
         EXPECT_LT(before, with);
         EXPECT_EQ(1, VN_addIconToPic(file.c_str()));
@@ -103,7 +103,7 @@ TEST_F(FileIcon, AShorterOneTakesThePlaceOfALongerOne)
     }
 }
 
-// More rows may come where it would stand.
+// The missing rows may still be written where the icon would go.
 TEST_F(FileIcon, IsNotWrittenIntoAPictureThatIsNotWhole)
 {
     const std::string file = writePicture(200, 200);

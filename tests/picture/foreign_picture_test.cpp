@@ -15,7 +15,7 @@
 
 namespace
 {
-// Planes that go with it.
+// A picture that frees its planes
 struct Owned : VN_Picture {
     Owned() : VN_Picture{} {}
     Owned(int columns, int rows, bool hasAlpha)
@@ -35,7 +35,7 @@ struct Owned : VN_Picture {
     std::string colours() const { return plane(red) + plane(green) + plane(blue); }
 };
 
-// Runs of all lengths between single pixels, so that packets end everywhere.
+// Paints runs of all lengths between single pixels, so that packets end everywhere.
 void paint(Owned &picture)
 {
     std::minstd_rand random(7);
@@ -49,7 +49,7 @@ void paint(Owned &picture)
 
 struct Format {
     const char *name;
-    bool alpha; // survives
+    bool alpha; // alpha is kept
     std::function<int(const char *, VN_Picture *)> write, read;
 };
 
@@ -91,7 +91,7 @@ const Format formats[] = {
 class ForeignPictures : public FolderTest
 {
   protected:
-    // The only file there
+    // Returns the only file in the folder.
     std::string file() const { return std::filesystem::directory_iterator(folder)->path(); }
     void clear() const
     {
@@ -121,7 +121,7 @@ TEST_F(ForeignPictures, ReadBackAsTheyWereWritten)
             }
 }
 
-// Bytes and pairs in turns grow when they are packed, beyond what one byte tells of a row's length.
+// Single bytes and pairs in turns grow when they are packed, so that a row's length no longer fits into one byte.
 TEST_F(ForeignPictures, PictKeepsRowsThatPackBadly)
 {
     for (int width = 40; width <= 64; ++width)
@@ -138,7 +138,7 @@ TEST_F(ForeignPictures, PictKeepsRowsThatPackBadly)
         }
 }
 
-// All are the same picture, written by tools that others use.
+// The same picture, written by tools that are in common use
 TEST_F(ForeignPictures, OfOtherToolsHaveTheirPixels)
 {
     const char *const rows[] = {"rrrrrrrrgg", "bbggggwwkk", "kkyybbrrrr"};
@@ -171,10 +171,10 @@ struct TiffKind {
     bool isTiled = false;
 };
 
-// Samples as they stand in the file, row by row
+// Writes the samples row by row, as they are given.
 void writeTiff(const std::string &path, const TiffKind &kind, int width, const std::string &samples)
 {
-    TIFF *const tiff = TIFFOpen(path.c_str(), "wb"); // big-endian: samples of 12 bits are in any case
+    TIFF *const tiff = TIFFOpen(path.c_str(), "wb"); // big-endian, as 12-bit samples always are
     const int rowBytes = (width * kind.perPixel * kind.bits + 7) / 8;
     const auto height = uint32_t(samples.size()) / uint32_t(rowBytes);
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, uint32_t(width));
@@ -249,7 +249,7 @@ TEST_F(ForeignPictures, ReadTiffSamplesOfAllSizes)
             EXPECT_EQ((std::string{blue, '\0'}), picture.plane(picture.blue));
         }
 
-    const uint16_t numbers[] = {0x1234, 0xFF00}; // more colours than a byte can tell
+    const uint16_t numbers[] = {0x1234, 0xFF00}; // more entries than a byte can address
     writeTiff(path("colours.tif"), {16, 1, PHOTOMETRIC_PALETTE, 1}, 2,
               std::string(reinterpret_cast<const char *>(numbers), sizeof numbers));
     Owned picture;
@@ -273,11 +273,11 @@ TEST_F(ForeignPictures, TellWhatATiffLoses)
     EXPECT_NE(messages.npos, messages.find("lab.tif has Lab colours")) << messages;
 }
 
-// Other programs expect the packets of a row as they always were.
+// Other programs expect rows to be split into packets exactly as before.
 TEST_F(ForeignPictures, HaveTheirPackets)
 {
     const struct {
-        const char *format, *pixels; // levels of grey
+        const char *format, *pixels; // grey levels
         std::string end;
     } cases[] = {
         {"alias", "AAB", "\2AAA\1BBB"},
@@ -322,8 +322,8 @@ TEST_F(ForeignPictures, MayHaveOneBitOfAlpha)
 {
     const std::string header("\0\0\2\0\0\0\0\0\0\0\0\0\2\0\1\0\x10\x21", 18);
     const struct {
-        const char *pixels, *alpha;                                             // a white and a red one
-    } cases[] = {{"\xFF\xFF\1\x7C", "\xFF\0"}, {"\xFF\x7F\1\x7C", "\xFF\xFF"}}; // nobody has set it there
+        const char *pixels, *alpha;                                             // a white and a red pixel
+    } cases[] = {{"\xFF\xFF\1\x7C", "\xFF\0"}, {"\xFF\x7F\1\x7C", "\xFF\xFF"}}; // alpha was never set
     for (const auto &[pixels, alpha] : cases) {
         std::ofstream(path("picture.tga")) << header << std::string(pixels, 4);
         Owned picture;
@@ -333,14 +333,14 @@ TEST_F(ForeignPictures, MayHaveOneBitOfAlpha)
     }
 }
 
-// Only a part of the picture is in the file; the rest is black.
+// The file contains only a part of the picture; the rest is black.
 TEST_F(ForeignPictures, MayHoldOnlyAWindow)
 {
     Owned picture(640, 480, false);
     picture.green[100 * 640 + 200] = 9;
     ASSERT_EQ(1, VN_pictureWriteWavefront(path("spot").c_str(), &picture, 1, VN_WAVEFRONT_RLA));
     const std::string header = bytesOf(path("spot.rla")).substr(8, 8);
-    EXPECT_EQ(std::string("\0\xBE\0\xD2\1\x72\1\x86", 8), header); // 190 to 210, 370 to 390
+    EXPECT_EQ(std::string("\0\xBE\0\xD2\1\x72\1\x86", 8), header); // x from 190 to 210, y from 370 to 390
 
     Owned whole, window;
     ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &whole, 0, VN_WAVEFRONT_RLA));
@@ -360,14 +360,14 @@ TEST_F(ForeignPictures, WithoutHeaderTakeTheSizeGiven)
     Owned raw, rgb;
     raw.width = rgb.width = 7;
     raw.height = rgb.height = 5;
-    ASSERT_EQ(1, VN_pictureReadRaw(path("planes.r").c_str(), &raw)); // one of them stands for all
+    ASSERT_EQ(1, VN_pictureReadRaw(path("planes.r").c_str(), &raw)); // one file's name stands for all
     ASSERT_EQ(1, VN_pictureReadRgb(path("pixels").c_str(), &rgb));
     for (const Owned *back : {&raw, &rgb}) {
         EXPECT_EQ(picture.colours(), back->colours());
         EXPECT_EQ(picture.plane(picture.alpha), back->plane(back->alpha));
     }
 
-    // An older alpha is not that of the next picture.
+    // The alpha file of an earlier picture must not be used for the next one.
     Owned opaque(7, 5, false), back;
     ASSERT_EQ(1, VN_pictureWriteRaw(path("planes").c_str(), &opaque));
     back.width = 7;
@@ -375,7 +375,7 @@ TEST_F(ForeignPictures, WithoutHeaderTakeTheSizeGiven)
     ASSERT_EQ(1, VN_pictureReadRaw(path("planes").c_str(), &back));
     EXPECT_EQ(std::string(35, '\xFF'), back.plane(back.alpha));
 
-    // A missing plane is no other plane's copy.
+    // A missing plane must not be replaced by a copy of another one.
     std::filesystem::remove(path("planes.g"));
     Owned incomplete;
     incomplete.width = 7;
@@ -404,10 +404,10 @@ TEST_F(ForeignPictures, BecomeFramesOfVideo)
     EXPECT_GE(back.green[720 * 240 + 360], 254);
 }
 
-// A file may be damaged anywhere: what is read has a size and planes, or nothing at all.
+// Wherever a file is damaged, either a picture with a size and planes is read, or nothing at all.
 TEST_F(ForeignPictures, SurviveDamage)
 {
-    const int standalone = std::exchange(VN_standaloneRenderer, 1); // a handler is asked only then
+    const int standalone = std::exchange(VN_standaloneRenderer, 1); // the handler is called only then
     const VN_MessageHandler told = VN_statusSetHandler([](int, const char *) {});
     for (const Format &format : formats) {
         Owned picture(40, 12, true);
@@ -424,7 +424,7 @@ TEST_F(ForeignPictures, SurviveDamage)
                 const size_t most = random() % 2 ? std::min<size_t>(whole.size(), 1100) : whole.size();
                 bytes[random() % most] = char(random() % 3 ? random() : 0xFF);
             }
-            std::filesystem::remove(name); // a file that is cut and written again goes to the disk at once
+            std::filesystem::remove(name); // a truncated and rewritten file would be flushed to disk each time
             std::ofstream(name, std::ios::binary) << bytes;
 
             Owned read;
@@ -438,7 +438,7 @@ TEST_F(ForeignPictures, SurviveDamage)
     VN_standaloneRenderer = standalone;
 }
 
-// An import of half a file would look like a success.
+// A partly imported file would look like a success.
 TEST_F(ForeignPictures, AreImportedWholeOrNotAtAll)
 {
     Owned picture(40, 12, true);

@@ -6,8 +6,8 @@
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
 
-// A picture as text: rows from the top down, with "|" between them, a letter for each pixel. "a" is 0, "b" 10 ... Colours are
-// equal; alpha stands in a text of its own, or is absent
+// A picture written as text: rows from the top down, separated by "|", with a letter for each pixel: "a" is 0, "b" 10
+// and so on. Red, green and blue are equal. Alpha has a text of its own or is missing.
 class GreyPicture
 {
   public:
@@ -40,7 +40,7 @@ class GreyPicture
         return text;
     }
 
-    // Of a file; "nothing" if there is none
+    // Returns the rows of a picture file, or "nothing" if it can't be read.
     static std::string rowsOf(const std::string &path)
     {
         VN_Picture read = {};

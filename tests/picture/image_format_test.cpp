@@ -11,7 +11,7 @@
 #include "tests/built.h"
 #include "tests/folder.h"
 
-// A format known by its first byte, or without signature.
+// A format recognized by the first byte of its files, or one without signature
 class Format : public VN_ImageFileFormat
 {
   public:
@@ -46,7 +46,7 @@ TEST(ImageFormats, AreRegisteredOnceAndLeave)
     EXPECT_EQ(nullptr, VN_ImageFileFormat::findByName("TIFF"));
 }
 
-// Modules are loaded once in a process, by whoever comes first.
+// The modules are loaded once per process, by the first test that needs them.
 class ImageFiles : public FolderTest
 {
   protected:
@@ -62,7 +62,7 @@ TEST_F(ImageFiles, AreKnownByContentThenByNameOrExtension)
     } cases[] = {
         {"1.x", "M", nullptr, &marked},                                  // content comes first
         {"2.x", "?", "b", &a},                                           // then the order of registration
-        {"3.none", "?", "B", &b},       {"4.z", "?", "marked", nullptr}, // a signature that isn't there
+        {"3.none", "?", "B", &b},       {"4.z", "?", "marked", nullptr}, // the file lacks the signature
         {"empty.x", "", "a", nullptr},  {"5", "?", nullptr, nullptr},
     };
     for (const auto &[file, bytes, format, found] : cases)
@@ -73,12 +73,12 @@ TEST_F(ImageFiles, AreKnownByContentThenByNameOrExtension)
     EXPECT_EQ(nullptr, VN_ImageCreateFile("-", nullptr));
 }
 
-// --- the module of the system's own pictures, loaded as any other
+// --- the module for Lumacast's own pictures, loaded like any other
 
 class PictureModule : public ImageFiles
 {
   protected:
-    // A gradient, whose first row is the lowest.
+    // Saves a gradient. Its first row is the lowest.
     int save(const char *name)
     {
         VN_ImageFile *file = VN_ImageCreateFile(name, nullptr);
@@ -126,7 +126,7 @@ TEST_F(PictureModule, WritesAndReadsPictures)
     delete file;
 }
 
-// As on a full disk: it is told, and the older picture stands until the new one is whole.
+// On a full disk writing must fail. An existing picture is replaced only when the new one is complete.
 TEST_F(PictureModule, TellsWhatItCouldntWrite)
 {
     std::filesystem::create_symlink("/dev/full", path("full.pic"));
@@ -145,7 +145,7 @@ TEST_F(PictureModule, TellsWhatItCouldntWrite)
     EXPECT_EQ(older, bytesOf(name));
 }
 
-// The format is found in the first bytes, and the module still gets them all.
+// The first bytes are read to find the format, and the module must still get all of them.
 TEST_F(PictureModule, ReadsFromAPipe)
 {
     const std::string name = path("piped.pic");
@@ -165,7 +165,7 @@ TEST_F(PictureModule, ReadsFromAPipe)
     VN_ImageABGR image(5, 3);
     const int whole = read && file->readImage(&image);
     delete file;
-    fflush(stdin); // forgets what it has read
+    fflush(stdin); // discards what was buffered
     dup2(input, STDIN_FILENO);
     ::close(input);
     rewind(stdin);
@@ -193,7 +193,7 @@ TEST_F(ImageFiles, ReadPng)
         EXPECT_EQ(pixels[i], uint32_t(alpha) << 24 | red) << i;
     }
 
-    // Half a file is no picture.
+    // A truncated file is refused.
     const std::string bytes = bytesOf(whole);
     const std::unique_ptr<VN_ImageFile> half(
         VN_ImageOpenFile(write("half.png", bytes.substr(0, bytes.size() - 30)).c_str(), nullptr));
@@ -201,7 +201,7 @@ TEST_F(ImageFiles, ReadPng)
     EXPECT_EQ(0, half->readImage(&image));
 }
 
-// A pixel of 16 bits in a file that doesn't tell its gamma is as bright as one of 8.
+// Without a gamma in the file, a 16-bit pixel must be as bright as an 8-bit one.
 TEST_F(ImageFiles, ReadDeepPng)
 {
     static constexpr char bytes[] =
@@ -219,7 +219,7 @@ TEST_F(ImageFiles, ReadDeepPng)
     EXPECT_EQ(0x7C, red);
 }
 
-// Each pixel is 10 brighter than the one before.
+// An interlaced file: each pixel is 10 brighter than the one before.
 TEST_F(ImageFiles, ReadDeepPngsThatComeInPasses)
 {
     static constexpr char bytes[] =

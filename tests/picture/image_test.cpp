@@ -51,7 +51,7 @@ TEST(Image, TilesAreCutAtItsEdge)
     for (int x = 0; x < 100; ++x)
         image.setPixel(x, 3, uint8_t(x), uint8_t{0}, uint8_t{0}, uint8_t{9});
 
-    // Both ways of copying, whole rows and pixel by pixel, into an image that is wider than the tile.
+    // Copies whole rows and pixel by pixel, into an image that is wider than the tile.
     VN_ImageMem *any = &target;
     for (int way = 0; way < 2; ++way) {
         target.setSize(0, 0);
@@ -77,7 +77,7 @@ TEST(ColourMap, TakesTheFirstOfTheNearestEntries)
         uint8_t grey;
         int index;
     } cases[] = {
-        {104, 1}, {103, 0}, {8, 2}, {52, 2}, // the last entry is never taken
+        {104, 1}, {103, 0}, {8, 2}, {52, 2}, // the last entry is never used
     };
     for (const auto &[grey, index] : cases) {
         image.setPixel(0, 0, grey, grey, grey, uint8_t{0});
@@ -91,7 +91,8 @@ TEST(ColourMap, TakesTheFirstOfTheNearestEntries)
     EXPECT_EQ(1, image.getCPixel(0, 0));
 }
 
-// Looking among similar entries first finds another one than the whole map would: 63 and 64 have nothing in common.
+// Searching similar entries first can find another entry than searching the whole map: 63 and 64 have no bits in
+// common.
 TEST(ColourMap, TilesLookAmongSimilarEntriesFirst)
 {
     VN_ImageCMAP image(4, 3, 1);
@@ -111,7 +112,7 @@ TEST(ColourMap, TilesLookAmongSimilarEntriesFirst)
     image.fastMatch = 0;
     EXPECT_EQ(std::tuple(0, 0, 2), indexes());
 
-    VN_ImageCMAP copy(4, 3, 1); // its map is black: only the indexes move
+    VN_ImageCMAP copy(4, 3, 1); // a black map: only the indexes are copied
     EXPECT_EQ(1, copy.writeTile(0, 0, 3, 1, &image, 0, 0));
     EXPECT_EQ(2, copy.getCPixel(2, 0));
 }
@@ -122,10 +123,10 @@ TEST(ColourMap, PartsAreCopiedAsFarAsTheyFit)
     for (int i = 0; i < 6; ++i)
         from.setColorIndexValue(i, uint8_t(i + 1), 0, 0);
 
-    from.copyColorMap(3, 9, 0, &to); // 3 and 4: the last entry stays out
+    from.copyColorMap(3, 9, 0, &to); // entries 3 and 4: the last one isn't copied
     EXPECT_EQ(Colour(5, 0, 0, 0), entry(to, 1));
     EXPECT_EQ(Colour(0, 0, 0, 0), entry(to, 2));
-    from.copyColorMap(0, 4, 2, &to); // into 2 and 3
+    from.copyColorMap(0, 4, 2, &to); // into entries 2 and 3
     EXPECT_EQ(Colour(2, 0, 0, 0), entry(to, 3));
     EXPECT_EQ(Colour(0, 0, 0, 0), entry(to, 4));
 }
@@ -135,7 +136,7 @@ TEST(ColourMap, HoldsTheColoursOfAnImage)
     VN_ImageABGR source(4, 1);
     source.setPixel(0, 0, uint8_t{255}, uint8_t{3}, uint8_t{0}, uint8_t{0});
     source.setPixel(1, 0, uint8_t{0}, uint8_t{7}, uint8_t{9}, uint8_t{0});
-    source.setPixel(2, 0, uint8_t{1}, uint8_t{4}, uint8_t{10}, uint8_t{0}); // the same but for low bits
+    source.setPixel(2, 0, uint8_t{1}, uint8_t{4}, uint8_t{10}, uint8_t{0}); // differs only in the low bits
     source.setPixel(3, 0, uint8_t{0}, uint8_t{0}, uint8_t{100}, uint8_t{0});
 
     VN_ImageCMAP few(5, 0, 0);
@@ -145,12 +146,12 @@ TEST(ColourMap, HoldsTheColoursOfAnImage)
     EXPECT_EQ(Colour(252, 0, 0, 0), entry(few, 2));
     EXPECT_EQ(Colour(0, 0, 0, 0), entry(few, 3));
 
-    // One entry for all: the mean by pixels of the levels 63 0 0 0, 0 1 1 0, 0 2 2 25
+    // A single entry is the mean of all pixels, whose levels are 63 0 0 0, 0 1 1 0 and 0 2 2 25.
     VN_ImageCMAP one(2, 0, 0);
     one.generateColorIndex(&source);
     EXPECT_EQ(Colour(60, 0, 28, 0), entry(one, 0));
 
-    // Two: cut at the mean level of red, 21, where the lower half has two of the colours.
+    // Two entries: the colours are split at the mean red level, 21. Two of them are below.
     VN_ImageCMAP two(3, 0, 0);
     two.generateColorIndex(&source);
     EXPECT_EQ(Colour(0, 0, 36, 0), entry(two, 0));

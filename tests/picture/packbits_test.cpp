@@ -54,7 +54,7 @@ TEST(PackBits, PacksByTheSchemeAndBack)
     EXPECT_EQ(Bytes{}, packed({}));
 }
 
-// Packing makes these longer by a third, more than the room that is usually kept.
+// Packing makes these bytes longer by a third, which is more than usually reserved.
 TEST(PackBits, HasRoomForTheWorstInput)
 {
     Bytes bytes;
@@ -67,7 +67,7 @@ TEST(PackBits, HasRoomForTheWorstInput)
 
 TEST(PackBits, StopsWithItsInputAndItsOutput)
 {
-    EXPECT_EQ((Bytes{7, 0}), unpacked({128, 0, 7}, 2)); // the first header means nothing
+    EXPECT_EQ((Bytes{7, 0}), unpacked({128, 0, 7}, 2)); // the first header has no effect
     EXPECT_EQ((Bytes{7, 0, 0}), unpacked({5, 7}, 3));
     EXPECT_EQ((Bytes{0, 0}), unpacked({255}, 2));
     EXPECT_EQ((Bytes{7, 7}), unpacked({129, 7}, 2));

@@ -36,7 +36,7 @@ TEST(PictureEdit, ScalesByEachFilter)
         const char *expected;
     } cases[] = {
         {"ab|cd", 4, 6, VN_FILTER_BLOCKS, "aabb|aabb|aabb|ccdd|ccdd|ccdd"},
-        {"aaeee", 2, 1, VN_FILTER_AREA, "ae"}, // 2.5 pixels: a a and half an e, which is 8; and e alone
+        {"aaeee", 2, 1, VN_FILTER_AREA, "ae"}, // 2.5 pixels each: a, a and half an e make 8, which is written as a
         {"abc|def", 3, 2, VN_FILTER_LINEAR, "abc|def"},
         {"ae", 4, 1, VN_FILTER_LINEAR, "abde"},
         {"eeee", 9, 3, VN_FILTER_MITCHELL, "eeeeeeeee|eeeeeeeee|eeeeeeeee"},
@@ -52,7 +52,7 @@ TEST(PictureEdit, ScalesByEachFilter)
     EXPECT_EQ("ab", picture.rows());
 }
 
-// What is left at the border is no whole block.
+// Incomplete blocks at the border are dropped.
 TEST(PictureEdit, ReducesByWholeFactors)
 {
     const struct {
@@ -72,7 +72,7 @@ TEST(PictureEdit, ReducesByWholeFactors)
     EXPECT_FALSE(vn_pictureReduce(&*picture, 0, 1));
 }
 
-// What is in the middle stays there, in smaller and in larger pictures.
+// What is in the middle must stay there, in smaller and in larger pictures.
 TEST(PictureEdit, MovesNothingWhenItScales)
 {
     for (const int width : {4, 6, 18, 40})
@@ -119,7 +119,7 @@ TEST_F(PictureFieldFiles, LieBesideEachOther)
     }
 }
 
-// A bright square of 4 x 4 pixels, and the same in dark on bright
+// A bright square of 4 x 4 pixels, and a dark one on a bright ground
 TEST(Contours, AreClosedAndKeepTheirCorners)
 {
     std::string dark =
@@ -141,7 +141,7 @@ TEST(Contours, AreClosedAndKeepTheirCorners)
     }
 }
 
-// Thin lines with a hole of two pixels
+// Thin lines with a gap of two pixels
 TEST(Contours, JumpOverGaps)
 {
     const GreyPicture picture("aaaaaaaaaaaaaa|azzzzzaazzzzza|aaaaaaaaaaaaaa");

@@ -12,7 +12,7 @@
 
 using Words = std::vector<uint32_t>;
 
-// Disposes of it, so that a test can name a result where it makes it.
+// Returns the pixels and frees the picture, so that tests can pass a new picture directly.
 static Words pixelsOf(VN_PictureRGBA *picture, int width, int height)
 {
     if (!picture || picture->width != width || picture->height != height) {
@@ -28,7 +28,7 @@ static Words pixelsOf(VN_PictureRGBA *picture, int width, int height)
 class PackedPicture : public FolderTest
 {
   protected:
-    // Pixels 11, 12, 13, ... in the first row, 21, 22, ... in the next one.
+    // Fills the first row with 11, 12, 13, ..., the second with 21, 22, ... and so on.
     void numbered(int width, int height)
     {
         words.clear();
@@ -56,7 +56,7 @@ TEST_F(PackedPicture, ComesBackFromItsFile)
     EXPECT_EQ(1, read.alpha);
     free(read.pixels);
 
-    // The planes of the same file stand the other way round.
+    // As separate planes, the same file is read with the rows in the opposite order.
     VN_Picture planes;
     ASSERT_EQ(1, VN_pictureRead(path("packed").c_str(), &planes));
     EXPECT_EQ(0x11, planes.red[0]);
@@ -77,7 +77,7 @@ TEST_F(PackedPicture, OfAFileWithoutAlphaIsOpaque)
     free(read.pixels);
 }
 
-// Ratios that no width can follow are damage.
+// Invalid ratios, as in damaged files, leave the width unchanged.
 TEST_F(PackedPicture, IsScaledByItsPixelRatio)
 {
     numbered(4, 2);
@@ -105,7 +105,7 @@ TEST_F(PackedPicture, IsTiledPlainAndMirrored)
         EXPECT_EQ(modes[mode], pixelsOf(tiled, 4, 4)) << mode;
     }
     VN_PictureRGBA *tiled = VN_resizePic(&picture, 4, 4);
-    VN_generateTiledPic(&tiled, 1000, 1, 0); // more than there are pixels
+    VN_generateTiledPic(&tiled, 1000, 1, 0); // more tiles than there are pixels
     EXPECT_EQ((Words{11, 11, 11, 11}), Words(tiled->pixels, tiled->pixels + 4));
     VN_pictureDisposeRGBA(&tiled);
 }
@@ -163,7 +163,7 @@ TEST_F(PackedPicture, IsResizedAndMirrored)
     EXPECT_EQ((Words{13, 12, 11, 23, 22, 21}), pixelsOf(VN_resizePic(&picture, -3, 2), 3, 2));
     EXPECT_EQ((Words{21, 22, 23, 11, 12, 13}), pixelsOf(VN_resizePic(&picture, 3, -2), 3, 2));
     EXPECT_EQ((Words{11, 11, 12, 13, 13}),
-              pixelsOf(VN_resizePic(&picture, 5, 1), 5, 1)); // .5 and 1.5 go to even
+              pixelsOf(VN_resizePic(&picture, 5, 1), 5, 1)); // .5 and 1.5 are rounded to even
     EXPECT_EQ((Words{11}), pixelsOf(VN_resizePic(&picture, 0, 0), 1, 1));
     EXPECT_EQ(nullptr, VN_resizePic(&picture, 40000, 1));
 }
@@ -181,13 +181,13 @@ TEST_F(PackedPicture, IsDoubledForTheSeam)
     texture.uvSwap = 1;
     EXPECT_EQ((Words{11, 12, 21, 22, 0, 0, 11, 12, 21, 22}),
               pixelsOf(VN_picEnlarge(&texture, &picture), 2, 5));
-    texture.uScale = 9; // from a damaged file
+    texture.uScale = 9; // as in a damaged file
     EXPECT_EQ(words, pixelsOf(VN_picEnlarge(&texture, &picture), 2, 2));
     texture.uScale = -1e30f;
     EXPECT_EQ(nullptr, VN_picEnlarge(&texture, &picture));
 }
 
-// The same code with other pixels: only what differs.
+// Colour-mapped pictures share the code tested above; only the differences are tested here.
 TEST(ColourPicture, SharesItsPaletteWithWhatIsMadeOfIt)
 {
     uint16_t pixels[] = {300, 2, 3, 4};
@@ -211,7 +211,7 @@ TEST(ColourPicture, SharesItsPaletteWithWhatIsMadeOfIt)
     }
 }
 
-// --- about files
+// --- Information about files
 
 class PictureInfo : public FolderTest
 {
@@ -265,7 +265,7 @@ TEST_F(PictureInfo, TheMarkOfAPartStaysInTheComment)
     VN_constructPictureComment(shot.c_str(), 0, comment);
     EXPECT_STREQ("subregion 1 2\nolder", comment);
 
-    // Nothing of this may end the process.
+    // Invalid arguments must not crash.
     VN_constructPictureComment(path("none").c_str(), 0, comment);
     VN_constructPictureComment(shot.c_str(), 7, comment);
     EXPECT_STREQ("subregion 1 2\nolder", comment);

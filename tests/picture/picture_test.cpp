@@ -16,7 +16,7 @@ static std::string text(std::initializer_list<int> bytes)
     return {bytes.begin(), bytes.end()};
 }
 
-// A file written by hand up to its packets; size and ratio in file order.
+// Returns a file's bytes up to its packets. Size and ratio are in file order.
 static std::string head(std::initializer_list<int> size = {0, 2, 0, 1}, const char *id = "PICT")
 {
     std::string bytes = text({0x53, 0x80, 0xF6, 0x34, 0x40, 0x6C, 0xCC, 0xCD}) + "No comment...";
@@ -55,10 +55,10 @@ TEST_F(Picture, IsWrittenByteForByte)
               bytesOf(path("alpha.pic")));
 }
 
-// Rows by their runs: {value, length}; value -1: that many pixels of which none is like its neighbour
+// A row given by its runs {value, length}; value -1 stands for pixels that all differ from their neighbours.
 struct Row {
     std::vector<std::pair<int, int>> pixels;
-    std::vector<int> chunks; // first bytes of the row in the file, values left out where they are many
+    std::vector<int> chunks; // first bytes of the row in the file, without long lists of values
     size_t size;
 };
 
@@ -71,7 +71,7 @@ static const Row rows[] = {
     {{{7, 70000}}, {128, 255, 255, 7, 128, 17, 113, 7}, 8},
     {{{-1, 128}}, {127}, 129},
     {{{-1, 129}}, {127}, 131},
-    // the 128th pixel stays in the full chunk, though its like follows
+    // The 128th pixel belongs to the full chunk, though an equal one follows.
     {{{-1, 127}, {200, 2}}, {127}, 131},
     {{{-1, 126}, {200, 2}}, {125}, 129},
 };
@@ -101,7 +101,7 @@ TEST(PictureRow, HasTheChunksOfTheFormatAndComesBack)
     }
 }
 
-// All lengths of runs and chunks meet, in one to four channels.
+// All lengths of runs and chunks occur, in one to four channels.
 TEST_F(Picture, ComesBackAsItWas)
 {
     const int width = 3000, height = 40;
@@ -116,14 +116,14 @@ TEST_F(Picture, ComesBackAsItWas)
     ASSERT_EQ(1, VN_pictureWrite(path("made").c_str(), &made, nullptr));
     ASSERT_EQ(1, VN_pictureRead(path("made").c_str(), &picture));
     EXPECT_EQ(planes[0], plane(picture.red));
-    EXPECT_EQ(Bytes(width * height, 0), plane(picture.green)); // was missing
+    EXPECT_EQ(Bytes(width * height, 0), plane(picture.green)); // this plane was missing
     EXPECT_EQ(planes[2], plane(picture.blue));
     EXPECT_EQ(planes[3], plane(picture.alpha));
     EXPECT_EQ(0.5f, picture.ratio);
     EXPECT_EQ(2, picture.fields);
 }
 
-// Packets in any order, plain ones, kinds of samples that are read as bytes, and an icon behind.
+// Packets in any order, unpacked ones, sample types that are read as bytes, and an icon at the end
 TEST_F(Picture, OfOtherProgramsIsRead)
 {
     ASSERT_EQ(1, read(head({0, 3, 0, 2}) + text({9, 8, 2, 0x90, 0, 16, 0x10, 0x60}) +
@@ -148,7 +148,7 @@ TEST_F(Picture, WithoutPixelRatioGetsOneFromItsSize)
     }
 }
 
-// What was read stays, all else is 0. The last row's chunk would write beyond the row.
+// What was read up to there is kept, all else is 0. The chunk of the last row would write beyond the row.
 TEST_F(Picture, EndsWhereItsDataEnd)
 {
     const std::string start = head({0, 2, 0, 3}) + text({0, 8, 2, 0x80});

@@ -20,7 +20,7 @@ extern char **environ;
 namespace
 {
 
-// An independent reader: checks every checksum, unpacks the rows and writes them top down as bytes.
+// An independent reader: it checks every checksum, unpacks the rows and writes them top down as bytes.
 const char *const reader = R"(
 import struct, sys, zlib
 data = open(sys.argv[1], 'rb').read()
@@ -57,8 +57,8 @@ int runReader(const std::string &png, const std::string &raw)
     return status;
 }
 
-// Long runs, every length of repetition, pure noise, and steps that would get very long codes for being rare go through the
-// packer and come back. It packs them in three parts.
+// The picture contains long runs, repetitions of every length, noise, and rare values that would get very long codes.
+// It is big enough to be packed in three parts.
 TEST(Png, OtherReadersSeeTheSamePixels)
 {
     const int width = 301, height = 900;
@@ -89,12 +89,12 @@ TEST(Png, OtherReadersSeeTheSamePixels)
                          static_cast<uint8_t>(pixels[static_cast<size_t>(y) * width + x] >> shift);
     EXPECT_EQ(0u, wrong);
 
-    EXPECT_LT(std::filesystem::file_size(stem + ".png"), pixels.size()); // a quarter of the plain size
+    EXPECT_LT(std::filesystem::file_size(stem + ".png"), pixels.size()); // a quarter of the unpacked size
     std::filesystem::remove(stem + ".png");
     std::filesystem::remove(stem + ".raw");
 }
 
-// What the packer finds again must not depend on where the stack lies, which differs from run to run.
+// The packer's result must not depend on the address of the stack, which differs from run to run.
 TEST(Png, APictureHasOneFile)
 {
     const std::string path =
@@ -105,7 +105,7 @@ TEST(Png, APictureHasOneFile)
         for (uint32_t &pixel : pixels)
             pixel = noise = noise * 1664525u + 1013904223u;
         std::copy_n(pixels.begin(), 7, pixels.begin() + 8);
-        pixels[8] ^= 1; // so that it's found from its second byte on
+        pixels[8] ^= 1; // so that the repetition begins at its second byte
     }
 
     std::vector<std::string> files(pictures.size());

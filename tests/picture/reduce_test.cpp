@@ -1,4 +1,4 @@
-// Pictures of few colours, made of others
+// Reducing pictures to few colours
 
 #include "core/picture/reduce_colours.h"
 
@@ -13,7 +13,7 @@ class ReducedColours : public testing::Test
   protected:
     ~ReducedColours() override { VN_pictureDisposeRGBA(&picture); }
 
-    // A pixel for each colour, as 0xaabbggrr
+    // Sets a picture of this width; pixels are given as 0xaabbggrr.
     void set(int width, const std::vector<uint32_t> &pixels)
     {
         VN_pictureDisposeRGBA(&picture);

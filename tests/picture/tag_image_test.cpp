@@ -14,7 +14,7 @@ namespace
 
 using Words = std::vector<unsigned>;
 
-// The words of a row whose pixels are given by where they change, the first ones being 0.
+// Returns the words of a row, which starts with 0 and changes at these pixels.
 Words wordsOf(int width, std::vector<int> changes)
 {
     VN_TagImage *image = VN_tagAllocate();
@@ -40,7 +40,7 @@ TEST(TagImage, RowsAreRunsAndLiterals)
 {
     EXPECT_EQ(Words({0x81f4}), wordsOf(500, {}));
     EXPECT_EQ(Words({0x0f00}), wordsOf(10, {2, 6}));
-    EXPECT_EQ(Words({0x3fff}), wordsOf(14, {0})); // a last literal, though all are alike
+    EXPECT_EQ(Words({0x3fff}), wordsOf(14, {0})); // the last word is a literal, though all pixels are equal
     EXPECT_EQ(Words({0xc00f}), wordsOf(15, {0}));
     EXPECT_EQ(Words({0x8014, 0xc014, 0x0000}), wordsOf(45, {20, 40}));
     EXPECT_EQ(Words({0x1000, 0x8056}), wordsOf(100, {1, 2}));

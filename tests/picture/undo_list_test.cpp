@@ -7,7 +7,7 @@
 #include <string>
 #include <utility>
 
-// What is edited is a line of letters; each record replaces one of them.
+// The edited object is a line of letters. Each record replaces one of them.
 class UndoList : public testing::Test
 {
   protected:
@@ -35,7 +35,7 @@ TEST_F(UndoList, GoesBackAndForth)
     VN_gamesRedo(&list);
     step(0, 'a');
     VN_startRemember(&list);
-    for (const char letter : {'b', 'c', 'd'}) // over each other: their order matters
+    for (const char letter : {'b', 'c', 'd'}) // all at the same place: their order matters
         record(1, letter);
     VN_stopRemember(&list);
     EXPECT_EQ("ad..", text);

@@ -142,7 +142,7 @@ int QLN_sceneSetRenCtrlMRSuperSamplingThreshold(const QLN_Scene *, float red, fl
     return 0;
 }
 
-// ---- Textures: an element's number is its place ----
+// ---- Textures: the number of an element is its index ----
 
 int QLN_sceneGetNbTexture2D(const QLN_Scene *, int *count)
 {
@@ -212,7 +212,7 @@ int QLN_texture2DSetAnim(const QLN_Scene *, const QLN_Elem *elem, int animation)
 
 // ---- Renderers ----
 
-// With a sub-region the picture holds only that, and its comment tells where it lies.
+// With a sub-region, the picture contains only that region; its comment gives the position.
 static void renderPicture(const std::string &file)
 {
     auto &control = fake.control;
@@ -247,14 +247,14 @@ int QLN_sceneRender(const QLN_Scene *)
     const int type = fake.control["RenCtrlRenderType"], frame = fake.control["RenCtrlEndFrame"];
     const std::string name = fake.texts["RenCtrlRlePrefix"] + "." + std::to_string(frame);
     if (type == 9) {
-        // The tracer is the shell, and this is its scene.
+        // The external ray tracer is the shell in these tests, and this script is its scene file.
         renderPicture(name + ".traced.pic");
         std::ofstream(fake.texts["RenCtrlMROutName"])
             << "touch '" << fake.texts["RenCtrlRlePrefix"] << "." << fake.control["RenCtrlStartFrame"]
             << ".pic'\n"
             << "mv '" << name << ".traced.pic' '" << name << ".pic'\n";
     } else if (type < 4) {
-        // A line from the left border through the middle to the right one
+        // A line from the left border through the middle to the right border
         const VN_Vector half = {1, 0.5, 1};
         vn_linInit(name.c_str(), &half);
         vn_linMove(-1, 0);

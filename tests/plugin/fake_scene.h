@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-// A scene API that keeps what the tool tells it. Its functions take the place of the library's in this program.
-// Its renderer writes pictures in which each pixel is `framePixel` of its place, so what arrives in the host's
-// image shows where it comes from.
+// A stand-in for the scene API: its functions replace those of the library in this program and store what the tool
+// sets. The renderer fills pictures with `framePixel` of each place, so the host's image shows where a pixel comes
+// from.
 struct FakeScene {
     struct Texture {
         std::string name, picture;
@@ -15,7 +15,7 @@ struct FakeScene {
 
     std::map<std::string, double> control; // render and play control, by the accessors' names
     std::map<std::string, std::string> texts;
-    std::vector<std::string> sent; // names of the accessors that wrote, in order
+    std::vector<std::string> sent; // names of the setters that were called, in order
     std::vector<Texture> textures;
     int scenes = 0;           // made and not destroyed
     bool renderFails = false; // before there is a picture

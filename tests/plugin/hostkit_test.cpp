@@ -1,4 +1,4 @@
-// The host kit.
+// The host kit
 
 #include <gtest/gtest.h>
 
@@ -12,7 +12,7 @@ static uint32_t at(DK_Image &image, int x, int y)
     return image.getLine(y - rect.min.y)[x - rect.min.x];
 }
 
-// Each pixel of the source holds its own place.
+// Returns an image in which each pixel contains its own position.
 static DK_Image placesOf(const DK_IRect2 &rect)
 {
     DK_Image image(rect);
@@ -63,7 +63,7 @@ class Panel : public DK_ToolGUI
     void update() override {}
 };
 
-// Fills the canvas with the time as its red.
+// Fills the canvas with a colour whose red is the time.
 class Clock : public DK_UserGraphic
 {
   public:

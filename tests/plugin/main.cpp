@@ -3,10 +3,10 @@
 #include <cstdio>
 #include <cstdlib>
 
-// Only a sanitized core brings it.
+// Exists only if the core is built with the leak sanitizer.
 extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
-// The tool ends the process in an exit handler of its own, before leaks would be looked for.
+// The tool ends the process in an exit handler, before the sanitizer would look for leaks. So they are looked for here.
 int main(int count, char **arguments)
 {
     testing::InitGoogleTest(&count, arguments);

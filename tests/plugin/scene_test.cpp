@@ -1,4 +1,4 @@
-// The tool with a scene: what it tells the scene API, and what comes back into the host's image.
+// The tool with a scene: what it sends to the scene API, and what it puts into the host's image
 
 #include <algorithm>
 #include <fstream>
@@ -52,7 +52,7 @@ class ToolWithScene : public ToolTest
         tool->_renderMethod = 4;
     }
 
-    // Renders a part of the frame and compares each pixel with its place.
+    // Renders a part of the frame and checks that each pixel is at its place.
     void expectPart(int frame, const DK_IRect2 &part) { expectPart(frame, part, frame); }
 
     void expectPart(int frame, const DK_IRect2 &part, int shown)
@@ -89,7 +89,7 @@ TEST_F(ToolWithScene, TakesTheOptionsOfTheScene)
     EXPECT_FLOAT_EQ(tool->_sfoRight, 0.9f);
 }
 
-// White on nothing, from border to border whatever the pixels' shape
+// White on a transparent ground, from border to border at each pixel ratio
 TEST_F(ToolWithScene, LinesFillTheFrame)
 {
     open();
@@ -102,7 +102,7 @@ TEST_F(ToolWithScene, LinesFillTheFrame)
                 DK_Image image(part);
                 DK_IRect2 rect = part;
                 ASSERT_EQ(tool->render(7, image, rect), 2);
-                const int end = std::min(part.width(), 71 - part.min.x); // a polyline's last pixel stays free
+                const int end = std::min(part.width(), 71 - part.min.x); // polylines leave out the last pixel
                 for (int y = 0; y < part.height(); ++y)
                     for (int x = 0; x < end; ++x)
                         EXPECT_EQ(image.getLine(y)[x], part.min.y + y == 24 ? 0xffffffff : 0)
@@ -113,7 +113,7 @@ TEST_F(ToolWithScene, LinesFillTheFrame)
 TEST_F(ToolWithScene, GivesTheFrameWholeAndInParts)
 {
     open();
-    // Nobody's files may meet: this one belongs to another host that renders the same frame.
+    // Another host may render the same frame at the same time: its files must not be touched.
     std::ofstream(pictures() + "/shot1-0.7.pic") << "theirs";
 
     expectPart(7, {{0, 0}, {72, 50}});
@@ -147,7 +147,7 @@ TEST_F(ToolWithScene, OutsideTheRangeTheNearestFrameStandsStillOrThereIsNothing)
     EXPECT_TRUE(fake.sent.empty());
 }
 
-// Scripts go by it, whatever the tool leaves undone when the process ends.
+// Scripts need the exit status, even if the tool hasn't freed everything.
 TEST_F(ToolWithScene, TheHostEndsWithItsOwnStatus)
 {
     open();
@@ -186,7 +186,8 @@ TEST_F(ToolWithScene, PicturesOfDepthsStay)
     EXPECT_EQ(filesIn(pictures()), std::vector<std::string>{"shot1-0.7.Zpic"});
 }
 
-// Depths of the version before stay, unless the user has named the files himself.
+// Depth files of the former version are kept: new ones get the name of the new version, unless the user has chosen a
+// name.
 TEST_F(ToolWithScene, PicturesOfDepthsAreNamedAfterTheVersion)
 {
     std::ofstream(folder + "/db/SCENES/shot.2-0.dsc");
@@ -215,7 +216,7 @@ TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
     EXPECT_EQ(messages,
               std::vector<std::string>{"The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n"});
 
-    setenv("VN_MI_TRACER", "/bin/sh -e", 1); // with its options
+    setenv("VN_MI_TRACER", "/bin/sh -e", 1); // a command with options
     expectPart(7, {{0, 0}, {72, 50}});
     EXPECT_EQ(std::pair(fake.control["RenCtrlStartFrame"], fake.control["RenCtrlEndFrame"]),
               std::pair(6.0, 7.0));
@@ -223,7 +224,7 @@ TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
     EXPECT_TRUE(filesIn(pictures()).empty());
 }
 
-// What a method doesn't know is not touched.
+// Options that a render method doesn't have are left unchanged.
 TEST_F(ToolWithScene, SendsTheOptionsOfItsMethod)
 {
     const struct {
@@ -315,7 +316,7 @@ TEST_F(ToolWithScene, HostPicturesLieOnTheTexturesThatAskForThem)
         EXPECT_FALSE(file.ends_with(".pic")) << file;
 }
 
-// Projects keep the folder of whoever saved them, and disks fill up.
+// The folder saved in a project may not exist on this machine, and disks can be full.
 TEST_F(ToolWithScene, HostPicturesGoToTheFirstFolderThatTakesThem)
 {
     fake.textures = {{"pellorleg_a", "/pics/a"}, {"pellorleg_b", "/pics/b"}};
@@ -340,7 +341,7 @@ TEST_F(ToolWithScene, HostPicturesGoToTheFirstFolderThatTakesThem)
     setenv("TMPDIR", "/nonexistent", 1);
     expectIn("/var/tmp");
 
-    // Nothing is left where they were.
+    // No pictures may be left in the folders used before.
     tool->_textures.CleanupTextures();
     for (const std::string &file : filesIn(folder))
         EXPECT_FALSE(file.ends_with(".pic")) << file;
@@ -382,7 +383,7 @@ TEST_F(ToolWithScene, ProjectBringsSceneInputsAndTimeBack)
     EXPECT_EQ(copy.numLegs(), 2u);
 }
 
-// What may happen to a scene while a project lies on the disk
+// Changes that a scene may get while a project lies on disk
 TEST_F(ToolWithScene, InputsStayOnTheirTextures)
 {
     const std::vector<FakeScene::Texture> saved = {{"wood", "/db/PICTURES/wood"},
@@ -472,7 +473,7 @@ TEST_F(ToolWithScene, ACopyHasTheInputsOfTheOther)
     EXPECT_EQ(fake.textures[1].picture, "/pics/tiles");
 }
 
-// The range that is scaled doesn't begin at the pivot.
+// The stretched range doesn't begin at the pivot.
 TEST_F(ToolWithScene, StretchScalesItsRangeAndMovesTheRest)
 {
     open();
@@ -487,7 +488,7 @@ TEST_F(ToolWithScene, StretchScalesItsRangeAndMovesTheRest)
     tool->ResetAnimation();
     EXPECT_EQ(sceneFrames(*tool, {-14, 46}), (std::vector<double>{-14, 46}));
 
-    // Scales are short numbers, and whole frames stay whole.
+    // Scales are rounded numbers, but whole frames must stay whole.
     tool->_animStretchScale = 1.1f;
     tool->StretchAnimation();
     EXPECT_EQ(sceneFrames(*tool, {62}), (std::vector<double>{60}));

@@ -9,7 +9,8 @@ class SettingsText : public ToolTest
 {
 };
 
-// As it was written before any later setting came. Who moves a line loses the settings of such projects.
+// The oldest settings text. New settings must be added behind these lines: if one moves, such projects lose their
+// settings.
 static const char older[] = R"(_rsrcPath /usr/vantor/rsrc
 _dbPath /data/db1
 _scnName no-info
@@ -94,7 +95,7 @@ TEST_F(SettingsText, ReadsOlderProjects)
     Lumacast::_rsrcPath = resources;
 }
 
-// Every value differs from its neighbours, so a line that goes astray shows.
+// All values differ from their neighbours, so that a misplaced line is noticed.
 TEST_F(SettingsText, BringsEverySettingBack)
 {
     std::string text = written(*tool), changed;

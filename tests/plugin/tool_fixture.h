@@ -31,7 +31,7 @@ inline std::string written(Lumacast &tool)
     return text;
 }
 
-// A host with a folder of its own for temporary files, and what it showed in message boxes.
+// A host with its own folder for temporary files. Stores the texts of message boxes.
 class ToolTest : public FolderTest
 {
   protected:

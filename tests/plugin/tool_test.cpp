@@ -1,4 +1,4 @@
-// The tool without a scene: size, range, messages and what it answers to the host.
+// The tool without a scene: size, range, messages and its answers to the host
 
 #include <sys/statvfs.h>
 
@@ -59,7 +59,7 @@ TEST_F(ToolAlone, StretchedRangeComesBackWhole)
         SCOPED_TRACE(test.scale);
         tool->_frameStart = test.start;
         tool->_frameEnd = test.end;
-        tool->_animStretchStart = tool->_animStretchPivot = test.start; // as scenes give them
+        tool->_animStretchStart = tool->_animStretchPivot = test.start; // as after opening a scene
         tool->_animStretchOffset = test.offset;
         tool->_animStretchScale = test.scale;
 
@@ -102,7 +102,7 @@ TEST_F(ToolAlone, MissingResourcesAreNamed)
     EXPECT_EQ(Lumacast::_quillonInitialized, 0);
 }
 
-// A disk that has room for nothing more
+// Replaces the system's function: disks at paths ending in /full/ have no free space.
 extern "C" int statvfs(const char *path, struct statvfs *disk) noexcept
 {
     *disk = {};

@@ -1,4 +1,4 @@
-// Effects of a shared object that do what effects shouldn't. Each first lifts the model.
+// Effects of a shared object that misbehave. Each lifts the model first.
 
 #undef NDEBUG
 #include <assert.h>
@@ -38,7 +38,7 @@ extern "C" int for_good(const __VN_CustomContext *context)
     return QLN_EFFECT_FINE;
 }
 
-// Between two frames. Counts how often it is called again for the same time
+// Evaluated between two frames, too. Counts repeated calls for the same time.
 extern "C" int nbRepeated = 0;
 extern "C" int rise(const __VN_CustomContext *context)
 {

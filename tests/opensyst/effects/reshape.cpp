@@ -1,11 +1,11 @@
-// The program of an effect that knows models: it answers with the model that it is told, one unit higher, and green.
+// The program of an effect that exchanges models: it returns each model one unit higher, and green.
 //
-//     reshape          each model that comes
-//     reshape not      as it came
-//     reshape tags     the other points tagged
+//     reshape          each model
+//     reshape not      returns the model unchanged
+//     reshape tags     tags the points that weren't tagged
 //     reshape shapes   for frames 5 and 9, one unit higher each time
 //     reshape places   keys of a model named box
-//     reshape picture  makes layer.pic for frame.pic: red, the first column opaque, the second half so
+//     reshape picture  makes layer.pic for frame.pic: red; the first column opaque, the second one 50% transparent
 
 #include <arpa/inet.h>
 #include <unistd.h>
@@ -54,7 +54,7 @@ static int makeLayer()
 int main(int count, char **arguments)
 {
     FILE *answer = fdopen(dup(STDOUT_FILENO), "w");
-    dup2(STDERR_FILENO, STDOUT_FILENO); // for what the system has to say
+    dup2(STDERR_FILENO, STDOUT_FILENO); // stdout carries the answer; messages go to stderr
     const std::string wish = count > 1 ? arguments[1] : "";
     if (wish == "picture")
         return makeLayer();
