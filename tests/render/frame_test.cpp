@@ -30,7 +30,7 @@
 class RenderedFrame : public RenderedScene
 {
   protected:
-    // A floor, a ball and a mirror under a lamp that throws shadows
+    // Adds a floor, a ball and a mirror, lit by a lamp that casts shadows.
     void fillScene()
     {
         __VN_Material *floor = addMaterial("floor"), *ball = addMaterial("ball"),
@@ -44,7 +44,7 @@ class RenderedFrame : public RenderedScene
         addLight(VN_LIGHT_POINT, {5, 8, 6})->shadowType = VN_SHADOW_TRACED;
     }
 
-    // Above the rest
+    // Adds a moving square above the others.
     void addMovingSquare()
     {
         __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.3f, 0);
@@ -53,7 +53,7 @@ class RenderedFrame : public RenderedScene
                 {{0, -3}, {1 / VN_frameRate, -3}, {2 / VN_frameRate, -2}});
     }
 
-    // The ways to take samples that pictures in parts must agree in
+    // Ways of sampling for which a picture rendered in parts must equal the whole
     struct Way {
         const char *what;
         int sampling, adaptive, focus;
@@ -71,7 +71,7 @@ class RenderedFrame : public RenderedScene
         camera.maxCoc = largest;
     }
 
-    // A little to the right; its name has to go at the end
+    // Turns the camera a little to the right. Its name must be removed at the end.
     void panCamera()
     {
         VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
@@ -96,7 +96,7 @@ class RenderedFrame : public RenderedScene
         return {std::istreambuf_iterator<char>(stream), {}};
     }
 
-    // Cut after so many lines, as a render leaves it that was stopped
+    // Cuts a picture after this many lines, as an interrupted render leaves it.
     void leaveUnfinished(const char *name, int lines)
     {
         VN_Picture whole = {};
@@ -110,7 +110,7 @@ class RenderedFrame : public RenderedScene
             VN_channelWrite(file, whole.width, whole.red + row, whole.green + row, whole.blue + row,
                             whole.alpha + row);
         }
-        fwrite("\x05torn", 1, 5, file); // the last line was being written
+        fwrite("\x05torn", 1, 5, file); // the line being written
         fclose(file);
         VN_pictureDispose(&whole);
     }
@@ -123,7 +123,7 @@ TEST_F(RenderedFrame, ShowsSurfacesWhereTheCameraSeesThem)
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 32));
     EXPECT_EQ(std::vector<int>({0, 0, 0, 0}), at(frame, 2, 2));
 
-    // 2 units wide at a distance of 10, where the picture covers 2 x 10 x tan(pi / 8)
+    // The square is 2 units wide at a distance of 10, where the picture shows 2 x 10 x tan(pi / 8).
     int width = 0;
     for (int x = 0; x < frame.width; ++x)
         width += at(frame, x, 32)[0] == 255;
@@ -180,7 +180,7 @@ TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
             std::filesystem::remove(path("shot.1.pic"));
             VN_sequenceRender();
             const std::string whole = bytes("shot.1.pic");
-            for (const int lines : {0, 5, 20, 64}) { // the fifth goes through what moves
+            for (const int lines : {0, 5, 20, 64}) { // the fifth line crosses the moving square
                 leaveUnfinished("shot.1.pic", lines);
                 VN_sequenceRender();
                 EXPECT_EQ(whole, bytes("shot.1.pic"))
@@ -202,7 +202,7 @@ TEST_F(RenderedFrame, KeepsItsLinesWhenTheDiskIsFull)
     leaveUnfinished("shot.1.pic", 40);
     const std::string stopped = bytes("shot.1.pic");
 
-    // Stands for the full disk: no file may grow beyond half of the lines.
+    // Simulates a full disk: files can't get longer than half of the lines.
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit small = {stopped.size() / 2, usual.rlim_max};
@@ -216,7 +216,7 @@ TEST_F(RenderedFrame, KeepsItsLinesWhenTheDiskIsFull)
     EXPECT_FALSE(std::filesystem::exists(path("shot.1.unfinish")));
 }
 
-// Over the thousands of samples from top to bottom of a large picture rounding adds up.
+// Over the thousands of samples from top to bottom of a large picture, rounding errors add up.
 TEST_F(RenderedFrame, LeavesNoCracksInTallSurfaces)
 {
     VN_RenControl &control = VN_defaultControl;
@@ -275,7 +275,7 @@ TEST_F(RenderedFrame, ComesInFields)
     EXPECT_EQ(255, at(odd, 32, 16)[0]);
 }
 
-// Each field has every other line of the whole picture.
+// Each field must equal every other line of the whole picture.
 TEST_F(RenderedFrame, IsMadeUpOfItsFields)
 {
     fillScene();
@@ -310,7 +310,7 @@ TEST_F(RenderedFrame, FormulasGoOnInTheSecondField)
 
 TEST_F(RenderedFrame, ShowsWhatReachesBehindTheEye)
 {
-    // A floor that begins far behind the camera, and one beyond the far plane
+    // A floor that begins far behind the camera, and a square beyond the far plane
     addSurface("floor", paint("green", 0, 1, 0), {{-50, -1, 50}, {50, -1, 50}, {50, -1, -50}, {-50, -1, -50}},
                {{0, 1, 2, 3}});
     addSquare("far", paint("red", 1, 0, 0), 10000, -1000);
@@ -436,7 +436,7 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
     const VN_Picture &shown = render();
     EXPECT_EQ(left->tags, 0) << "the tables are made for the frame";
 
-    // Behind the header words that hold 14 pixels each, or a long run
+    // The header is followed by words that contain 14 pixels each or a long run.
     std::string file = bytes("shot.1.tag");
     size_t place = file.find("STAG") + 16;
     const auto readRow = [&] {
@@ -461,7 +461,7 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
     }
     EXPECT_EQ(file.size(), place);
 
-    addMovingSquare(); // then more than the part is looked at
+    addMovingSquare(); // then pixels beside the part are sampled, too
     VN_defaultControl.motnblur = VN_defaultControl.rndsbfrm = 1;
     VN_defaultControl.lftsfo = VN_defaultControl.rgtsfo = 0.25f;
     render();
@@ -514,7 +514,7 @@ TEST_F(RenderedFrame, RunsScriptsAroundEachPictureAndWritesStatistics)
     EXPECT_EQ(told.find("\nTotal "), told.rfind("\nTotal ")) << "memory only once";
 }
 
-// csh is for those that say nothing about it; there may be none.
+// Scripts without a first line that names a shell are run by csh, which may not be installed.
 TEST_F(RenderedFrame, RunsScriptsByTheirFirstLine)
 {
     addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
@@ -564,7 +564,7 @@ TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
     VN_modelUpdateSonState(nullptr, instance, 0);
     VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, models[0]);
-    for (const int time : {1, 2}) { // the second finds what the first has left
+    for (const int time : {1, 2}) { // the second render meets the results of the first
         const VN_Picture &frame = render();
         EXPECT_EQ(255, at(frame, 32, 32)[0]) << time;
         EXPECT_EQ(255, at(frame, 32 + 15, 32)[0]) << time;
@@ -576,7 +576,8 @@ TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
     EXPECT_EQ(255, at(render(), 32 + 9, 32)[0]) << "larger";
 }
 
-// Its group mirrors and flattens it, as another one does the master. What it shows keeps its place in one that is being stretched.
+// The groups above master and instance are flattened, one of them is mirrored, too. The bar must keep its place while
+// the model above it is stretched.
 TEST_F(RenderedFrame, ShowsInstancesAsTheyStandWithClassicalScaling)
 {
     __VN_Model *flat = newModel("flat"), *master = newModel("master", flat),
@@ -615,8 +616,8 @@ TEST_F(RenderedFrame, ShowsInstancesAsTheyStandWithClassicalScaling)
     EXPECT_GE(4, others) << "edges of " << seen;
 }
 
-// What is hidden of a visible master is missing in its instance, too. Who hides the master puts it away with all below it,
-// and the instance stays whole.
+// What is hidden below a visible master is missing in the instance, too. If the master itself is hidden, so is all
+// below it, but the instance stays complete.
 TEST_F(RenderedFrame, ShowsInstancesInEachFrameByWhatIsHiddenThen)
 {
     const std::vector<int> red = {255, 0, 0, 255}, green = {0, 255, 0, 255}, none = {0, 0, 0, 0};
@@ -635,7 +636,7 @@ TEST_F(RenderedFrame, ShowsInstancesInEachFrameByWhatIsHiddenThen)
 
     const struct {
         int master, foot, head;
-        std::vector<int> ofInstance; // its head
+        std::vector<int> ofInstance; // colour of the instance's head
     } frames[] = {{1, 1, 1, green}, {1, 1, 0, none}, {0, 0, 0, green}, {0, 1, 0, green}, {1, 1, 0, none}};
     for (int i = 0; i < 3; ++i) {
         std::vector<std::pair<float, float>> keys;
@@ -656,7 +657,7 @@ TEST_F(RenderedFrame, ShowsInstancesInEachFrameByWhatIsHiddenThen)
     }
 }
 
-// The second one shows the first, with what hangs on that.
+// The second instance shows the first one and all that belongs to it.
 TEST_F(RenderedFrame, ShowsInstancesOfInstances)
 {
     __VN_Model *master = newModel("master"), *first = newModel("first"), *second = newModel("second");
@@ -679,7 +680,8 @@ TEST_F(RenderedFrame, ShowsInstancesOfInstances)
     EXPECT_EQ(std::vector<int>({0, 255, 0, 255}), at(frame, 9, 17));
 }
 
-// A ball with all that it wears, and beside it an instance or a second ball
+// A ball with everything that can be attached to it, beside an instance of it or beside a second ball. Both pictures
+// must be equal.
 TEST_F(RenderedFrame, ShowsInstancesLikeCopies)
 {
     writePicture("tiles", 8, 8);
@@ -726,7 +728,7 @@ TEST_F(RenderedFrame, LendsMaterialsToModelsWithout)
 
 TEST_F(RenderedFrame, GivesInstancesTheLooksOfTheirMaster)
 {
-    // The master has its colour from its father, and the instance hangs on something green under a picture.
+    // The master gets its colour from its father. The father of the instance is green and has a texture.
     __VN_Model *green = newModel("green"), *instance = newModel("instance", green), *red = newModel("red");
     __VN_Model *master =
         addSurface("master", nullptr, {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}}, {{0, 1, 2}}, red);
@@ -770,7 +772,7 @@ TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
     EXPECT_EQ(1, moving->blurred);
 }
 
-// What is covered all the time that the shutter is open isn't seen; what is covered for half of it, half.
+// Something covered during the whole exposure must not be seen; something covered for half of it shows by half.
 TEST_F(RenderedFrame, BlurHidesWhatLiesBehindTheMiddle)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 2, 0);
@@ -781,12 +783,13 @@ TEST_F(RenderedFrame, BlurHidesWhatLiesBehindTheMiddle)
         VN_defaultControl.rwminmov = least;
         const VN_Picture &frame = render();
         EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 32)) << least;
-        const int begin = 32 - int(2 * 64 / (20 * tan(M_PI / 8))); // the left border passes here halfway
+        const int begin = 32 - int(2 * 64 / (20 * tan(M_PI / 8))); // covered by the square for half of the time
         EXPECT_NEAR(128, at(frame, begin, 32)[2], 40) << least;
     }
 }
 
-// A skin that a bone takes along at one end. The other end rests, and stays solid. So does the skin's instance above it.
+// A bone moves one end of the skin. The other end rests and must stay opaque, as must the instance of the skin above
+// it.
 TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
 {
     __VN_Model *pelvis = newModel("pelvis"), *bone = newModel("bone", pelvis);
@@ -822,7 +825,7 @@ TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
     }
 }
 
-// Their surface is cut anew at each time, and what has moved by little still lies in front of itself.
+// The surface is computed anew for each moment. Where it moves only a little and overlaps itself, it must stay opaque.
 TEST_F(RenderedFrame, BlursMetaballsAndStaysSolidWhereTheyOverlap)
 {
     __VN_Model *system = newModel("drops");
@@ -857,7 +860,7 @@ TEST_F(RenderedFrame, BlursMetaballsAndStaysSolidWhereTheyOverlap)
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 43, 49));
 }
 
-// What deforms a model makes its geometry anew each time that the scene is evaluated, also while it is switched off.
+// Deformers build a model's geometry anew whenever the scene is evaluated, even if they are switched off.
 TEST_F(RenderedFrame, KeepsDeformedModelsWhileOthersAreBlurred)
 {
     __VN_Material *red = paint("red", 1, 0, 0);
@@ -892,8 +895,8 @@ TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
     EXPECT_GT(255, middle);
 }
 
-// The square goes 4 to the right. Each pixel shows it for as long as it was there: no steps, no copies, no weave, at any
-// least movement that the user may choose.
+// The square moves by 4 to the right. Each pixel must show it for as long as it was there, without steps, copies or
+// patterns, for each value of the least movement.
 TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
@@ -901,7 +904,7 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
     VN_defaultControl.motnblur = 1;
     for (const int sampling : {1, 2, 3}) {
         VN_defaultControl.sampling = int16_t(sampling);
-        for (const float least : {0.0f, 1.0f, 5.0f}) { // a setup file may have 0
+        for (const float least : {0.0f, 1.0f, 5.0f}) { // 0 can come from a setup file
             VN_defaultControl.rwminmov = least;
             const VN_Picture &frame = render();
             const double pixel = 20 * tan(M_PI / 8) / 64, shift = 0.5 - 0.5 / sampling; // of the filter
@@ -916,7 +919,7 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
     }
 }
 
-// Something small crosses most of the picture while the shutter is open: no part of its way is left out.
+// A small object crosses most of the picture during the exposure: its streak must have no gaps.
 TEST_F(RenderedFrame, DrawsAFastStreakWhole)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.2f, 0);
@@ -939,7 +942,7 @@ TEST_F(RenderedFrame, DrawsAFastStreakWhole)
         }
 }
 
-// Also where the first moments meet only parts of that way, far from each other
+// Also if the first moments that are sampled meet only a few distant points of its way
 TEST_F(RenderedFrame, DrawsTheStreakOfSomethingTinyWhole)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.05f, 0);
@@ -959,7 +962,7 @@ TEST_F(RenderedFrame, DrawsTheStreakOfSomethingTinyWhole)
     }
 }
 
-// A blade that turns several times becomes an even disc, without spokes.
+// A blade that turns several times during the exposure becomes an even disc, without spokes.
 TEST_F(RenderedFrame, BlursWhatTurnsOften)
 {
     __VN_Model *blade =
@@ -989,7 +992,7 @@ TEST_F(RenderedFrame, BlursWhatTurnsOften)
     }
 }
 
-// It crosses the picture in a fifth of the time, whenever that is.
+// It crosses the picture in a fifth of the exposure, at different moments.
 TEST_F(RenderedFrame, BlursWhatIsSeenForAMoment)
 {
     __VN_Model *passing = addSquare("passing", paint("red", 1, 0, 0), 4, 0);
@@ -1005,7 +1008,7 @@ TEST_F(RenderedFrame, BlursWhatIsSeenForAMoment)
     }
 }
 
-// Out of focus, too: no copies
+// Out of focus, too, the streak must be even and not consist of copies.
 TEST_F(RenderedFrame, DrawsOutWhatIsOutOfFocus)
 {
     addSquare("wall", paint("white", 1, 1, 1), 10, -0.01f);
@@ -1028,7 +1031,7 @@ TEST_F(RenderedFrame, DrawsOutWhatIsOutOfFocus)
     }
 }
 
-// Beside it nothing is left of where it was when the shutter opened.
+// No outline may be left where the object was when the shutter opened.
 TEST_F(RenderedFrame, LeavesNoOutlineWhereSomethingUnsharpWas)
 {
     addSquare("wall", paint("white", 1, 1, 1), 20, -0.01f);
@@ -1042,13 +1045,13 @@ TEST_F(RenderedFrame, LeavesNoOutlineWhereSomethingUnsharpWas)
             sampleBy(way);
             focusOn(12, 14, 20, largest);
             const VN_Picture &frame = render();
-            for (int x = 2; x < 100; ++x) // neighbours have moments of their own: two and two are alike
+            for (int x = 2; x < 100; ++x) // every other pixel is sampled at the same moment
                 EXPECT_GE(at(frame, x - 2, 100)[0] + 4, at(frame, x, 100)[0])
                     << x << " " << largest << " " << way.what;
         }
 }
 
-// A faint streak before an edge that is out of focus changes it by no more than that.
+// A faint streak in front of an edge that is out of focus must change that edge only slightly.
 TEST_F(RenderedFrame, KeepsEdgesBehindFaintStreaks)
 {
     addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
@@ -1072,7 +1075,7 @@ TEST_F(RenderedFrame, KeepsEdgesBehindFaintStreaks)
         }
 }
 
-// While something else is fast. Rows have moments of their own.
+// While something else moves fast, rows are sampled at different moments. The edge must still be smooth.
 TEST_F(RenderedFrame, KeepsSlowEdgesOutOfFocusSmooth)
 {
     addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
@@ -1092,7 +1095,7 @@ TEST_F(RenderedFrame, KeepsSlowEdgesOutOfFocusSmooth)
             EXPECT_NEAR(at(frame, x, y)[0], at(frame, x, y + 1)[0], 10) << x << " " << y;
 }
 
-// While the camera moves slowly. Its blur is narrower than the gaps between the samples of a moment.
+// While the camera moves slowly, its blur is narrower than the gaps between the samples of one moment.
 TEST_F(RenderedFrame, KeepsTheFocusWhileSomethingFastPasses)
 {
     addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
@@ -1147,7 +1150,8 @@ TEST_F(RenderedFrame, BlursFineLinesEvenlyWhileSomethingFastPasses)
     VN_strSet(&camera.name, nullptr);
 }
 
-// There, too, it spreads over any ground, with its depth, and in a part of the picture as in the whole.
+// While something fast passes, soft edges must spread over any ground with their depth, in a part of the picture as in
+// the whole.
 TEST_F(RenderedFrame, SpreadsSoftEdgesWhileSomethingFastPasses)
 {
     addSquare("square", paint("green", 0, 1, 0), 1.5f, 0);
@@ -1184,7 +1188,7 @@ TEST_F(RenderedFrame, SpreadsSoftEdgesWhileSomethingFastPasses)
 
         control.fade.fadactiv = 1;
         VN_Picture grounds[2];
-        for (const int i : {0, 1}) { // the first is a whole byte
+        for (const int i : {0, 1}) { // the first is exact in 8 bits
             control.fade.fdred = control.fade.fdgreen = control.fade.fdblue = i ? 0.202f : 0.2f;
             grounds[i] = render();
         }
@@ -1209,7 +1213,7 @@ TEST_F(RenderedFrame, BlursAFocusThatIsPulled)
     fill(animate(VN_CHAP_CAMERAS, index, VN_FCV_FAR_FOCUS),
          {{0, 2}, {1 / VN_frameRate, 2}, {2 / VN_frameRate, 12}});
     VN_defaultControl.sampling = 3;
-    for (const float largest : {8.0f, 20.0f}) { // the smaller one lies between the samples of a look
+    for (const float largest : {8.0f, 20.0f}) { // the smaller one is narrower than the gaps between samples
         camera.maxCoc = largest;
         VN_defaultControl.motnblur = 0;
         const int blurred = at(render(), 55, 64)[0];
@@ -1221,7 +1225,7 @@ TEST_F(RenderedFrame, BlursAFocusThatIsPulled)
     VN_strSet(&camera.name, nullptr);
 }
 
-// Not at each moment
+// The message must not be repeated for each moment of the exposure.
 TEST_F(RenderedFrame, TellsOnceThatItLimitsTheLargestBlur)
 {
     addMovingSquare();
@@ -1236,7 +1240,7 @@ TEST_F(RenderedFrame, TellsOnceThatItLimitsTheLargestBlur)
     EXPECT_EQ(first, told.rfind("limited to a fifth")) << told;
 }
 
-// Nothing gets farther than across the picture, not even light.
+// With a least movement larger than the picture, nothing is blurred, not even light.
 TEST_F(RenderedFrame, StaysSharpBelowTheLeastMovement)
 {
     addSquare("wall", addMaterial("white"), 10, 0);
@@ -1278,8 +1282,8 @@ TEST_F(RenderedFrame, MovesWhatIsSlowEvenlyWhileOthersAreFast)
     }
 }
 
-// What stands still looks as it does without blur, to the last bit: shadows and mirrors, whatever the way to take samples, also in
-// fields. And a part of the picture, whose border cuts what moves, looks as in the whole.
+// Everything that stands still must look exactly as without motion blur, including shadows and mirrors, for each way of
+// sampling and in fields. A part of the picture whose border cuts the moving object must look as in the whole picture.
 TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
 {
     fillScene();
@@ -1291,7 +1295,7 @@ TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
         VN_sequenceRender();
         return picture(control.onfields ? path("shot.1.1") : pictureName());
     };
-    const int left = 17; // where blocks of the picture that get more samples end
+    const int left = 17; // blocks that get more samples end here
     control.lftsfo = left / 64.0f, control.rgtsfo = 0.125f, control.botsfo = 0.5f, control.topsfo = 0;
     for (const Way &way : ways)
         for (const int fields : {0, 1}) {
@@ -1310,7 +1314,7 @@ TEST_F(RenderedFrame, BlurLeavesTheRestAlone)
         }
 }
 
-// Whenever the user gives it up, the scene stands at its own time again.
+// At whatever moment the user stops the render, the scene must return to its own time.
 TEST_F(RenderedFrame, BlurLeavesTheSceneWhereItStood)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
@@ -1330,7 +1334,8 @@ TEST_F(RenderedFrame, BlurLeavesTheSceneWhereItStood)
     VN_pictureProgress = nullptr;
 }
 
-// Half of a turning ball moves farther than the least movement, the other half less. It stays whole.
+// One half of a turning ball moves farther than the least movement, the other half less. There must be no gap between
+// them.
 TEST_F(RenderedFrame, LeavesNoCracksInWhatTurns)
 {
     __VN_Model *ball = addSphere("ball", paint("red", 1, 0, 0), {0, 0, 0}, 3, 24);
@@ -1342,13 +1347,13 @@ TEST_F(RenderedFrame, LeavesNoCracksInWhatTurns)
             ASSERT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, x, y)) << x << " " << y;
 }
 
-// What changes its colour is seen as the mean of it, whether or not something moves elsewhere: else films would jump.
+// A changing colour is shown as its mean, whether or not something moves elsewhere. Otherwise films would flicker.
 TEST_F(RenderedFrame, BlursChangingColours)
 {
     __VN_Material *blue = paint("blue", 0, 0, 1);
     addSquare("wall", blue, 10, 0);
     __VN_Model *other = addSquare("other", paint("red", 1, 0, 0), 0.3f, 1);
-    writePicture("bricks", 8, 8); // its blue is 100
+    writePicture("bricks", 8, 8); // the blue of this picture is 100
     __VN_LclMap *bricks = addTexture(blue, "bricks");
     VN_RenControl &control = VN_defaultControl;
     control.fog.fogactiv = 1;
@@ -1393,7 +1398,7 @@ TEST_F(RenderedFrame, BlursChangingColours)
     }
 }
 
-// A model, and a lamp that is switched on: whether or not something moves elsewhere
+// A model or a lamp is switched on during the exposure, with and without something that moves elsewhere.
 TEST_F(RenderedFrame, BlursWhatAppearsWhileTheShutterIsOpen)
 {
     __VN_Model *wall = addSquare("wall", addMaterial("white"), 2, 0),
@@ -1434,7 +1439,7 @@ TEST_F(RenderedFrame, BlursTheEdgeOfALightThatWidens)
     EXPECT_GT(lit - 20, between);
 }
 
-// The camera doesn't see what passes the lamp behind it, only its shadow.
+// An object passes the lamp behind the camera, so that only its shadow is visible.
 TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
 {
     __VN_Material *white = addMaterial("white");
@@ -1459,7 +1464,7 @@ TEST_F(RenderedFrame, BlursShadowsOfWhatIsNotInThePicture)
     }
 }
 
-// The mirror's own corners move by a tenth of a pixel.
+// The corners of the mirror itself move by only a tenth of a pixel.
 TEST_F(RenderedFrame, BlursWhatATurningMirrorShows)
 {
     __VN_Material *silver = paint("silver", 0, 0, 0);
@@ -1479,7 +1484,7 @@ TEST_F(RenderedFrame, BlursWhatATurningMirrorShows)
     }
 }
 
-// What the camera goes along with stays sharp and opaque, and what stands still is drawn out.
+// What moves along with the camera must stay sharp and opaque; what stands still is blurred.
 TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
 {
     __VN_Model *carried = addSquare("carried", paint("red", 1, 0, 0), 0.5f, 0);
@@ -1501,7 +1506,7 @@ TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
         VN_defaultControl.motnblur = 1;
         const VN_Picture &frame = render();
         for (int x = 0; x < 64; ++x) {
-            const int alpha = at(sharp, x, 32)[3], isEdge = alpha % 255 != 0; // where thirds are rounded
+            const int alpha = at(sharp, x, 32)[3], isEdge = alpha % 255 != 0; // thirds are rounded there
             EXPECT_NEAR(alpha, at(frame, x, 32)[3], isEdge) << x << " " << way.what;
             EXPECT_NEAR(alpha, at(frame, x, 32)[0], isEdge) << x << " " << way.what;
         }
@@ -1511,7 +1516,7 @@ TEST_F(RenderedFrame, BlursWhatTheCameraPasses)
     VN_strSet(&camera.name, nullptr);
 }
 
-// A point on a wall: out of focus it becomes a round spot, fainter to the outside; in focus it stays a point.
+// A point on a wall: out of focus it becomes a round spot that fades outwards, in focus it stays a point.
 TEST_F(RenderedFrame, SpreadsPointsThatAreOutOfFocus)
 {
     VN_defaultControl.xres = VN_defaultControl.yres = 63;
@@ -1558,7 +1563,8 @@ TEST_F(RenderedFrame, FadesIntoAClearGroundWithoutARim)
     }
 }
 
-// However fine the samples are. In a picture of twice the size, a blur of twice the pixels looks the same.
+// The blur must not depend on how fine the samples are. In a picture of twice the size, a blur of twice as many pixels
+// looks the same.
 TEST_F(RenderedFrame, BlursWhatIsInFrontByItsDistanceAlone)
 {
     addSquare("wall", paint("white", 1, 1, 1), 20, 0);
@@ -1579,7 +1585,7 @@ TEST_F(RenderedFrame, BlursWhatIsInFrontByItsDistanceAlone)
         }
 }
 
-// A focus that is pulled past the wall changes nothing before it.
+// Moving the focus beyond the wall must not change what is in front of it.
 TEST_F(RenderedFrame, KeepsEdgesInFrontSoftWhereverTheWallBehindLies)
 {
     addSquare("wall", paint("white", 1, 1, 1), 20, 0);
@@ -1627,7 +1633,7 @@ TEST_F(RenderedFrame, FadesIntoNothingAsFarAsItIsOutOfFocus)
         }
 }
 
-// In front of nothing, what reaches from the blur into the focus ends softly, too.
+// In front of an empty ground, a surface that reaches from the blur into the focus must end softly, too.
 TEST_F(RenderedFrame, LeavesNoRimAroundWhatSlantsTowardsTheFocus)
 {
     addSurface("slope", paint("white", 1, 1, 1), {{-3, -9, 6}, {0, -9, 2}, {0, 9, 2}, {-3, 9, 6}},

@@ -18,7 +18,7 @@ TEST(Alloc, SizeZeroGivesNoBlockAndKeepsAnOldOne)
     free(block);
 }
 
-// A machine without swap must not refuse every picture.
+// Free memory counts, not only swap space: a machine without swap must be able to open pictures.
 TEST(Alloc, MemoryThatIsFreeCountsAsAvailable)
 {
     EXPECT_EQ(VN_swapSpaceAvailable(1 << 20), 1);
@@ -37,10 +37,10 @@ TEST(Alloc, TrackedBlocksReuseFreeNodesAndGoTogether)
 
     void *moved = VN_memtrackRealloc(&parms, third, 100000);
     EXPECT_STREQ(static_cast<char *>(moved), "third");
-    EXPECT_EQ(VN_memtrackCalloc(&parms, 5, 8), parms.list->next->data); // the second node again
+    EXPECT_EQ(VN_memtrackCalloc(&parms, 5, 8), parms.list->next->data); // reuses the second node
     EXPECT_EQ(parms.list->next->next->next, nullptr);
 
-    // What was never tracked belongs to somebody else.
+    // Memory that was never tracked is neither freed nor reallocated.
     void *foreign = malloc(8);
     VN_memtrackFree(&parms, foreign);
     EXPECT_EQ(VN_memtrackRealloc(&parms, foreign, 16), nullptr);

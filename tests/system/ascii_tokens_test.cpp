@@ -151,7 +151,7 @@ TEST(AsciiTokens, PositionsAreFixedOrConstrained)
     EXPECT_EQ(1,
               vn_newpositionAsciiRead(file, &read, nullptr, nullptr, nullptr, {}, nullptr, nullptr, nullptr));
     EXPECT_EQ(3.0f, read.z);
-    // The word behind a position is read; here that is the next position's own first word.
+    // The word after a position is read, too; here it is the first word of the next position.
     EXPECT_STREQ("CONSTRAINT", vn_chrToken);
     EXPECT_EQ(1, vn_inSvalueNa(file));
     EXPECT_EQ(4, vn_svalue);

@@ -45,7 +45,7 @@ TEST(BinaryFile, ValuesComeBackAsTheyWereWritten)
     EXPECT_FALSE(in.ended);
 }
 
-// A file cut short must end every loop that waits for a closing code, and leave defaults alone.
+// A truncated file must end every loop that waits for a closing code, and must leave default values as they are.
 TEST(BinaryFile, BeyondTheEndCodesAreZeroAndValuesStay)
 {
     Stream stream;
@@ -112,7 +112,8 @@ TEST(NewFile, ReplacesTheOlderFileOnlyWhenWhole)
     EXPECT_TRUE(fs::is_symlink(link));
     EXPECT_EQ(fs::status(path).permissions(), fs::perms(0640));
 
-    // A claimed name is another process's as soon as it has a file, even while this one is written.
+    // Once a file with the claimed name exists, the name belongs to another process, even while this file is being
+    // written.
     const fs::path next = folder / "next";
     for (const bool late : {false, true}) {
         const UnlessTaken claim(next);
@@ -128,12 +129,12 @@ TEST(NewFile, ReplacesTheOlderFileOnlyWhenWhole)
         fs::remove(next);
     }
 
-    // A disk without room: the loss shows only when the last bytes are written.
+    // On a full disk the failure shows only when the last bytes are written.
     NewFile full("/dev/full");
     fputs("lost", full.file());
     EXPECT_FALSE(full.keep());
 
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2); // nothing left behind
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2); // no temporary files are left
     fs::remove_all(folder);
 }
 } // namespace

@@ -62,7 +62,7 @@ TEST(ByteOrder, HeadersTurnTheirNumbersAndKeepTheirText)
     EXPECT_EQ(memcmp(&size, "\x02\xd0\x02\x40\x3f\xc0\0\0\0\3\0\0", 12), 0);
 }
 
-// Arrays longer than a block, of every width, with a length that no word divides.
+// Arrays of every element width that are longer than a block and end in the middle of one
 TEST(ByteOrder, ArraysComeBackWhole)
 {
     for (size_t width : {1, 2, 4, 8, 3}) {

@@ -61,7 +61,7 @@ TEST(Chunk, RewindsToAMarkAgainAndAgain)
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(VN_chunkReclaim(a.arena, mark), 1);
         EXPECT_EQ(a.get(40), next);
-        EXPECT_EQ(a.get(40), second); // the second block is still there
+        EXPECT_EQ(a.get(40), second); // the second block was kept
     }
     EXPECT_EQ(VN_chunkReclaim(a.arena, mark + 1), 0);
     EXPECT_EQ(VN_chunkReclaim(a.arena, -1), 0);
@@ -82,7 +82,7 @@ TEST(Chunk, TakesRequestsThatGrowFromFrameToFrame)
     }
 }
 
-// A mark behind a block's last byte used to be refused, so that the arena ran full.
+// A mark behind the last byte of a block is valid, too. Refusing it would fill the arena.
 TEST(Chunk, RewindsToAFullBlock)
 {
     Arena a;

@@ -15,7 +15,7 @@ std::string printed(int code, const char *argument)
     return testing::internal::GetCapturedStdout();
 }
 
-// Callers name failures by number: one row too many or too few, and every later message is wrong.
+// Failures are named by number: with a row too many or too few, all later messages would be wrong.
 TEST(Errors, MessagesStandAtTheirNumbers)
 {
     const struct {

@@ -41,7 +41,7 @@ class LargeFolder : public testing::Test
     }
 };
 
-// Whoever changes the folder, the next look sees it.
+// Changes made by other programs must be noticed at the next look.
 TEST_F(LargeFolder, IsKnownAsItIsNow)
 {
     const struct {
@@ -66,7 +66,7 @@ TEST_F(LargeFolder, IsKnownAsItIsNow)
     }
 }
 
-// Only on a network a fresh look has to change something there.
+// On a local disk a fresh look only reads; on a network it must change something in the folder.
 TEST_F(LargeFolder, OnALocalDiskIsOnlyReadByFreshLooks)
 {
     const fs::file_time_type before = fs::last_write_time(folder) - std::chrono::hours(1);

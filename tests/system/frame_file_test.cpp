@@ -15,7 +15,7 @@ TEST_F(FrameFiles, HaveTheirNumberWithFourDigitsOrWithout)
     const struct {
         const char *asked, *found;
     } cases[] = {
-        {"walk.7.pic", "walk.0007.pic"},    {"walk.8.pic", "walk.8.pic"}, // that is meant
+        {"walk.7.pic", "walk.0007.pic"},    {"walk.8.pic", "walk.8.pic"}, // exists under this name, too
         {"walk.9.pic", "walk.9.pic"},       {"walk.7.Zpic", "walk.7.Zpic"},
         {"walk.0007.pic", "walk.0007.pic"}, {"v1.2", "v1.2"},
         {"walk.x7.pic", "walk.x7.pic"},     {"walk", "walk"},

@@ -6,7 +6,7 @@
 
 namespace
 {
-// Data are small numbers, carried in the pointers themselves.
+// The data are small numbers, stored in the pointers themselves.
 void *data(int number)
 {
     return reinterpret_cast<void *>(intptr_t(number));
@@ -34,7 +34,7 @@ struct List {
     }
     ~List() { VN_genListDestroy(&list, nullptr); }
 
-    // Both ways round, so that a link that was forgotten shows.
+    // Walks forwards and backwards, so that missing links are noticed.
     std::string text()
     {
         std::string forward, back;
@@ -86,7 +86,7 @@ TEST(GenList, RemoveReturnsWhatTakesThePlace)
     EXPECT_EQ(list.text(), "");
 }
 
-// A walk that removes what it stands on used to read freed memory.
+// Removing the current element during a walk must not make the walk read freed memory.
 TEST(GenList, WalkGoesOnBehindARemovedElement)
 {
     List list({1, 2, 3, 4, 5});
@@ -142,7 +142,7 @@ TEST(GenList, CopiesAndReleasesItsData)
     EXPECT_EQ(copy, nullptr);
 }
 
-// Intervals as tree data: begin * 100 + end.
+// The data of the tree are intervals: begin * 100 + end.
 int inside(void *a, void *b)
 {
     return a != b && number(a) / 100 >= number(b) / 100 && number(a) % 100 <= number(b) % 100;
@@ -169,7 +169,7 @@ TEST(GenTree, NodesStandByContainment)
         VN_genTreeInsertS(tree, data(interval), inside);
     EXPECT_EQ(text(tree->root), "1090(2030 4050 6070 1119)");
 
-    // Takes in two of its future siblings, which don't stand side by side, and the first one's place.
+    // The new node takes in two of the existing ones and the place of the first. The two aren't adjacent.
     GenTreeElem *middle = VN_genTreeInsertS(tree, data(1655), inside);
     VN_genTreeInsertS(tree, data(199), inside);
     EXPECT_EQ(text(tree->root), "199(1090(1655(2030 4050) 6070 1119))");

@@ -65,7 +65,7 @@ TEST(GenMatrix, SmallInversesInPlace)
     expectMatrix(inverse2, identity2, "untouched");
 }
 
-// What makes a pseudo-inverse: M P M = M, P M P = P, and both products symmetric.
+// The properties of a pseudo-inverse: M P M = M, P M P = P, and both products are symmetric.
 TEST(GenMatrix, GrevilleForEveryShapeAndRank)
 {
     const GenMatrix cases[] = {

@@ -14,7 +14,7 @@ TEST(Latin, NamesFromTheShellAreThoseOfTheFiles)
         EXPECT_EQ(text, VN_latinFromUtf8(text));
 }
 
-// The scene in the folder is as old as names in Latin-1.
+// In this path, "jörg" is stored in UTF-8, the names below it in Latin-1, as old scenes have them.
 TEST(Latin, PathsLeadToWhatIsThere)
 {
     const OwnFolder own;
@@ -26,7 +26,7 @@ TEST(Latin, PathsLeadToWhatIsThere)
     EXPECT_EQ(bear, VN_diskPath(folder + "/j\xc3\xb6rg/db/b\xc3\xa4r"));
     EXPECT_EQ(folder + "/j\xc3\xb6rg/db/w\xfcrfel", VN_diskPath(folder + "/j\xf6rg/db/w\xfcrfel", ".hrc"));
 
-    // What isn't there yet. The last has a prefix from a shell
+    // Paths that don't exist yet. The last one begins in UTF-8, as if typed in a shell.
     EXPECT_EQ(folder + "/j\xc3\xb6rg/n\xc3\xa9w/", VN_diskPath(folder + "/j\xf6rg/n\xe9w/"));
     EXPECT_EQ("", VN_diskPath(""));
     EXPECT_EQ("fr\xc3\xbch-\xc3\xa4pfel.\xe2\x82\xac", VN_diskPath("fr\xc3\xbch-\xe4pfel.\xe2\x82\xac"));

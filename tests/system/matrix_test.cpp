@@ -32,7 +32,7 @@ static VN_Vector moved(VN_Vector v, const Matrix &m)
     return v;
 }
 
-// Rows of unit length, square to each other, right-handed.
+// Checks that the rows have unit length, are perpendicular to each other and form a right-handed system.
 static void expectRotation(const Matrix &m, const std::string &what)
 {
     Matrix transposed, product;
@@ -111,7 +111,7 @@ TEST(Matrix, ScalingRotationTranslationInThatOrder)
     expectVector(angles, r);
     expectVector(translation, t);
 
-    // A mirror image has several readings; whichever is taken must give it back.
+    // A mirror image can be split into several scalings and rotations. Whichever are found must give the same matrix.
     for (const VN_Vector mirrored : {VN_Vector{-2, 3, 4}, VN_Vector{2, -3, 4}, VN_Vector{-2, -3, -4}}) {
         VN_matrixScalRotTrans(&mirrored, &r, &t, whole);
         VN_matrixExtractTransformations(whole, &scaling, &angles, &translation);
@@ -144,7 +144,7 @@ TEST(Matrix, PointsAreMovedAndDirectionsNot)
 
 TEST(Matrix, InverseExchangesRowsAndRefusesSingular)
 {
-    // Needs an exchange at the first and at a later column.
+    // Needs a row exchange at the first column and at a later one.
     Matrix m = {{0, 2, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}, {3, 0, 4, 0}}, inverse, product;
     ASSERT_EQ(VN_matrixInverse(m, inverse), 1);
     VN_matrixMultiply(m, inverse, product);
@@ -180,8 +180,8 @@ TEST(Matrix, RigidInverseInPlace)
     expectMatrix(m, inverse);
 }
 
-// All poses by 30 degrees, the locked ones with Y at a quarter turn among them: the angles may be others, the
-// rotation must be the same, and from the true former pose they must come back as they were.
+// All poses in steps of 30 degrees, including those with gimbal lock, where Y is turned by 90 degrees. The angles found
+// may differ but must give the same rotation. If the former pose is known, the same angles must be found.
 TEST(MatrixExtract, AnglesGiveTheSameRotation)
 {
     const ContinuousRotation on(1);
@@ -220,7 +220,7 @@ TEST(MatrixExtract, AHalfTurnFromTheStartIsPositive)
     }
 }
 
-// A model that turns through the quarter turn must not jump just before it.
+// A model that turns through 90 degrees must not jump just before.
 TEST(MatrixExtract, NearlyLockedAnglesKeepTheRotation)
 {
     for (float beside : {0.1f, 0.01f, 0.001f, 0.0003f, 0.0001f, 0.00001f})
@@ -296,7 +296,7 @@ TEST(MatrixAlign, TurnsAnyDirectionOntoTheAxis)
         }
 }
 
-// Parallel axes, or a second one of no length, must not flatten the model.
+// Parallel axes, or a second axis of length 0, must not flatten the model.
 TEST(MatrixAlign, FramesAreRotationsForEveryPair)
 {
     for (const VN_Vector &main : directions)

@@ -75,7 +75,7 @@ TEST(Parallel, WhatTheWorkThrowsArrivesAtTheCaller)
     EXPECT_THROW(VN_parallelFor(100, 10, work), std::runtime_error);
 }
 
-// Whoever shows and keeps messages does so on one thread.
+// Messages from all threads must reach the handler, which runs on one thread only.
 TEST(Parallel, AllThatItsThreadsTellTheUserArrives)
 {
     constexpr int count = 4000;

@@ -25,7 +25,7 @@ Pairs takeExchanges()
     return all;
 }
 
-// Stored cluster animation is permuted by these pairs: they are as fixed as a file format.
+// Stored cluster animations are permuted by these exchanges, so they must never change, like a file format.
 TEST(Sorting, ExchangesAreRecordedAsTheyAlwaysWere)
 {
     const struct {
@@ -68,7 +68,7 @@ TEST(Sorting, ReplayedExchangesSortAnotherArrayAlike)
     }
 }
 
-// The largest key first and the rest ascending used to need a stack frame for every key.
+// With the largest key first and the rest in order, the recursion must not get as deep as there are keys.
 TEST(Sorting, UnluckyOrdersNeedNoStack)
 {
     std::vector<int> keys(20000);

@@ -86,7 +86,7 @@ TEST_F(StatusLog, NobodyCanLeadItIntoAnotherFile)
     EXPECT_NE("", said([] { VN_statusOpenFile(); }));
     EXPECT_EQ(nullptr, VN_getStatusFile());
 
-    // A second name of the user's own file is as bad.
+    // A hard link to a file of the user must be refused, too.
     unlink(path.c_str());
     if (link(target.c_str(), path.c_str()) == 0) {
         said([] { VN_statusOpenFile(); });

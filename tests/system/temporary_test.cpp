@@ -18,7 +18,7 @@ namespace
 class Temporaries : public FolderTest
 {
   protected:
-    // A process that has made a file and a folder here, and works on
+    // Starts a process that makes a temporary file and a folder here and keeps running.
     pid_t startWorker() const
     {
         int ends[2];
@@ -53,7 +53,7 @@ class Temporaries : public FolderTest
 
 } // namespace
 
-// Who gives up has still to say that the disk is full.
+// Removing the file must keep errno, so that the caller can still report the full disk.
 TEST_F(Temporaries, LeaveTheReasonWhenTheyGo)
 {
     Temporary file;
@@ -67,7 +67,7 @@ TEST_F(Temporaries, OfKilledProcessesGoAndThoseOfLivingOnesStay)
 {
     const pid_t killed = startWorker();
     kill(killed);
-    const pid_t living = startWorker(); // finds what the first one left
+    const pid_t living = startWorker(); // removes what the killed process left
     ASSERT_EQ(entries(), 2u);
     std::ofstream(folder + "/.newsletter") << "the user's own";
 

@@ -51,7 +51,7 @@ TEST(Thread, WorksOnItsStartersSceneWithItsOwnRecord)
     waitFor(VN_mrthreadCreate(
         [](void *argument) {
             Seen *seen = static_cast<Seen *>(argument);
-            seen->fresh = *VN_procData; // never null, even before anything else of the system ran here
+            seen->fresh = *VN_procData; // never null, even if nothing else has run in this thread
             VN_threadStorageInit(&seen->starter);
             VN_threadStorageInit(nullptr);
             seen->copied = *VN_procData;
@@ -91,7 +91,7 @@ TEST(Mutex, LetsOneThreadInAndComesBackFromAThreadThatEnds)
             counter = before + 1;
             VN_mutexUnlock(&mutex);
         }
-        VN_mutexLock(&mutex); // ends with it
+        VN_mutexLock(&mutex); // released when the thread ends
         VN_mrthreadExit(0);
     };
     const int first = VN_mrthreadCreate(count, nullptr, 0), second = VN_mrthreadCreate(count, nullptr, 0);
@@ -120,7 +120,7 @@ TEST(Pipe, CarriesDataAndSurvivesAReaderThatLeft)
     struct sigaction before, after;
     sigaction(SIGPIPE, nullptr, &before);
     EXPECT_EQ(VN_pipeioDestroy(&readEnd), 1);
-    EXPECT_EQ(VN_pipeioWrite(writeEnd, "frame", 6, &done), -1); // the process goes on
+    EXPECT_EQ(VN_pipeioWrite(writeEnd, "frame", 6, &done), -1); // must not end the process
     sigaction(SIGPIPE, nullptr, &after);
     EXPECT_EQ(before.sa_handler, after.sa_handler);
     VN_pipeioDestroy(&writeEnd);

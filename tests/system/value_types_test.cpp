@@ -7,7 +7,7 @@
 #include "core/render/linefile.h"
 #include "core/system/byteorder.h"
 
-// The numbers that a writer leaves in a file, turned into host order here by hand.
+// Returns the numbers that a writer puts into a file, converted to host byte order without the tested code.
 template <class Number, class Record, class Writer>
 static std::vector<double> stored(const Record &record, Writer write)
 {
@@ -27,7 +27,7 @@ static std::vector<double> stored(const Record &record, Writer write)
     return numbers;
 }
 
-// Fields that change places or widths would make every stored scene another one.
+// If a field changed its place or width, every stored scene would be misread.
 TEST(ValueTypes, AreStoredFieldByFieldInTheirOrder)
 {
     const VN_Vector vector = {.x = 1, .y = 2, .z = 3};

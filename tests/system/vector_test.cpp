@@ -11,7 +11,7 @@ static void expectVector(const VN_Vector &v, float x, float y, float z, const ch
     EXPECT_NEAR(v.z, z, 1e-5) << what;
 }
 
-// Rounding makes the cosine of many a vector with itself larger than 1.
+// By rounding, the cosine of the angle between a vector and itself can exceed 1.
 TEST(Vector, AngleWithItselfIsNeverNan)
 {
     for (int i = 1; i < 500; ++i) {
@@ -150,7 +150,7 @@ TEST(Numbers, RemainderIsNeverNegative)
 
 TEST(LinearSystem, SolvesSeveralRightHandSidesAfterAnExchange)
 {
-    // The first pivot is 0: rows 0 and 1 must change places, with their right-hand sides.
+    // The first pivot is 0: rows 0 and 1 must be exchanged, with their right-hand sides.
     float m[3][5] = {{0, 2, 1, 7, 3}, {1, 1, 1, 6, 3}, {2, 0, 3, 11, 5}};
     ASSERT_EQ(VN_resolveLinearSystem(m[0], 3, 5, 3), 1);
     const float expected[3][2] = {{1, 1}, {2, 1}, {3, 1}};

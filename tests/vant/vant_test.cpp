@@ -67,7 +67,7 @@ using namespace gl;
 namespace
 {
 
-// The program with a scene, and a person at it. It starts once for all tests.
+// The whole program with a scene, operated by simulated input. It starts once for all tests.
 struct Vant : testing::Test {
     static void SetUpTestSuite()
     {
@@ -75,7 +75,7 @@ struct Vant : testing::Test {
         database = std::filesystem::temp_directory_path() / ("vant_test." + std::to_string(getpid()));
         ASSERT_EQ(system((built("sample_scene") + " " + database + " >/dev/null").c_str()), 0);
         unsetenv("VN_DBDIR");
-        setenv("HOME", database.c_str(), 1); // with a list of databases
+        setenv("HOME", database.c_str(), 1); // contains a list of databases
         std::ofstream(database + "/DatabaseDir.rsrc") << "DATABASE mine\nPATH " << database << "\n";
         irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
 
@@ -90,7 +90,7 @@ struct Vant : testing::Test {
     }
     static void TearDownTestSuite() { std::filesystem::remove_all(database); }
 
-    // Runs the modules until the person is done. False: nobody quit
+    // Runs the modules until all steps are done. Returns true if the program was quit meanwhile.
     static bool work(const std::vector<Step> &steps)
     {
         passed += 10;
@@ -115,7 +115,7 @@ struct Vant : testing::Test {
               press(LEFTMOUSE), release(LEFTMOUSE)});
     }
 
-    // The first one, without all else
+    // Selects only the first model and returns it.
     static const __VN_Model *selectModel()
     {
         VN_GrafList *list = vn_currentGrafList();
@@ -127,7 +127,7 @@ struct Vant : testing::Test {
         return static_cast<__VN_Model *>(node->data);
     }
 
-    // Pixels of a view that differ between two pictures of the screen
+    // Counts the pixels of a view that differ between two images of the screen.
     static int changed(const __VN_Grafport &view, const Image &before, const Image &after)
     {
         int count = 0;
@@ -160,14 +160,14 @@ TEST_F(Vant, ShowsTheSceneByItsOwnCamera)
     EXPECT_EQ(2, camera->position.x);
     EXPECT_EQ(14, camera->position.z);
 
-    // The room reaches behind the camera. Its lines must fade over all of it all the same.
+    // The room reaches behind the camera, but its lines must still fade over its whole depth.
     VN_depthcueValidateNearFar(VN_mdlPers);
     const VN_DepthCue &cue = VN_mdlPers->depthCue;
     const VN_DepthScale scale(*camera);
     EXPECT_GT(scale.distanceOf(cue.dcNear), 0.1f * scale.distanceOf(cue.dcFar));
 }
 
-// The floor reaches below the camera, but what is seen of the room begins far behind that.
+// The floor begins below the camera, but the part in view begins much farther away.
 TEST_F(Vant, FadesLinesFromTheNearestThatIsSeen)
 {
     __VN_Grafport &view = *VN_mdlPers;
@@ -183,7 +183,7 @@ TEST_F(Vant, FadesLinesFromTheNearestThatIsSeen)
     ASSERT_TRUE(VN_dispModeToggle(&view, VN_DISPLAY_WIRE));
 }
 
-// Other windows may have left anything there. Both buffers count: the next drag swaps them.
+// Other windows may have covered the views. Both buffers must be redrawn, as the next drag swaps them.
 TEST_F(Vant, DrawsItsViewsAnewWhenTheScreenAsksForIt)
 {
     work({});
@@ -225,7 +225,7 @@ TEST_F(Vant, DoesWhatIsChosenInAMenu)
     EXPECT_EQ(VN_shwPnt, !before);
 }
 
-// From the menu through its dialog to the model that it shall work on, and back to its dialog
+// Choosing the effect in the menu, confirming its dialog, picking the model and opening the dialog again
 TEST_F(Vant, AppliesAnEffectByHand)
 {
     const VN_Irect selector = VN_activeCanvas->titleZone;
@@ -263,9 +263,9 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = list->first;
     while (node->type != VN_GRAF_MODEL ||
-           static_cast<__VN_Model *>(node->data)->role) // effects don't come back
+           static_cast<__VN_Model *>(node->data)->role) // deleted effects don't come back
         node = node->next;
-    static_cast<__VN_Model *>(node->data)->changed = 0; // as its file has it: nothing is asked
+    static_cast<__VN_Model *>(node->data)->changed = 0; // as if saved, so that no question comes up
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     vn_refreshAll();
     work({});
@@ -279,7 +279,7 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
     EXPECT_EQ(changed(view, before, after), 0);
 }
 
-// By Escape, pressed while the command works, or for lack of memory
+// A command can be interrupted by Escape or by a lack of memory. What it has done so far must be undone.
 TEST_F(Vant, TakesBackWhatIsLeftInTheMiddle)
 {
     static constexpr VN_ModuleCommand givenUp[] = {{"delete all", [](VN_Event **) {
@@ -312,7 +312,7 @@ TEST_F(Vant, TakesBackWhatIsLeftInTheMiddle)
     }
 }
 
-// With all axes of the panel's translation lit: the panel follows, and undo brings all back.
+// With all axes of the panel's translation switched on: the panel must follow the model, and undo must restore both.
 TEST_F(Vant, DragsWhatIsSelected)
 {
     const VN_Irect selector = VN_activeCanvas->titleZone;
@@ -342,7 +342,7 @@ TEST_F(Vant, DragsWhatIsSelected)
     EXPECT_EQ(changed(view, before, image(VN_sysid)), 0);
 }
 
-// The mode of a button, with the help lines that tell of it, lasts as long as the button is lit.
+// A button must be lit exactly as long as its mode and the help lines for that mode are active.
 TEST_F(Vant, KeepsAButtonLitAsLongAsItsModeLasts)
 {
     constexpr int parent = 520, show = 240;
@@ -373,7 +373,7 @@ TEST_F(Vant, KeepsAButtonLitAsLongAsItsModeLasts)
     vn_setActiveCanvas(VN_MODULE_MODEL);
 }
 
-// The pointer goes on while the program is busy, or before the key is released.
+// The pointer may move on while the program is busy, or before the key is released.
 TEST_F(Vant, MovesAModelToWhereTheButtonWasReleased)
 {
     vn_setActiveCanvas(VN_MODULE_MODEL);
@@ -424,11 +424,11 @@ TEST_F(Vant, QuitsAfterAQuestionOnlyWhenWorkWouldBeLost)
         work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), press(ESCKEY), release(ESCKEY)}));
     vn_noteAllSaved();
     EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE)}));
-    play({}); // lets go of the button
+    play({}); // releases the button
     qreset();
 }
 
-// The menu opens again after each choice, until it is left.
+// The menu opens again after each choice, until a click ends it.
 TEST_F(Vant, MarksSeveralEntriesOfAViewsMenu)
 {
     __VN_Grafport *view = &VN_template.views[0];
@@ -439,7 +439,7 @@ TEST_F(Vant, MarksSeveralEntriesOfAViewsMenu)
     passed += 10;
     play({press(LEFTMOUSE), over(menu, 1), over(menu, 2), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
           release(RIGHTMOUSE)});
-    for (int i = 0; i < 3; ++i) // the press and its place
+    for (int i = 0; i < 3; ++i) // the press and its position
         qread(nullptr);
     int mask = 0;
     VN_popupListMultiSelection(view, menu, &mask);
@@ -463,7 +463,7 @@ TEST_F(Vant, AsksBeforeWorkIsLostWithItsWindow)
                 testing::ExitedWithCode(0), "");
 }
 
-// The window is closed, and all is saved: nothing is asked.
+// Everything is saved, so closing the window ends the program without a question.
 TEST_F(Vant, EndsWithItsWindow)
 {
     vn_noteAllSaved();
@@ -497,7 +497,7 @@ TEST(VantOptions, AreADirectoryADatabaseAndAScene)
     }
 }
 
-// A model of the scene, and a person who steers channel runs with the mouse in a view
+// A model of the scene, and a user who controls channel recording with the mouse in a view
 struct ChannelUser {
     ChannelUser()
     {
@@ -535,7 +535,7 @@ struct ChannelUser {
         connect(".etrny", "10 + CHN recorded_motion.height");
     }
 
-    // After it the run goes on for so many steps: it reads one entry in each.
+    // Clicks, after which the run goes on for this many steps, as each step reads one queue entry.
     static void click(int device, int steps, const VN_Irect &view = VN_template.views[0].viewport)
     {
         for (int i = 0; i <= steps; ++i) {
@@ -545,7 +545,7 @@ struct ChannelUser {
         }
     }
 
-    // Devices don't live by the clock of the tests. A slow screen makes long steps.
+    // Recorded devices run in real time, not by the test's clock. `longer` makes steps longer, as on a slow screen.
     static void runInRealTime(VN_ChannelOperations kind, double longer = 0)
     {
         static double more;
@@ -577,7 +577,7 @@ struct ChannelUser {
     VN_SelectState former;
 };
 
-// The middle button records to the last frame, the right one ends.
+// The middle button records up to the last frame, the right button ends the run.
 TEST_F(Vant, RecordsChannelsAsTheMouseSays)
 {
     ChannelUser user;
@@ -593,7 +593,7 @@ TEST_F(Vant, RecordsChannelsAsTheMouseSays)
     EXPECT_NEAR(VN_fcurveFrameValue(moved, 5), 10, 1.1);
 }
 
-// The user plays the scene meanwhile, which goes on to the last frame.
+// Meanwhile the user plays the scene to its last frame.
 TEST_F(Vant, LeavesLiveRunsWithTheFrameAndTheObjectsFromBefore)
 {
     ChannelUser user;
@@ -622,7 +622,7 @@ TEST_F(Vant, LeavesLiveRunsWithTheFrameAndTheObjectsFromBefore)
     VN_setSingleSelection(nullptr);
 }
 
-// Elsewhere this click goes to another module.
+// Outside recording, this click would switch to another module.
 TEST_F(Vant, StopsRecordingWhereverTheMouseIs)
 {
     ChannelUser user;
@@ -640,7 +640,7 @@ TEST_F(Vant, StopsRecordingWhereverTheMouseIs)
     EXPECT_LT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(10)) << "ten steps are five frames";
 }
 
-// Three clicks: ten steps, which are five frames, a pause, and ten more
+// Three clicks: ten steps of recording, which are five frames, a pause, and ten more steps
 TEST_F(Vant, RecordsOnAfterAPause)
 {
     ChannelUser user;
@@ -657,7 +657,7 @@ TEST_F(Vant, RecordsOnAfterAPause)
     EXPECT_EQ(VN_frameCurrent, 1) << "where the recording began";
 }
 
-// So the first click only lets the run go on, and the second one records.
+// The key pauses the run: the first click only resumes it, and the second one starts recording.
 TEST_F(Vant, HoldsChannelRunsWithAKey)
 {
     ChannelUser user;
@@ -673,7 +673,7 @@ TEST_F(Vant, HoldsChannelRunsWithAKey)
     EXPECT_GT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(10));
 }
 
-// They stay where the device has left them, but Escape puts them back.
+// Objects stay where the device moved them, but Escape restores their places.
 TEST_F(Vant, MovesThingsWithoutKeysInLiveRuns)
 {
     ChannelUser user;
@@ -691,13 +691,14 @@ TEST_F(Vant, MovesThingsWithoutKeysInLiveRuns)
     EXPECT_EQ(user.heightKeys(), 0);
 }
 
-// The right button ends the recording of twelve steps, the middle one refines it with what the device measured in them.
+// The right button ends the recording after twelve steps. Then the middle button refines it with the device's
+// measurements.
 TEST_F(Vant, RefinesARecordingWhenTheUserSaysSo)
 {
     ChannelUser user;
     user.connectDevice();
     vn_vantChn->drivers.back().runMode = VN_CHN_FREE;
-    VN_frameEnd = 10000; // none of the steps gets there
+    VN_frameEnd = 10000; // farther than the run gets
     user.click(MIDDLEMOUSE, 12);
     user.click(RIGHTMOUSE, 0);
     user.click(MIDDLEMOUSE, 0);
@@ -709,7 +710,7 @@ TEST_F(Vant, RefinesARecordingWhenTheUserSaysSo)
     VN_fcurveRemoveAllKeys(moved);
 }
 
-// The left button begins and ends a take. One that is under way when the run ends is kept too.
+// The left button begins and ends a take. A take that is still running at the end is kept, too.
 TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
 {
     ChannelUser user;
@@ -732,7 +733,7 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_Y);
     ASSERT_NE(moved, nullptr);
 
-    // It goes straight between what the device gave, however long the steps were.
+    // Between two measurements the value must change evenly, however long the steps were.
     VN_ChnTakeData take;
     ASSERT_TRUE(vn_chnReadTake(folder + "/TAKE.0001/" +
                                    vn_chnTakeFile("recorded_motion", int(vn_vantChn->drivers.size()) - 1),
@@ -749,7 +750,7 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     }
 }
 
-// The scene lies over the same part of its picture.
+// After loading, the scene must lie over the same part of its background picture.
 TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
 {
     __VN_Grafport *view = VN_mdlPers;
@@ -762,7 +763,7 @@ TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
     EXPECT_NE(area.xmin, view->viewport.xmin);
 
-    VN_sceneDeleteAllNotInHistory(); // an open scene keeps its views
+    VN_sceneDeleteAllNotInHistory(); // loading into an open scene would keep the views
     ASSERT_TRUE(loadScene(options));
     EXPECT_EQ(VN_DISPLAY_ROTO_SH, view->displayType);
     EXPECT_EQ(area.xmin, view->viewport.xmin);
@@ -773,7 +774,8 @@ TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
     EXPECT_EQ(format, VN_procData->camera->pictureFormat);
 }
 
-// Each new version would push out an old one. This scene comes from a program, which knows nothing of views and schematic.
+// Unchanged files must not be saved again, as each new version would push out an old one. This scene was written by a
+// program, without views and schematic.
 TEST_F(Vant, LeavesFilesAloneThatSayWhatIsThere)
 {
     const auto save = [] {
@@ -799,7 +801,7 @@ TEST_F(Vant, LeavesFilesAloneThatSayWhatIsThere)
     EXPECT_TRUE(save().contains("SCENES/close_up.2-0.dsc"));
     EXPECT_FALSE(save().contains("SCENES/close_up.3-0.dsc"));
 
-    // A setup that came by itself, and that the user has left again, isn't the scene's.
+    // The scene's own setup is written, not one that was read automatically and changed again by the user.
     const std::string other = database + "/other.sts", written = database + "/written.sts";
     const auto textOf = [](const std::string &path) {
         std::ifstream file(path);
