@@ -1,7 +1,7 @@
 #include "core/render/sequence.h"
 #include "tests/render/rendered_scene.h"
 
-// Nobody watches: the pictures must be there afterwards, whatever the settings said of them.
+// A batch has no display, so the pictures must be written into files, whatever the settings say.
 TEST_F(RenderedScene, IsRenderedIntoFilesByABatch)
 {
     addSurface("sheet", addMaterial("white"), {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}},

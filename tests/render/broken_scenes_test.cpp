@@ -13,11 +13,12 @@
 
 extern char **environ;
 
-// Whatever a scene holds, a render ends with a whole picture.
+// Whatever a scene contains, a render must end with a complete picture.
 class BrokenScenes : public WorkedOut
 {
   public:
-    // A textured, half clear, reflecting ball over a floor, under a lamp and a spot with all that can go wrong in them
+    // Adds a textured, half transparent, reflecting ball over a floor, lit by a lamp and a spot. Each test then breaks
+    // one of these.
     void fill()
     {
         writePicture("tiles", 8, 8);
@@ -41,7 +42,7 @@ class BrokenScenes : public WorkedOut
 
     void addOdd(std::vector<VN_Vector> points) { addSurface("odd", look, points, {{0, 1, 2}}); }
 
-    // One of the glass ball's own points, so that its neighbours' normals go with it
+    // Moves a point of the glass ball, so that the normals around it change, too.
     void movePoint(VN_Vector place)
     {
         static_cast<VN_Mesh *>(ball->definition)->vertices[40].position = place;
@@ -74,7 +75,7 @@ TEST_P(DamagedScenes, GiveAPicture)
     for (const int adaptive : {0, 1}) {
         VN_defaultControl.antalias = int16_t(adaptive);
         VN_defaultControl.sampling = 2;
-        const VN_Picture &shown = render(); // which must be complete
+        const VN_Picture &shown = render(); // also checks that the picture is complete
         EXPECT_EQ(width, shown.width);
         EXPECT_EQ(height, shown.height);
     }
@@ -216,7 +217,7 @@ TEST_F(BrokenScenes, LeaveTheProcessAsItWas)
     const Surroundings before;
     render();
     EXPECT_TRUE(before == Surroundings());
-    camera.interest = camera.position; // also when it gives up
+    camera.interest = camera.position; // this render fails
     VN_sequenceRender();
     EXPECT_TRUE(before == Surroundings());
     setlocale(LC_ALL, "C");

@@ -43,7 +43,7 @@ class Views : public testing::TestWithParam<View>
 {
 };
 
-// Eye rays and projected vertices must agree on what a column and a row are.
+// Eye rays and projected vertices must use the same columns and rows.
 TEST_P(Views, SeePointsWhereTheyAreProjected)
 {
     Frame frame(200, 100);
@@ -63,7 +63,7 @@ TEST_P(Views, SeePointsWhereTheyAreProjected)
         EXPECT_NEAR(row + margin, place.y, 0.01);
     }
 
-    // The interest lies straight ahead, and the way back leads to the scene.
+    // The interest lies straight ahead, and the inverse transformation must give its place in the scene.
     VN_Vector ahead, back;
     VN_rawToWorld(&camera.interest, &ahead);
     const VN_Vector sight = camera.interest - camera.position;
@@ -148,7 +148,7 @@ TEST(RenderMatrix, InvertsWhatIsNotSingular)
 // ---- Depth of field and fade
 
 struct Focus {
-    float near, far, blurred, coc; // given
+    float near, far, blurred, coc; // the settings
     int sampling;
     float farDepth;
     int size;
@@ -157,7 +157,7 @@ struct Focus {
 TEST(DepthOfField, KeepsItsDepthsInOrderAndItsBlurWithinLimits)
 {
     for (const Focus &f : {Focus{15, 25, 40, 2, 2, -25, 5}, Focus{15, 25, 40, 6, 2, -25, 13},
-                           Focus{15, 25, 40, 150, 1, -25, 101}, // a fifth of the picture
+                           Focus{15, 25, 40, 150, 1, -25, 101}, // limited to a fifth of the picture
                            Focus{30, 25, 40, 2, 1, -32000, 5}, Focus{15, 25, 40, -3, 1, -25, 5}}) {
         Frame frame(500, 400);
         VN_Camera &camera = VN_database.camera;
@@ -175,7 +175,7 @@ TEST(DepthOfField, KeepsItsDepthsInOrderAndItsBlurWithinLimits)
     }
 }
 
-// 50 mm at 5.6, 20 feet away: sharp from 16 to 27 feet by the usual tables for this circle of confusion.
+// 50 mm at f/5.6, focused at 20 feet: by the usual tables for this circle of confusion, it is sharp from 16 to 27 feet.
 TEST(DepthOfField, FollowsTheLens)
 {
     Frame frame(500, 400);
@@ -194,7 +194,7 @@ TEST(DepthOfField, FollowsTheLens)
     const float before = camera.nearDepth;
     vn_initDof();
     unsetenv("VN_DOF_COC");
-    EXPECT_GT(camera.nearDepth, before); // sharper from nearer on
+    EXPECT_GT(camera.nearDepth, before); // nearer objects are sharp, too
 }
 
 TEST(Fade, PreparesTheBackground)
@@ -238,7 +238,7 @@ TEST(RenderLights, ShineFromWhereTheyAreWhereverTheEyeIs)
         frame.prepare();
 
         const float part = 1 / sqrtf(3),
-                    side = eye < 0 ? -1 : 1; // from behind, right is left and far is near
+                    side = eye < 0 ? -1 : 1; // from behind, x and z are reversed
         EXPECT_NEAR(side * part, sun.direction.x, 1e-5);
         EXPECT_NEAR(part, sun.direction.y, 1e-5);
         EXPECT_NEAR(side * part, sun.direction.z, 1e-5);

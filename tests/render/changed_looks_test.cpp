@@ -1,4 +1,4 @@
-// What is changed between two renders is seen in the second one.
+// Changes between two renders must show in the second one.
 
 #include <functional>
 
@@ -35,7 +35,7 @@ class ChangedLooks : public WorkedOut
         ASSERT_EQ(1, VN_text2dSetParam(attribute, texture, &given));
     }
 
-    // The square, whatever its size, shows `columns` columns of the picture from the first one on.
+    // Checks that the square, whatever its size, shows `columns` columns of the picture from the first one given.
     void expectPicture(int picture, int firstColumn, int columns, const char *what)
     {
         const auto *mesh = static_cast<const VN_Mesh *>(square->definition);
@@ -87,8 +87,8 @@ TEST_F(ChangedLooks, OfTheShape)
     expectPicture(1, 0, 8, "large");
 }
 
-// A mesh keeps its render triangles from frame to frame. Whichever way it is changed, the next picture must be the one
-// that new triangles give.
+// A mesh keeps its render triangles from frame to frame. After any change, the next picture must be as if they were
+// made anew.
 TEST_F(ChangedLooks, OfAMeshThatKeepsItsTriangles)
 {
     __VN_Material *other = paint("other", 0, 1, 0);

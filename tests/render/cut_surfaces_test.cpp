@@ -2,7 +2,7 @@
 
 #include "samples/shapes.h"
 
-// Floors that begin behind the camera: what lies before it is cut from larger triangles.
+// Floors that begin behind the camera. Triangles that reach behind it are cut off in front of it.
 struct Floor {
     const char *what;
     int columns, rows;
@@ -33,7 +33,7 @@ class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Flo
         VN_materialAssociate(model, material, 1, 0, 0);
     }
 
-    // Calls look(view) from above the floor, which fills the picture
+    // Calls look(view) with the camera above the floor, which fills the picture.
     template <class Look>
     void toAllSides(Look look)
     {
@@ -75,7 +75,7 @@ TEST_P(CutSurfaces, MirrorWhatIsAboveAndNotThemselves)
         int dark = 0;
         for (int i = 0; i < shown.width * shown.height; ++i)
             dark += shown.red[i] != 255;
-        // Along the edge of a long strip, a rounding may let a ray meet the next strip.
+        // At the edge of a long strip, rounding could let a ray hit the next strip.
         EXPECT_EQ(0, dark) << view;
     });
 }

@@ -121,7 +121,7 @@ void Frame::sphere(VN_Vector centre, float radius, int steps, __VN_Material &mat
         }
 }
 
-// Scanlines, and box for traced rays
+// Registers a triangle in its scanlines and with its bounding box for traced rays.
 void Frame::file(tn &triangle)
 {
     VN_Vector p[3];

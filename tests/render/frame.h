@@ -6,8 +6,8 @@
 #include "core/geometry/render_triangle.h"
 #include "core/matter/render/framestate.h"
 
-// A frame made by hand, as it lies before the samplers: surfaces in camera space, with the eye at the origin looking
-// down -z. Everything of the renderer's state is its own while it lives.
+// A frame made by hand, as the samplers get it: surfaces in camera space, with the eye at the origin looking down -z.
+// During its lifetime it replaces all state of the renderer.
 class Frame
 {
   public:
@@ -17,12 +17,12 @@ class Frame
     __VN_Material &material(int shadingModel, VN_RGBA diffuse = {0.5f, 0.5f, 0.5f, 0});
     light &pointLight(VN_Vector position);
     tn &triangle(VN_Vector a, VN_Vector b, VN_Vector c,
-                 __VN_Material &material); // seen from where it is anticlockwise
+                 __VN_Material &material); // front: where it is anticlockwise
     void rectangle(VN_Vector corner, VN_Vector side, VN_Vector up, __VN_Material &material);
     void sphere(VN_Vector centre, float radius, int steps, __VN_Material &material);
 
-    void prepare();                               // after the last surface, and again after a change
-    std::vector<VN_RGBAZO> render(bool adaptive); // rows from below; background where nothing is seen
+    void prepare();                               // after the last surface, and again after each change
+    std::vector<VN_RGBAZO> render(bool adaptive); // rows from below; background where nothing is hit
 
     VN_Vector seenAt(float column, float row) const; // direction of the eye ray
 

@@ -1,4 +1,4 @@
-// Memory that somebody doesn't get: the picture is whole, or there is none.
+// Memory allocations that fail: the picture must be complete, or there must be none.
 #ifndef LUMACAST_CHECKS // the sanitizers have an allocator of their own
 
 #include "core/geometry/nurbs.h"
@@ -75,7 +75,7 @@ TEST_F(LackingMemory, GivesTheWholePictureOrNone)
     EXPECT_NE(blue, green);
 }
 
-// All samples of this picture would take 290 MB.
+// All samples of this picture together would take 290 MB.
 TEST_F(LackingMemory, LargePicturesAskForTheSamplesInHandAlone)
 {
     addSquare("wall", paint("red", 1, 0, 0), 8, 0);
@@ -93,7 +93,7 @@ TEST_F(LackingMemory, LargePicturesAskForTheSamplesInHandAlone)
     EXPECT_EQ(255, at(picture(pictureName()), 400, 300)[0]);
 }
 
-// What cleans up gets nothing any more, either.
+// Cleaning up after a failure must not need memory, either.
 TEST_F(LackingMemory, EndsInOrderWhenNothingIsLeft)
 {
     addSphere("ball", paint("red", 1, 0, 0), {0, 0, 2}, 1);
@@ -105,7 +105,7 @@ TEST_F(LackingMemory, EndsInOrderWhenNothingIsLeft)
         untilRefusal = number;
         try {
             isDone = VN_sequenceRender();
-        } catch (const std::bad_alloc &) { // the caller tells it
+        } catch (const std::bad_alloc &) { // reported by the caller
         }
         refusesAllAfter = false;
         untilRefusal = -1;

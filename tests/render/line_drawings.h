@@ -11,7 +11,7 @@
 #include "core/system/status.h"
 #include "tests/folder.h"
 
-// A folder for line files, and what is told about them
+// A folder for line files, which also stores the messages about them
 class LineDrawings : public FolderTest
 {
   protected:

@@ -2,7 +2,7 @@
 
 #include "tests/render/line_drawings.h"
 
-// With a spooler that keeps what it gets
+// Prints with a spooler that only stores what it gets.
 class LinePrint : public LineDrawings
 {
   protected:
@@ -92,7 +92,7 @@ TEST_F(LinePrint, DrawsWhatTheUserAskedFor)
 TEST_F(LinePrint, PrintersAndFilesMayHaveAnyName)
 {
     print();
-    EXPECT_EQ("", content("arguments").substr(1)); // printf without arguments leaves its bar
+    EXPECT_EQ("", content("arguments").substr(1)); // without arguments, printf still writes the bar
     job.printer = "room 5'; echo \"$HOME\"";
     draw("it's (1)", {{{0, 0}, {1, 0}}});
     job.file = path("it's (1)");
@@ -118,7 +118,7 @@ TEST_F(LinePrint, TellsWhatWentWrong)
              job.start = 30;
              job.end = 31;
          },
-         "shot.31"}, // a sequence of which no page is there
+         "shot.31"}, // none of the pages exists
     };
     writeSpooler("exit 1");
     const vn_LinePrint plain = job;

@@ -108,7 +108,7 @@ TEST_F(LineFiles, TellWhenTheyAreNotWhole)
 
 TEST_F(LineFiles, BecomePictures)
 {
-    // A cross from border to border, and a line from far outside to far outside through the middle
+    // A cross from border to border, and a line through the middle whose ends are far outside the picture
     draw("cross",
          {{{-1, 0}, {1, 0}}, {{0, 1}, {0, -1}}, {{-1e9f, -1e9f}, {1e9f, 1e9f}}, {{0, 0}, {INFINITY, 1}}});
     const std::vector<std::string> white = {"-b", "0", "0", "0", "0", "-f", "1", "1", "1", "1"};
@@ -137,7 +137,7 @@ TEST_F(LineFiles, BecomePictures)
     }
 }
 
-// A smooth line is a pixel wide, whichever way it goes.
+// A smooth line must be a pixel wide in every direction.
 TEST_F(LineFiles, SmoothLinesAreEquallyStrongInAllDirections)
 {
     for (const float slope : {0.0f, 0.1f, 0.37f, 0.8f, 1.0f, -0.6f}) {

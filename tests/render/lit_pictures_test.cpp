@@ -22,7 +22,7 @@ class LitPictures : public WorkedOut
         return white;
     }
 
-    // A texture that bends the normals of a surface, and leaves its colours
+    // Adds a bump texture, which bends the normals of a surface but leaves its colours unchanged.
     void addBumps(__VN_Material *material, const char *picture, VN_T2dMethod method)
     {
         __VN_LclMap *texture = addColours(material, picture, method);
@@ -89,7 +89,7 @@ static std::array<Ball, 3> ballsOfAllKinds(float radius)
              {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(radius, 8, 8, 4, 4)}}};
 }
 
-// A lamp in a closed ball lights nothing outside, not even single pixels between the triangles of the ball.
+// A lamp inside a closed ball must not light anything outside, not even through the edges between its triangles.
 TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
 {
     addSquare("floor", addWhite("white"), 30, -4);
@@ -116,7 +116,7 @@ TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
     }
 }
 
-// Its image in a mirror is a ball, too: not the dark inside of one.
+// The image of a ball in a mirror must be lit from outside, too, not show its dark inside.
 TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
 {
     addLight(VN_LIGHT_POINT, {-6, 8, 9});
@@ -147,7 +147,7 @@ TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
     }
 }
 
-// A ball of few polygons is its own mirror image, and each polygon has one brightness.
+// A ball of few polygons looks the same when mirrored, and each polygon has a single brightness.
 TEST_F(LitPictures, ShowMirroredFacesAsWhole)
 {
     addLight(VN_LIGHT_POINT, {0, 8, 9});
@@ -165,7 +165,7 @@ TEST_F(LitPictures, ShowMirroredFacesAsWhole)
     EXPECT_EQ(plain, shades(-1));
 }
 
-// Its triangles are large and flat; still the border of the dark side must be round.
+// Though the triangles are large and flat, the border of the dark side must be round.
 TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
 {
     addSphere("ball", addWhite("white"), {0, 0, 0}, 3, 24);
@@ -180,7 +180,7 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
     EXPECT_EQ(0, different);
 }
 
-// A large ball in a model that shrinks it looks like one of that size.
+// A large ball that is scaled down by its model must look like a small one.
 TEST_F(LitPictures, ShowTheSameBallWhateverShrinksIt)
 {
     __VN_Material *white = addWhite("white");
@@ -212,10 +212,10 @@ struct ShadowCase {
     VN_LightType light;
     VN_Vector position;
     VN_ShadowType shadow;
-    double unsure; // how near its edge nothing can be told, on the sheet that throws it
+    double unsure; // width of the unreliable zone at the edge, measured on the sheet
 };
 
-// A sheet before a wall
+// A sheet in front of a wall
 TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
 {
     addSquare("wall", addWhite("wall"), 20, -4);
@@ -227,7 +227,7 @@ TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
         {"sun", VN_LIGHT_SUN, {1, 0.4f, 1}, VN_SHADOW_TRACED, 1e-3},
         {"map", VN_LIGHT_SPOT, {5, 2, 7}, VN_SHADOW_MAP, 0.06},
         {"filtered map", VN_LIGHT_SPOT, {5, 2, 7}, VN_SHADOW_FILTERED_MAP, 0.3},
-        // Where its triangles join, the sheet lies on the map's diagonal.
+        // Here the diagonal between the two triangles of the sheet lies on the diagonal of the shadow map.
         {"map from straight ahead", VN_LIGHT_SPOT, {0, 0, 7}, VN_SHADOW_MAP, 0.06},
     };
     camera.position = {-6, 3, 6};
@@ -248,7 +248,7 @@ TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
                 const bool isFar = c.light == VN_LIGHT_INFINITE || c.light == VN_LIGHT_SUN;
                 const VN_Dvector towards = unit(isFar ? position : position - *point);
                 if (c.light == VN_LIGHT_SPOT &&
-                    dot(towards, unit(position)) < cos(0.59)) // it looks at the origin
+                    dot(towards, unit(position)) < cos(0.59)) // the spot's interest is the origin
                     return std::nullopt;
                 const VN_Dvector through = *point + towards * (4 / towards.z);
                 const double inside = 1 - std::max(fabs(through.x), fabs(through.y));
@@ -267,10 +267,10 @@ TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
 struct Slide {
     const char *what;
     std::function<void(__VN_Material *material, __VN_Model *sheet)> cover;
-    std::function<VN_Dvector(const VN_Dvector &point)> colour; // of the sheet there
+    std::function<VN_Dvector(const VN_Dvector &point)> colour; // of the sheet at that point
 };
 
-// A sheet that is as clear as its texture is light throws the texture's colours on a wall, like a slide.
+// A sheet that is as transparent as its texture is bright must project the texture's colours onto a wall, like a slide.
 TEST_F(LitPictures, ShineThroughTexturesAsClearAsTheyAreLight)
 {
     addSquare("wall", addWhite("wall"), 20, -4);
@@ -341,7 +341,7 @@ TEST_F(LitPictures, ShineThroughTexturesAsClearAsTheyAreLight)
                 if (std::max(fabs(through.x), fabs(through.y)) > 2)
                     return VN_Dvector{towards.z, towards.z, towards.z};
 
-                // Half clear, it passes its own colour; the clearer, the whiter
+                // At half transparency, light takes the colour of the sheet; with higher transparency it gets whiter.
                 const VN_Dvector own = slide.colour(through);
                 const double clear = (std::min({own.x, own.y, own.z}) + std::max({own.x, own.y, own.z})) / 2,
                              white = std::max(2 * clear - 1, 0.0),
@@ -359,8 +359,8 @@ TEST_F(LitPictures, ShineThroughTexturesAsClearAsTheyAreLight)
 
 // ---- Bumps
 
-// The height grows evenly to the right: the normal leans that way all over, from wherever one looks, and also when the
-// wall turns with the lamp.
+// The height rises evenly to the right: the normal must lean the same way everywhere, from each camera position, and
+// also when wall and lamp are turned together.
 TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
 {
     __VN_Material *material = addWhite("rough");
@@ -383,7 +383,7 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
                 [&](const Sight &sight) -> Colour {
                     const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, ahead);
                     if (!point || fabs(dot(*point, right)) > 5 ||
-                        fabs(point->y) > 5) // there the picture begins anew
+                        fabs(point->y) > 5) // the picture repeats from here on
                         return std::nullopt;
                     const double lit = (bent.x + bent.z) * sqrt(0.5);
                     return VN_Dvector{lit, lit, lit};
@@ -392,7 +392,7 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
         }
 }
 
-// By the picture's own corners, too, the relief of a mirrored wall is the mirrored relief.
+// With texture coordinates, too, the relief of a mirrored wall must be the mirrored relief.
 TEST_F(LitPictures, MirrorBumpsWithTheirModel)
 {
     __VN_Material *material = addWhite("rough");
@@ -403,7 +403,7 @@ TEST_F(LitPictures, MirrorBumpsWithTheirModel)
         corner.u = mesh->vertices[corner.vertex].position.x > 0 ? 0.95f : 0.05f;
         corner.v = mesh->vertices[corner.vertex].position.y > 0 ? 0.95f : 0.05f;
     }
-    // A frame of a sequence, as the command-line host names it
+    // A frame of a sequence, named as the command-line host does
     writeColours("ramp.0002", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
     addBumps(material, "ramp.2", VN_T2D_UV);
     light *lamp = addLight(VN_LIGHT_INFINITE, {});
@@ -418,7 +418,7 @@ TEST_F(LitPictures, MirrorBumpsWithTheirModel)
     EXPECT_EQ(plain, middle(-1));
 }
 
-// Wrapped round a ball the relief is as smooth as the ball itself.
+// The relief on a ball must be as smooth as the ball itself.
 TEST_F(LitPictures, BendTheNormalAllRoundABall)
 {
     writeColours("across", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
@@ -439,7 +439,7 @@ TEST_F(LitPictures, BendTheNormalAllRoundABall)
                         return std::nullopt;
                     const VN_Dvector n = unit(sight.at(middle - sqrt(9 - miss)));
                     const VN_Dvector right = unit({n.z, 0, -n.x}), down = cross(n, right) * -1;
-                    if (fabs(n.y) > 0.8 || right.x < 0.5) // near the poles, and where the picture ends
+                    if (fabs(n.y) > 0.8 || right.x < 0.5) // near the poles and the picture's seam
                         return std::nullopt;
                     const double lean = 3 * 16 / 255.0;
                     const VN_Dvector bent = unit(n * (1 - lean) + (picture[0] == 'a' ? right : down) * lean);

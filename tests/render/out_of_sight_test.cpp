@@ -63,7 +63,7 @@ class SurfacesAllRound : public RenderedScene
         VN_patchDispose(&patch);
     }
 
-    // With a mirror in the scene rays are traced, which may meet anything.
+    // With a mirror in the scene, rays are traced that may hit anything.
     std::vector<std::vector<int>> pixels(bool withMirror)
     {
         mirror->reflect = withMirror ? 0.5f : 0;
@@ -82,7 +82,7 @@ class SurfacesAllRound : public RenderedScene
     }
 };
 
-// What the camera has left behind, and no light needs for its shadows, gives its triangles back; the picture is the same.
+// Surfaces that are out of view and aren't needed for shadows free their triangles. The picture must stay the same.
 TEST_F(SurfacesAllRound, HaveTrianglesWhereTheyAreSeen)
 {
     for (int step = 0; step < 24; ++step) {

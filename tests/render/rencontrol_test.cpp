@@ -9,7 +9,7 @@
 namespace
 {
 
-// A scene's new settings and its camera, of an aspect of 4 to 3.
+// The settings of a new scene and its camera, with an aspect of 4 to 3
 class RenderSettings : public testing::Test
 {
   protected:
@@ -43,7 +43,7 @@ TEST_F(RenderSettings, HeightFollowsWidthAspectAndPixels)
         float ratio;
         int height;
     } cases[] = {
-        {500, 0, 1, 375},    {500, 1, 1, 374}, // each field has as many lines
+        {500, 0, 1, 375},    {500, 1, 1, 374}, // both fields get the same number of lines
         {720, 0, 0.9f, 486}, {-5, 0, 1, 1},    {1, 1, 1, 2}, {500, 0, 0, 1},
     };
     for (const auto &c : cases) {
@@ -64,7 +64,7 @@ TEST_F(RenderSettings, HeightWaitsForACamera)
     EXPECT_EQ(4, VN_validRenControlYRes(&control, 77));
     EXPECT_EQ(424, control.yres);
     EXPECT_EQ(4, VN_validRenControlXRes(&control, 600));
-    EXPECT_EQ(600, control.xres); // stored all the same
+    EXPECT_EQ(600, control.xres); // it is stored nevertheless
     EXPECT_EQ(424, control.yres);
 }
 
@@ -84,7 +84,7 @@ TEST_F(RenderSettings, HardwareHasAnAntialiasingOfItsOwn)
 
 TEST_F(RenderSettings, ValuesStayInTheirRanges)
 {
-    for (const int unknown : {-1, VN_RENDER_TRACER + 1, 1 << 16}) // a file has no word for them
+    for (const int unknown : {-1, VN_RENDER_TRACER + 1, 1 << 16}) // scene files have no word for these
         EXPECT_EQ(4, VN_validRenControlOutput(&control, unknown));
     EXPECT_EQ(VN_RENDER_BUILT_IN, control.output);
 

@@ -31,7 +31,7 @@ class RenderDictionary : public RenderedScene
     __VN_Elem *elemAt(int index) { return VN_elemdictGetElem(&render_, chapter(VN_CHAP_MODELS), index); }
     __VN_Model *modelAt(int index) { return static_cast<__VN_Model *>(elemAt(index)->data); }
 
-    // Index of the material that an element got, -1 none
+    // Returns the index of the material that an element got, or -1.
     int materialOf(int index)
     {
         const auto found = vn_relatedElems(&render_, elemAt(index), 1, VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL,
@@ -81,7 +81,8 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     EXPECT_EQ(part->elem, modelAt(nbOfScene)->elem);
     EXPECT_EQ(elemOf(instance), VN_instanceElem(instance->elem, dict, &render_));
 
-    // What alone is hidden is missing there, too, but not what is put away with the whole master.
+    // A part that is hidden by itself is missing in the instance, too; a part hidden together with the whole master
+    // isn't.
     const auto seen = [&] {
         VN_edGetElementsGrafNodeInfo(dict);
         elemOf(part)->dispState = VN_SHOW_HIDDEN;
@@ -92,7 +93,7 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     elemOf(master)->grafNode->display = VN_SHOW_HIDDEN;
     EXPECT_EQ(VN_SHOW_VISIBLE, seen());
 
-    // It follows the instance, and shows as it does.
+    // The copy follows the instance and has its visibility.
     instance->trans = {3, 0, 0};
     VN_modelUpdateSonState(nullptr, instance, 0);
     elemOf(instance)->grafNode->display = VN_SHOW_HIDDEN;

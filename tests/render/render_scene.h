@@ -12,8 +12,8 @@
 #include "tests/folder.h"
 #include "tests/matter/material_scene.h"
 
-// A scene with the settings of a new render, and a folder for pictures. The renderer runs as within a host: without a
-// screen.
+// A scene with the settings of a new render, and a folder for pictures. The renderer runs as within a host, without a
+// display.
 class RenderScene : public MaterialScene
 {
   protected:
@@ -52,7 +52,7 @@ class RenderScene : public MaterialScene
 
     std::string path(const std::string &name) const { return folder + "/" + name; }
 
-    // Shows the picture of that name; on a material or a model
+    // Makes a texture that shows the picture of this name, for materials or models.
     __VN_LclMap *newTexture(const char *name)
     {
         __VN_LclMap *texture = VN_textureAllocate();
@@ -69,7 +69,7 @@ class RenderScene : public MaterialScene
         return texture;
     }
 
-    // Pixel (x, y) from the top left has red 10 x, green 10 y and blue 100
+    // Writes a picture whose pixel (x, y), from the top left, has red 10 x, green 10 y and blue 100.
     void writePicture(const char *name, int width, int height, bool withAlpha = false) const
     {
         std::vector<uint8_t> planes[4];

@@ -11,7 +11,7 @@
 #include "core/system/vector_operators.h"
 #include "tests/render/render_scene.h"
 
-// A small scene with a camera that looks at the origin from (0, 0, 10), and its pictures.
+// A small scene with a camera that looks at the origin from (0, 0, 10), and its rendered pictures
 class RenderedScene : public RenderScene
 {
   protected:
@@ -51,7 +51,7 @@ class RenderedScene : public RenderScene
         return source;
     }
 
-    // Its polygons by the numbers of their vertices
+    // Adds a mesh. Polygons are given by the numbers of their vertices.
     __VN_Model *addSurface(const char *name, __VN_Material *material, const std::vector<VN_Vector> &points,
                            const std::vector<std::vector<int>> &polygons, __VN_Model *father = nullptr)
     {
@@ -80,7 +80,7 @@ class RenderedScene : public RenderScene
         return model;
     }
 
-    // A square that looks along +Z
+    // Adds a square that faces +Z.
     __VN_Model *addSquare(const char *name, __VN_Material *material, float half, float z)
     {
         return addSurface(name, material,
@@ -107,7 +107,7 @@ class RenderedScene : public RenderScene
         return addSurface(name, material, points, polygons);
     }
 
-    // Constant colour, whatever the light
+    // Makes a material of constant colour, which doesn't depend on light.
     __VN_Material *paint(const char *name, float red, float green, float blue)
     {
         __VN_Material *material = addMaterial(name);
@@ -119,7 +119,7 @@ class RenderedScene : public RenderScene
 
     std::string pictureName(int frame = 1) const { return path("shot." + std::to_string(frame)); }
 
-    // The picture of a frame, which must be complete
+    // Reads the picture of a frame, which must be complete.
     const VN_Picture &picture(const std::string &name)
     {
         VN_Picture read = {};
@@ -137,7 +137,7 @@ class RenderedScene : public RenderScene
         return picture(pictureName());
     }
 
-    // A pixel's red, green, blue and alpha; row 0 on top
+    // Returns a pixel's red, green, blue and alpha; row 0 is on top.
     static std::vector<int> at(const VN_Picture &picture, int x, int y)
     {
         const int64_t place = int64_t{y} * picture.width + x;

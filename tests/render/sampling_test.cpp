@@ -26,7 +26,7 @@ static bool same(const Picture &a, const Picture &b)
     return a.size() == b.size() && memcmp(a.data(), b.data(), a.size() * sizeof a[0]) == 0;
 }
 
-// Bright, dark and see-through triangles in a heap
+// Fills the frame with random bright, dark and transparent triangles.
 static void fill(Frame &frame, int count, float size)
 {
     std::mt19937 random(7);
@@ -45,7 +45,8 @@ static void fill(Frame &frame, int count, float size)
     }
 }
 
-// How many pixels differ by more than that from one sample alone that looks at every triangle. They must cover much
+// Renders the frame and counts the pixels that differ by more than `tolerance` from a single sample that tests every
+// triangle. The triangles must cover a good part of the picture.
 static int differFromOneByOne(Frame &frame, float tolerance)
 {
     const int width = VN_ren.xres, height = VN_ren.yres;
@@ -81,7 +82,7 @@ TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
     EXPECT_LE(differFromOneByOne(frame, 1e-5f), 2); // on an edge
 }
 
-// Neighbours are coloured together, whatever material and light meet there.
+// Neighbouring samples are shaded together, which must not change the result for any material or light.
 TEST(Sampling, ColoursManyOpaqueSurfacesAsOneByOne)
 {
     Frame frame(40, 30);
@@ -118,7 +119,7 @@ TEST(Sampling, ColoursWhatMirrorsShowAsOneByOne)
         material.renderFlags = flags;
         material.work.reflect = flags & VN_RENDER_TRACED_REFLECTION ? 0.5f : 0;
         material.work.opacity = flags & VN_RENDER_TRANSPARENT ? 0.4f : 1;
-        material.work.diffuse.green = 0.5f; // where textures start from the material, it's another one
+        material.work.diffuse.green = 0.5f; // unlike the colour that textures start from
         return material;
     };
     __VN_Material &mirror = materialOf(VN_RENDER_TRACED_REFLECTION, {0.1f, 0.1f, 0.3f, 0}),
@@ -192,7 +193,7 @@ TEST_P(Ways, GiveTheSamePictureOnOneCoreAndOnAll)
     EXPECT_TRUE(same(all, alone));
 }
 
-// As when a picture that was interrupted is finished: whatever part is made, its lines are those of the whole.
+// An interrupted picture is finished by rendering the missing part: its lines must equal those of the whole picture.
 TEST_P(Ways, GiveTheSameLinesForAPart)
 {
     Frame frame(90, 70);
@@ -208,7 +209,7 @@ TEST_P(Ways, GiveTheSameLinesForAPart)
         ASSERT_EQ(0, memcmp(&whole[line * 90 + 10], &part[line * 90 + 10], 50 * sizeof whole[0])) << line;
 }
 
-// Rays at the line where two triangles join: each must meet one of them at least.
+// Rays along the edge between two triangles must hit at least one of them.
 TEST(Sampling, LeavesNoGapsBetweenTriangles)
 {
     std::mt19937 random(5);
@@ -242,7 +243,7 @@ TEST(Sampling, LeavesNoGapsBetweenTriangles)
     EXPECT_EQ(0, gaps);
 }
 
-// The bottom of a glass lies in the plane of the table on which it stands. Rounding must not decide which is seen.
+// The bottom of a glass lies in the plane of the table below. Rounding must not decide which of the two is seen.
 TEST(Sampling, ShowsWhatIsSeeThroughBeforeWhatLiesInItsPlane)
 {
     const VN_Vector middle = {0, 0, -10}, side = {1, 0.1f, -0.05f}, up = {0.05f, 1, -0.1f};
@@ -266,7 +267,7 @@ TEST(Sampling, ShowsWhatIsSeeThroughBeforeWhatLiesInItsPlane)
     }
 }
 
-// A grey wall stays as it is, up to the picture's edges.
+// An even grey wall must be rendered evenly, up to the edges of the picture.
 TEST_P(Ways, LeaveAnEvenSurfaceEven)
 {
     Frame frame(40, 30);
@@ -279,7 +280,7 @@ TEST_P(Ways, LeaveAnEvenSurfaceEven)
     }
 }
 
-// The white half of a picture ends within a pixel: that gets its share, the others are white or black.
+// A white area ends within a pixel: only that pixel may be grey, by its covered part.
 TEST_P(Ways, ShareThePixelsAtAnEdge)
 {
     if (GetParam().blurred)

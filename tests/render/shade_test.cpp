@@ -17,7 +17,7 @@
 constexpr VN_RGBAZO behind = {0, 0, 1, 1, -100000, -100000}; // blue
 constexpr VN_RGBA white = {1, 1, 1, 0};
 
-// A wall at z -10, seen straight from the eye, which is where the light is too
+// A wall at z = -10, seen straight from the eye, with the light at the eye
 struct Wall {
     Frame frame;
     __VN_Material &material;
@@ -49,7 +49,7 @@ TEST(Shading, FollowsTheModels)
         int model;
         float red, alpha;
     };
-    // A half transparent surface; with the first three what lies behind covers twice.
+    // A half transparent surface. With the first three models, the background counts twice.
     for (const Case &c : {Case{VN_SHADING_CONSTANT, 0.25f, 1}, Case{VN_SHADING_LAMBERT, 0.25f, 1},
                           Case{VN_SHADING_VERTEX_COLOUR, 0.5f * 0x40 / 255, 1},
                           Case{VN_SHADING_PHONG, 0.25f, 1}, Case{VN_SHADING_FACE_DIFFUSE, 0.5f, 1}}) {
@@ -114,14 +114,14 @@ INSTANTIATE_TEST_SUITE_P(
         Lamp{"FallingOff", [](light &source) { source.start = 5, source.end = 15; }, 0.5f},
         Lamp{"TooFar", [](light &source) { source.start = 5, source.end = 9; }, 0},
         Lamp{"SpotCentre", [](light &source) { makeSpot(source, 0); }, 1},
-        Lamp{"SpotRim", [](light &source) { makeSpot(source, 16.25f); }, 0.5187f}, // halfway, by the cosines
+        Lamp{"SpotRim", [](light &source) { makeSpot(source, 16.25f); }, 0.5187f}, // halfway by the cosines
         Lamp{"BesideSpot", [](light &source) { makeSpot(source, 18); }, 0},
         Lamp{"Sun",
              [](light &source) {
                  source.type = VN_LIGHT_SUN, source.position = {0, 1, 1};
              },
              sqrtf(0.5f)},
-        Lamp{"SunFallingOff", // it is as far as can be
+        Lamp{"SunFallingOff", // the sun is infinitely far away
              [](light &source) {
                  source.type = VN_LIGHT_SUN, source.position = {0, 0, 1}, source.start = 5;
              },
@@ -142,10 +142,10 @@ TEST(Shading, ShowsHighlightsWhereTheLightIsMirrored)
 
 TEST(Shading, LightsBothSidesOfASurface)
 {
-    for (const float size : {1.0f, 1e-5f}) { // also of what is finely divided
+    for (const float size : {1.0f, 1e-5f}) { // also for very small triangles
         Wall wall(VN_SHADING_LAMBERT, white);
         tn &triangle = wall.frame.triangles[0];
-        std::swap(triangle.vertex[0], triangle.vertex[1]); // its plane and its normals turn away
+        std::swap(triangle.vertex[0], triangle.vertex[1]); // the plane and the normals now face away
         for (VN_RVertex *vertex : triangle.vertex) {
             vertex->camNormal = {0, 0, -1};
             vertex->camPosition.x *= size;
@@ -162,29 +162,29 @@ TEST(Mirrors, ShowWhatIsInFrontOfThem)
     Wall wall(VN_SHADING_CONSTANT, {0, 0, 0, 0});
     wall.material.work.reflect = 1;
     wall.frame.triangles[0].renderFlags = VN_RENDER_TRACED_REFLECTION;
-    // Beside the eye and turned to the mirror: red on the right, green on the left
+    // Two surfaces beside the eye that face the mirror: red on the right, green on the left
     wall.frame.rectangle({20, -5, -5}, {0, 0, 10}, {0, 10, 0},
                          wall.frame.material(VN_SHADING_CONSTANT, {1, 0, 0, 0}));
     wall.frame.rectangle({-20, -5, -5}, {0, 0, 10}, {0, 10, 0},
                          wall.frame.material(VN_SHADING_CONSTANT, {0, 1, 0, 0}));
 
-    // From the eye by (10, 0, -10) and on to (20, 0, 0)
+    // The ray goes from the eye over (10, 0, -10) to (20, 0, 0).
     EXPECT_EQ(1, wall.shade({1, 0, -1}).r);
     EXPECT_EQ(1, wall.shade({-1, 0, -1}).g);
     const VN_RGBAZO past = wall.shade({0, 0, -1});
-    EXPECT_EQ(0, past.r + past.g + past.b); // back to the eye and out of the scene
+    EXPECT_EQ(0, past.r + past.g + past.b); // back past the eye and out of the scene
 
     VN_ren.rtdepth = 0;
     EXPECT_EQ(0, wall.shade({1, 0, -1}).r);
 
-    VN_ren.fade.fdred = 1; // of a clear ground, which doesn't shine through
+    VN_ren.fade.fdred = 1; // the background, which must not shine through
     for (const int depth : {0, 1}) {
         VN_ren.rtdepth = int16_t(depth);
         EXPECT_EQ(1, wall.shade({0, 0, -1}).r) << depth;
     }
 }
 
-// At the outline of a round mirror the smooth normal looks away, or sends the ray into the triangle.
+// At the outline of a round mirror, the smooth normal can face away from the eye or send the ray into the triangle.
 TEST(Mirrors, ShowWhatIsBesideThemAtTheirOutline)
 {
     for (const auto &[bend, side] : {std::pair(0.25f, 1.0f), {0.2f, 1.0f}, {0.25f, -1.0f}, {0.2f, -1.0f}}) {
@@ -202,7 +202,7 @@ TEST(Mirrors, ShowWhatIsBesideThemAtTheirOutline)
     }
 }
 
-// Two mirrors face each other; they end at the depth that is asked for, and at the latest before the stack does.
+// Reflections between two facing mirrors end at the chosen depth, or earlier if the stack would overflow.
 TEST(Mirrors, MayFaceEachOther)
 {
     Wall wall(VN_SHADING_CONSTANT, {1, 1, 1, 0});
@@ -217,8 +217,8 @@ TEST(Mirrors, MayFaceEachOther)
     }
 }
 
-// A pane 2 thick with an index of 1.5 shifts the view sideways: a stripe behind it is seen where a ray that was bent
-// twice arrives.
+// A pane with a thickness of 2 and an index of 1.5 shifts the view sideways. The stripe behind it stands where a ray
+// arrives that was refracted twice.
 TEST(Glass, BendsRaysInAndOut)
 {
     Frame frame;
@@ -230,7 +230,7 @@ TEST(Glass, BendsRaysInAndOut)
     for (tn &triangle : frame.triangles)
         triangle.renderFlags = VN_RENDER_REFRACTIVE;
 
-    // 45 degrees in: sin 45 / 1.5 within, out at 45 degrees again
+    // The ray enters at 45 degrees, is refracted to asin(sin 45 / 1.5), and leaves at 45 degrees.
     const float within = asinf(sqrtf(0.5f) / 1.5f), x = 10 + 2 * tanf(within) + 8;
     frame.rectangle({x - 0.01f, -5, -20}, {0.02f, 0, 0}, {0, 10, 0},
                     frame.material(VN_SHADING_CONSTANT, {1, 0, 0, 0}));
@@ -278,7 +278,8 @@ TEST(Shading, IsDimmedByTheFogThatTheRayCrossed)
         VN_Vector direction;
         float base, thickness, red;
     };
-    // Level at the middle of the layer: both halves of the distribution, 0.2 x 0.5 x 2 x 10 / 10 of it is fog.
+    // In the middle of the layer, both halves of the distribution count: the fog takes 0.2 x 0.5 x 2 x 10 / 10 of the
+    // colour.
     for (const Case &c : {Case{"level", {0, 0, -1}, -5, 10, 0.8f}, Case{"above", {0, 0, -1}, -5, 4, 1},
                           Case{"below", {0, 0, -1}, 1, 4, 1}, Case{"no layer", {0, 0, -1}, 0, 0, 1}}) {
         Wall wall(VN_SHADING_CONSTANT, white);
@@ -291,7 +292,7 @@ TEST(Shading, IsDimmedByTheFogThatTheRayCrossed)
     }
 }
 
-// Between two entries of its table, too: else level lines go through whatever stands in it.
+// The table of the fog must be interpolated, or horizontal lines would appear on everything in it.
 TEST(Shading, HasNoStepsInTheFog)
 {
     Wall wall(VN_SHADING_CONSTANT, white);
@@ -341,7 +342,7 @@ class Texels : public testing::TestWithParam<Blend>
 {
 };
 
-// Into a surface of diffuse 0.5, reflection 0.5 and opacity 0.5
+// Blends a texel into a surface with diffuse 0.5, reflection 0.5 and opacity 0.5.
 TEST_P(Texels, ChangeTheTermsThatTheyAreMeantFor)
 {
     const Blend &blend = GetParam();

@@ -4,7 +4,8 @@ class ShadowMaps : public RenderedScene
 {
 };
 
-// A spot beside the camera, and a small sheet before a wall: its shadow falls to the left, where the camera sees it.
+// A spot beside the camera lights a small sheet in front of a wall. The shadow falls to the left, in view of the
+// camera.
 TEST_F(ShadowMaps, DarkenWhatLiesBehindTheFirstSurface)
 {
     __VN_Material *white = addMaterial("white");
@@ -17,7 +18,7 @@ TEST_F(ShadowMaps, DarkenWhatLiesBehindTheFirstSurface)
     spot->cone = 1;
     spot->umbra = 0;
 
-    // The middle of the shadow lies at (-4, 0, -4): 14 before the camera
+    // The middle of the shadow is at (-4, 0, -4), 14 in front of the camera.
     const int column = int(32 - 4 / (14 * tanf(float(M_PI / 8))) * 32);
     for (const int type : {VN_SHADOW_NONE, VN_SHADOW_MAP, VN_SHADOW_FILTERED_MAP}) {
         spot->shadowType = int16_t(type);
@@ -26,9 +27,9 @@ TEST_F(ShadowMaps, DarkenWhatLiesBehindTheFirstSurface)
         EXPECT_EQ(type == VN_SHADOW_NONE, at(frame, column, 32)[0] > 20) << type;
     }
 
-    // Four gigabytes of it would show nothing more.
+    // A map of this resolution would take 4 GB without showing more, so a smaller one is used.
     spot->mapResolution = 32640;
-    spot->filterSize = 650; // as wide as that of the small map
+    spot->filterSize = 650; // as wide as in the small map
     spot->filterStep = 1;
     const VN_Picture &frame = render();
     EXPECT_GT(at(frame, column, 12)[0], 100);

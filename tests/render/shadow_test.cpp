@@ -7,10 +7,10 @@
 #include "core/render/shading/surface.h"
 #include "tests/render/frame.h"
 
-// Sheets across a ray towards +x, from the origin; the light is 10 away.
+// Sheets across a ray from the origin towards +x. The light is at a distance of 10.
 struct Sheet {
     float x;
-    float opacity; // 1 solid
+    float opacity; // 1: opaque
     VN_RGBA diffuse;
     bool selected = true; // lit by a selective light
     uint32_t flags = 0;
@@ -51,7 +51,7 @@ TEST_P(Shadows, LetThroughWhatTheirSurfacesDo)
                 triangle.renderFlags |= VN_RENDER_TRANSPARENT;
             triangle.elemIndex = sheet.selected;
         }
-        // Beside the ray, so that there is something to cut cells for: between 6 and 8
+        // Triangles beside the ray, so that the space between 6 and 8 is divided into cells
         for (int i = 0; i < 30; ++i) {
             const float x = i % 2 ? 4 : 12;
             frame.triangle({x, -4, -4}, {x, -3.9f, -4}, {x, -4, -3.9f}, frame.material(VN_SHADING_CONSTANT));

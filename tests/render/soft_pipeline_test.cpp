@@ -15,7 +15,7 @@
 #include "core/model/view.h"
 #include "tests/database/current_scene.h"
 
-// What the pipeline hands out, rounded: "M5,5 D10,5".
+// The rounded output of the pipeline, such as "M5,5 D10,5"
 static std::string written;
 
 static void write(char what, float x, float y)
@@ -62,7 +62,7 @@ TEST(SoftPipeline, ClipsLinesAndKeepsThePen)
                 (i ? VN_softdraw : VN_softmove)(test.line[i].x, test.line[i].y, test.line[i].z);
         });
         if (test.output.empty() && std::isnan(test.line[1].x))
-            continue; // it only must come back
+            continue; // only checks that the call returns
         EXPECT_EQ(test.output, output) << test.what;
     }
 }
@@ -147,7 +147,7 @@ TEST(SoftPipeline, CamerasLookAtTheirInterest)
     }
 }
 
-// Over a picture that fills half the view's width, the scene is as much smaller.
+// If the background picture fills half the width of the view, the scene must be drawn at half its size, too.
 TEST(SoftPipeline, TheSceneFitsThePictureBehindIt)
 {
     __VN_Grafport view = {};
@@ -168,7 +168,7 @@ TEST(SoftPipeline, TheSceneFitsThePictureBehindIt)
 
 // ---- Models ----
 
-// A mesh of one edge, an unused entry and a damaged one.
+// A mesh with one valid edge, an unused entry and a damaged one
 struct EdgeModel {
     VN_Vertex vertices[2] = {};
     VN_Edge edges[4] = {};
@@ -229,8 +229,8 @@ TEST(SoftPipeline, ShownModelsAreDrawnInTheirPlace)
     VN_modelDispose(&null, 0);
 }
 
-// An instance shows its master in its own place, and the master then is as it was, even when the instance
-// hangs below that very master.
+// An instance shows its master at its own place. The master must be unchanged afterwards, even if the instance is below
+// it in the hierarchy.
 TEST_F(CurrentScene, InstancesShowTheirMaster)
 {
     const EdgeModel made;

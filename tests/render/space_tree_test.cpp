@@ -17,7 +17,7 @@ static bool holds(const tree *cell, const tn *triangle)
     return false;
 }
 
-// A ray looks at a cell's own triangles only, so that none may be missing in any cell that it crosses.
+// In each cell, a ray tests only the triangles of that cell. So each cell must contain all triangles that cross it.
 TEST(Cells, HoldEveryTriangleThatCrossesThem)
 {
     Frame frame;
@@ -45,7 +45,7 @@ TEST(Cells, HoldEveryTriangleThatCrossesThem)
             cells += cell != last;
             last = cell;
         }
-    EXPECT_GT(cells, 1000); // it was really cut
+    EXPECT_GT(cells, 1000); // the space was really divided
 }
 
 struct Cut {
@@ -95,7 +95,7 @@ TEST(Cells, EndAtTheGivenDepth)
 {
     Frame frame;
     __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
-    for (int i = 0; i < 20; ++i) // all in the diagonal: no cut parts them
+    for (int i = 0; i < 20; ++i) // all on the diagonal: no cut can separate them
         frame.triangle({0, 0, 0}, {100, 100, 100}, {0, 100, 0}, material);
     VN_ren.maxtd = 8;
     frame.prepare();

@@ -23,7 +23,7 @@ TEST(Start, GivesRendersTheirSettingsAndTheFont)
     char *former = VN_resdir;
     VN_resdir = folder.data();
     VN_matterInit();
-    VN_matterInit(); // a second start changes nothing
+    VN_matterInit(); // a second call has no effect
     VN_resdir = former;
     remove(font.c_str());
 

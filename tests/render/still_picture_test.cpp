@@ -1,5 +1,5 @@
-// Pixels that can't have changed since the last frame are kept. Whatever changes, the picture must be the one that a first
-// frame gives, to the last bit.
+// Pixels that can't have changed since the last frame are kept. Whatever changes, the picture must equal one that is
+// rendered anew, bit by bit.
 
 #include <chrono>
 #include <functional>
@@ -32,7 +32,7 @@ class StillPicture : public WorkedOut
         ball = addSphere("ball", lit("ball", {0.9f, 0.2f, 0.1f, 0}), {0, 0, 0}, 0.7f);
         move(ball, {-2.5f, 1.5f, 2});
         bump = addSphere("bump", lit("bump", {0.2f, 0.5f, 0.9f, 0}), {3, 0, 1}, 1,
-                         8); // its shadows lie on a round surface
+                         8); // shadows fall on a round surface
         lamp = addLight(VN_LIGHT_POINT, {-6, 9, 5});
         lamp->shadowType = VN_SHADOW_TRACED;
     }
@@ -62,7 +62,7 @@ class StillPicture : public WorkedOut
             VN_sequenceRender();
     }
 
-    // The part of the picture that the last frame has sampled
+    // Returns the part of the picture that was sampled in the last frame.
     static double sampledPart()
     {
         const VN_FrameState &frame = VN_database;
@@ -131,13 +131,14 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
         {"the camera", 1, [&] { camera.position.x += 1; }},
         {"something is hidden", 1, [&] { hide(ball); }},
     };
-    // Until the ground's picture is so old that its file's time tells it apart, it may be sampled once more at any frame.
+    // While the ground's picture file is very new, its time can't prove that it is unchanged, and it may be sampled
+    // again.
     std::this_thread::sleep_for(std::chrono::seconds(2));
     for (const auto &[what, most, change] : changes) {
         renderFrames(3);
         change();
         VN_sequenceRender();
-#ifndef LUMACAST_CHECKS // there all is sampled, and compared with what would be kept
+#ifndef LUMACAST_CHECKS // with checks, all is sampled and compared
         EXPECT_LE(sampledPart(), most) << what;
 #endif
         expectAsAnew(what);

@@ -33,15 +33,15 @@ class TexturedPictures : public WorkedOut
     }
 };
 
-// What a render works out in a texture is no change of it.
+// What a render computes in a texture must not count as a change by the user.
 TEST_F(TexturedPictures, LeaveNothingToUndo)
 {
     __VN_Material *material = paint("white", 1, 1, 1);
     addSurface("floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
     __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_SPHERICAL);
-    memset(texture->txtsup, 0, sizeof texture->txtsup); // as in a copy that was just made
+    memset(texture->txtsup, 0, sizeof texture->txtsup); // as in a new copy
     VN_historySetActive(1);
-    VN_historyDispose(); // what other tests did
+    VN_historyDispose(); // left by other tests
     const auto stepsOf = [](const auto &command) {
         EXPECT_EQ(1, vn_historyBeginCommand("command"));
         command();
@@ -76,7 +76,7 @@ TEST_F(TexturedPictures, AreKeptForTheNextRenderUnlessTheirFilesChange)
     EXPECT_EQ(red, colour());
     EXPECT_TRUE(texture->mapEntry->texels);
 
-    // In the same file, without another size
+    // The file gets another content of the same size.
     std::ofstream(path("tiles.pic"), std::ios::binary)
         << std::ifstream(path("blue.pic"), std::ios::binary).rdbuf();
     const std::vector<int> blue = colour();
@@ -113,8 +113,8 @@ TEST_F(TexturedPictures, HaveNoTexturesInShadowsEitherOnceTheyAreSwitchedOff)
     VN_txt3dFree(nullptr, marble);
 }
 
-// Seen from the front, a picture that lies on top shows its border alone. Boxes beside their origins have it there but for
-// rounding.
+// Seen from the front, a box with a texture projected from above shows only the border of the picture. Rounding must
+// not leave the sides bare if the box stands beside its origin.
 TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)
 {
     writeColours("blue", 8, 8, [](int, int) { return std::array<int, 3>{0, 0, 200}; });
@@ -145,7 +145,8 @@ TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)
 struct Placement {
     const char *what;
     std::function<void(__VN_LclMap &texture)> change;
-    // The place in the picture, in texels, for one on the floor: both from 0 to 1, from the left and from behind
+    // Returns the place in the picture, in texels, for a point of the floor. Both values go from 0 to 1, from the left
+    // and from behind.
     std::function<VN_Dvector(double u, double v)> texel;
 };
 
@@ -214,7 +215,8 @@ TEST_F(TexturedPictures, LieOnAFloor)
                         return colourOf(int(place.x), int(place.y));
                     }
 
-                    // Between the middles of four texels; at the picture's edges these come from the other side
+                    // Between the centres of four texels. At the edges of the picture, these come from the opposite
+                    // side.
                     const double x = place.x - 0.5, y = place.y - 0.5;
                     const int left = int(floor(x)), low = int(floor(y));
                     if (left < 0 || low < 0 || left > 6 || low > 6 ||
@@ -230,7 +232,7 @@ TEST_F(TexturedPictures, LieOnAFloor)
         }
 }
 
-// Round a column; the camera sees the line where the picture's ends meet.
+// The camera sees the line where the ends of the picture meet.
 TEST_F(TexturedPictures, CloseRoundAColumn)
 {
     std::vector<VN_Vector> points;
@@ -246,7 +248,7 @@ TEST_F(TexturedPictures, CloseRoundAColumn)
     __VN_Material *material = paint("column", 1, 1, 1);
     addSurface("column", material, points, polygons);
     __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_CYLINDRICAL);
-    for (const bool shifted : {false, true}) { // a window that runs over the seam
+    for (const bool shifted : {false, true}) { // the part shown crosses the seam
         texture->uOffset = shifted ? 0.3f : 0;
         camera.position = {10, 0, 1};
         expectEverywhere(
@@ -262,7 +264,7 @@ TEST_F(TexturedPictures, CloseRoundAColumn)
                 if (fabs(point.y) > 2.95)
                     return std::nullopt;
 
-                // Columns go from the +X side by the back (-Z) round to it again
+                // Columns run from the +X side over the back (-Z) and around.
                 const double turn = atan2(-point.z, point.x) / (2 * M_PI), u = turn - texture->uOffset;
                 const double x = 8 * (u - floor(u)), y = 8 * (3 - point.y) / 6;
                 if (std::min({x - floor(x), ceil(x) - x, y - floor(y), ceil(y) - y}) < 0.02)
@@ -273,14 +275,15 @@ TEST_F(TexturedPictures, CloseRoundAColumn)
     }
 }
 
-// By their own coordinates. Of the tube the camera sees the seam, with the picture's start on the right of it.
+// The meshes have texture coordinates. On the tube, the camera sees the seam, with the beginning of the picture to the
+// right of it.
 TEST_F(TexturedPictures, CoverTheMeshesOfPrograms)
 {
     const struct {
         const char *what;
         bool isRound;
         std::function<VN_Vector(double u, double v)> at;
-        int left, right, far; // the first and the last column of pixels, as rows below and above the middle
+        int left, right, far; // first and last pixel column; rows from the middle
     } cases[] = {
         {"board", false, [](double u, double v) { return vector(4 * u - 2, 4 * v - 2, 0); }, 18, 45, 13},
         {"tube", true, [](double u, double v) { return turned(u - 0.25, 2, 4 * v - 2); }, 37, 27, 16}};
@@ -305,7 +308,7 @@ TEST_F(TexturedPictures, CoverTheMeshesOfPrograms)
 
 // ---- Patterns in space
 
-// Two blocks of one marble: the stripes lie still in each, wherever it stands.
+// Two blocks of the same marble: the stripes must stay fixed to each block, wherever it stands.
 TEST_F(TexturedPictures, FillModelsWithStripes)
 {
     __VN_Material *material = paint("marble", 0, 0, 0);

@@ -64,7 +64,7 @@ TEST_F(RenderTextures, ShowTheirCropWindowAndAStandInWhenThePictureIsMissing)
 
 TEST_F(RenderTextures, ShowWhatADamagedFileStillHolds)
 {
-    // So large that it is read in several goes
+    // Large enough to be read in several parts
     writePicture("wall", 4096, 1500);
     std::filesystem::resize_file(path("wall.pic"), std::filesystem::file_size(path("wall.pic")) / 2);
     __VN_LclMap *texture = shownTexture("wall");
@@ -144,13 +144,13 @@ TEST_F(RenderTextures, BlendBetweenTheMiddlesOfTexels)
     EXPECT_FLOAT_EQ(55, down.i);
 }
 
-// A clear ground is mostly black, which must not line what was cut out of it.
+// Transparent pixels are often black. That must not give cut-out shapes a dark outline.
 TEST_F(RenderTextures, CountColoursByWhatIsSeenOfThem)
 {
     struct Case {
         const char *what;
         int masking, channel;
-        float transparency, red; // between red 120 with all alpha and black without any
+        float transparency, red; // between red 120 (opaque) and black (transparent)
     };
     const Case cases[] = {{"blended by alpha", 1, 2, 0, 120},
                           {"cut out by alpha", 3, 1, -1, 120},

@@ -24,7 +24,7 @@ static VN_Ray rayFrom(VN_Vector origin, VN_Vector direction)
     return ray;
 }
 
-// What a ray meets when it looks at every triangle
+// Returns the nearest hit of a ray, found by testing every triangle.
 static VN_Ray nearest(Frame &frame, VN_Ray ray)
 {
     ray.t = 1e30f;
@@ -37,10 +37,10 @@ struct Extent {
     const char *what;
     VN_Vector size;
     float triangle;
-    bool walkable = true; // the margins of cells count
+    bool walkable = true; // false: too large for the margins of cells
 };
 
-// The boxes are cut differently in each: by all cores or one, to the depth limit or not at all.
+// Scenes whose box trees are built differently: by all cores or one, down to the depth limit or not divided at all
 class TracedRays : public testing::TestWithParam<std::pair<Extent, int>>
 {
 };
@@ -60,7 +60,7 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
         const VN_Vector corner = inside(1);
         frame.triangle(corner, corner + inside(extent.triangle), corner + inside(extent.triangle), material);
     }
-    VN_ren.treestat = 1; // asks for cells too
+    VN_ren.treestat = 1; // also builds the cells
     frame.prepare();
 
     int hits = 0, walked = 0;
@@ -68,7 +68,7 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
     for (int i = 0; i < 300; ++i) {
         const VN_Vector origin = inside(1);
         VN_Vector towards = inside(1) - origin;
-        if (i % 4 == 0) // straight along an axis, with zeros of either sign
+        if (i % 4 == 0) // parallel to an axis, with zeros of both signs
             towards = {towards.x, -0.0f, 0};
         VN_Ray ray = rayFrom(origin, towards);
         const VN_Ray expected = nearest(frame, ray);
@@ -79,7 +79,7 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
         ASSERT_EQ(expected.t, ray.t) << i;
         ASSERT_EQ(expected.weights[1], ray.weights[1]) << i;
 
-        // From cell to cell the same is found; only hits within the margin of a cell's face may change places.
+        // Walking from cell to cell must find the same. Only hits within the margin of a cell border may differ.
         VN_database.boxes = nullptr;
         VN_Ray walker = rayFrom(origin, ray.direction);
         walker.cell = vn_search(origin, VN_database.bspRoot);
@@ -93,7 +93,7 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
     }
 }
 
-// The tree of boxes is kept while the triangles go elsewhere, a little at first and then anywhere.
+// The tree of boxes is reused while the triangles move, first only a little, then anywhere.
 TEST_P(TracedRays, MeetTrianglesThatHaveMoved)
 {
     const auto &[extent, count] = GetParam();
@@ -153,7 +153,7 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     int found[3] = {};
     for (int round = 0; round < 24; ++round) {
         const int size = round % 3 == 0 ? 1 + round : vn_mostBundled;
-        const bool isBeam = round % 2; // from neighbours to a light
+        const bool isBeam = round % 2; // from neighbouring points to a light
         const VN_Vector place = inside(1), light = inside(1);
         VN_Ray rays[vn_mostBundled], alone[vn_mostBundled];
         const tn *from[vn_mostBundled];
@@ -184,7 +184,7 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     EXPECT_GT(found[VN_OPAQUE], 0);
 }
 
-// Which surface a ray finds first differs from frame to frame.
+// The order in which a ray meets two surfaces must not depend on the order in which they were added.
 TEST(SurfacesThatCross, AreMetAlikeInWhateverOrder)
 {
     const auto met = [](std::array<int32_t, 2> order) {
@@ -214,7 +214,8 @@ TEST(SurfacesThatCross, AreMetAlikeInWhateverOrder)
     EXPECT_GT(std::ranges::count(models, 1), 0);
 }
 
-// Places there are rounded more: so a wall would throw its shadow on the label in its plane.
+// Far from the origin, positions are less exact: without a larger margin, a wall would cast its shadow on a label in
+// its plane.
 TEST(RaysFarFromTheOrigin, LeaveTheSurfaceThatTheyBeginOn)
 {
     Frame frame;
@@ -229,7 +230,7 @@ TEST(RaysFarFromTheOrigin, LeaveTheSurfaceThatTheyBeginOn)
     VN_database.camera.position = {};
 }
 
-// As they leave glass whose normals are broken
+// Such rays leave glass with damaged normals.
 TEST(RaysWithoutNumbers, MeetNothing)
 {
     Frame frame;
@@ -273,7 +274,7 @@ INSTANTIATE_TEST_SUITE_P(Scenes, TracedRays,
                                          std::pair(Extent{"many", {100, 100, 100}, 0.03f}, 70000)),
                          [](const auto &info) { return info.param.first.what; });
 
-// Rays at the sides and corners of its triangles leave a closed surface as little as others do.
+// Rays towards edges and corners of the triangles must not leave a closed surface more often than others.
 TEST(ClosedSurface, LetsNoRayOut)
 {
     Frame frame;

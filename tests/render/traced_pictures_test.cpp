@@ -19,7 +19,7 @@ class TracedPictures : public WorkedOut
 
     static std::array<int, 3> tile(int x, int y) { return {30 * x, 30 * y, (x + y) % 2 * 200}; }
 
-    // Of the picture, from the left and from above; nothing at the edges of its texels
+    // The colour at a place of the picture, counted from the left and from above; none at the edges of texels
     static Colour colourAt(double u, double v)
     {
         const double x = 8 * (u - floor(u)), y = 8 * (v - floor(v));
@@ -44,7 +44,7 @@ class TracedPictures : public WorkedOut
         return glass;
     }
 
-    // A prism along X over a polygon of points (z, y), which turn left seen from the right
+    // Adds a prism along X. Its outline consists of points (z, y), which turn left when seen from the right.
     void addPrism(const char *name, __VN_Material *material, double half,
                   const std::vector<std::pair<float, float>> &outline)
     {
@@ -66,7 +66,7 @@ class TracedPictures : public WorkedOut
 
 // ---- Surfaces in one place, and long ones
 
-// On a wall of many triangles, seen itself and in a floor that mirrors it
+// The wall has many triangles. It is seen directly and in a floor that mirrors it.
 TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
 {
     addSquare("label", paint("red", 1, 0, 0), 1.5f, 0);
@@ -97,7 +97,7 @@ TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
     });
 }
 
-// There places are rounded more, which at a small angle to the wall makes a wide difference.
+// Far from the origin, positions are less exact.
 TEST_F(TracedPictures, ShowALabelOnItsWallFarFromTheOriginToo)
 {
     __VN_Model *label = addSquare("label", paint("red", 1, 0, 0), 1, 0),
@@ -144,7 +144,7 @@ TEST_F(TracedPictures, ShowTheSameOfTwoWallsInOnePlaneFromEverywhere)
     }
 }
 
-// One-sided surfaces back to back, in whatever order they were made
+// Two one-sided surfaces back to back, made in either order
 TEST_F(TracedPictures, MirrorTheOtherSideOfACard)
 {
     VN_defaultControl.dobkcull = 1;
@@ -168,7 +168,7 @@ TEST_F(TracedPictures, MirrorTheOtherSideOfACard)
     });
 }
 
-// Its letters are many, but small; at last it is as large as the wall.
+// The sign has many small letters. In the second frame it is as large as the wall.
 TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
 {
     std::vector<VN_Vector> points = {{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}};
@@ -195,7 +195,8 @@ TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
             "frame " + std::to_string(frame));
 }
 
-// On the left the sign is an instance that grows with its board. On the right it waits for it, and the board covers a track.
+// On the left, the sign is an instance that grows together with its board. On the right, the sign is there from the
+// beginning, and the growing board covers a track.
 TEST_F(TracedPictures, ShowASignOnABoardThatGrowsIn)
 {
     __VN_Material *red = paint("red", 1, 0, 0), *white = paint("white", 1, 1, 1);
@@ -226,7 +227,7 @@ TEST_F(TracedPictures, ShowASignOnABoardThatGrowsIn)
     });
 }
 
-// Only rounding tells which of them is nearer.
+// Only rounding decides which of the two is nearer, but all pixels must agree.
 TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
 {
     __VN_Material *asphalt = paint("asphalt", 1, 1, 1);
@@ -243,7 +244,7 @@ TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
     camera.position = {3, -6, 7};
     camera.fov = 0.3f;
     const VN_Picture &shown = render();
-    int others[2] = {}; // pixels that show something else than the first road, or than the second one
+    int others[2] = {}; // pixels that don't show the first road, or the second one
     for (int y = 0; y < shown.height; ++y)
         for (int x = 0; x < shown.width; ++x) {
             const VN_Dvector p = *sightOf(shown, x, y).meet({0, 0, 0}, {0, 0, 1}),
@@ -261,7 +262,7 @@ TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
     EXPECT_LT(100, std::max(others[0], others[1]));
 }
 
-// It can be seen through then, as a pane over a picture, which lies on top.
+// The fading wall can be seen through, like a pane on top of a picture.
 TEST_F(TracedPictures, ShowAPosterWhileItsWallFades)
 {
     __VN_Material *plaster = paint("white", 1, 1, 1);
@@ -285,7 +286,7 @@ TEST_F(TracedPictures, ShowAPosterWhileItsWallFades)
             "frame " + std::to_string(frame));
 }
 
-// A rail, 600 long and as thick as a finger: its other side is so near that rounding must not tell where it lies.
+// A rail, 600 long and as thick as a finger: rounding must not make rays hit its other side.
 TEST_F(TracedPictures, HaveNoSpecksOnALongThinBody)
 {
     Faces sides;
@@ -330,7 +331,7 @@ TEST_F(TracedPictures, ShowInAMirrorWhatStandsBeforeIt)
     });
 }
 
-// The surroundings are a picture on a sphere, far away, which stands still while the camera moves.
+// The surroundings are a picture on an infinitely large sphere, which stands still when the camera moves.
 TEST_F(TracedPictures, ShowTheirSurroundingsInAMirror)
 {
     __VN_Material *material = addMirror("mirror");
@@ -354,7 +355,7 @@ TEST_F(TracedPictures, ShowTheirSurroundingsInAMirror)
     }
 }
 
-// The samplers look ahead into mirrors: that must not take stack for each of thousands.
+// The samplers follow thousands of reflections ahead, which must not use stack for each of them.
 TEST_F(TracedPictures, ShowMirrorsThatFaceEachOther)
 {
     __VN_Material *mirror = addMirror("mirror");
@@ -368,7 +369,7 @@ TEST_F(TracedPictures, ShowMirrorsThatFaceEachOther)
 
 // ---- Glass
 
-// A pane before a picture shifts what is seen aslant, also where it lies on it.
+// A pane shifts what is seen through it at an angle, also if it lies directly on the picture.
 TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
 {
     __VN_Material *wall = paint("wall", 1, 1, 1);
@@ -383,7 +384,8 @@ TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
             expectEverywhere(
                 render(),
                 [&](const Sight &sight) -> Colour {
-                    // Across the pane the ray keeps its direction; within, its part along the pane shrinks by the index.
+                    // A ray has the same direction before and behind the pane. Inside, its part along the pane is
+                    // divided by the index.
                     const VN_Dvector in = *sight.meet({0, 0, 2}, {0, 0, 1}), &d = sight.along;
                     const double x = d.x / 1.5, y = d.y / 1.5, depth = sqrt(1 - x * x - y * y);
                     const VN_Dvector out = in + VN_Dvector{x, y, -depth} * (2 / depth),
@@ -406,7 +408,7 @@ TEST_F(TracedPictures, ShowTheRoadThroughAPuddleOnIt)
     expectEverywhere(render(), [](const Sight &) -> Colour { return VN_Dvector{1, 0, 0}; });
 }
 
-// Whether the lamp lights all models, or all but some others
+// The result must be the same whether the lamp lights all models or all except some others.
 TEST_F(TracedPictures, CastTheShadowOfEachSheetInOnePlace)
 {
     __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
@@ -431,7 +433,7 @@ TEST_F(TracedPictures, CastTheShadowOfEachSheetInOnePlace)
     EXPECT_EQ(0, others);
 }
 
-// Which of them lies on top is hard to tell, but each is passed once.
+// Their order is hard to find, but each sheet must be passed exactly once.
 TEST_F(TracedPictures, PassThroughSheetsOfNearlyOneSizeInOnePlace)
 {
     __VN_Material *film = addGlass("film", 1.33f);
@@ -444,7 +446,7 @@ TEST_F(TracedPictures, PassThroughSheetsOfNearlyOneSizeInOnePlace)
     expectEverywhere(render(), [](const Sight &) -> Colour { return VN_Dvector{0.875, 0.125, 0}; });
 }
 
-// Light meets the long side of a prism at 45 degrees: dense glass turns it down, thin glass lets it out.
+// Light meets the long side of a prism at 45 degrees: dense glass reflects it down, thin glass lets it out.
 TEST_F(TracedPictures, ReflectWhereLightCannotLeave)
 {
     addSquare("wall", paint("red", 1, 0, 0), 20, -9);
@@ -460,7 +462,8 @@ TEST_F(TracedPictures, ReflectWhereLightCannotLeave)
     }
 }
 
-// Glass sends two rays for each that comes, which would be billions here.
+// Glass splits each ray into two, which would be billions here: rays that contribute almost nothing must not be
+// followed.
 TEST_F(TracedPictures, DontFollowRaysThatNobodySees)
 {
     __VN_Material *glass = addGlass("glass", 1.3f);
@@ -481,7 +484,7 @@ TEST_F(TracedPictures, DontFollowRaysThatNobodySees)
     }
 }
 
-// ---- See-through sheets, each over what lies behind it. They are even: no pixel may count a sheet twice or miss it
+// ---- Transparent sheets in front of each other. They are even, so no pixel may count a sheet twice or leave it out.
 
 TEST_F(TracedPictures, LayCoveringColoursOverEachOther)
 {
@@ -506,7 +509,7 @@ TEST_F(TracedPictures, LayCoveringColoursOverEachOther)
         }
 }
 
-// As a drink in its glass. Two panes side by side are one, also where rays meet the edge between them.
+// Such as a drink in its glass. Two panes side by side must count as one, also where rays hit the edge between them.
 TEST_F(TracedPictures, LayCoveringColoursOverEachOtherInOnePlace)
 {
     __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
@@ -547,7 +550,7 @@ TEST_F(TracedPictures, FadeWithTheDistance)
     });
 }
 
-// In the middle of a very thick layer the fog is even: density x length / 10 of it.
+// In the middle of a very thick layer the fog is even: it takes density x length / 10 of the colour.
 TEST_F(TracedPictures, SinkIntoFog)
 {
     addSurface("floor", paint("red", 1, 0, 0), {{-50, -1, 9}, {50, -1, 9}, {50, -1, -90}, {-50, -1, -90}},

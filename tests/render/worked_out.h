@@ -7,7 +7,7 @@
 #include "core/matter/texture2d_types.h"
 #include "tests/render/rendered_scene.h"
 
-// Pictures whose pixels can be worked out by hand: each is compared with what its line of sight must meet.
+// Pictures whose pixels can be computed by hand: each is compared with what its line of sight must hit.
 class WorkedOut : public RenderedScene
 {
   protected:
@@ -16,7 +16,7 @@ class WorkedOut : public RenderedScene
 
         VN_Dvector at(double distance) const { return from + along * distance; }
 
-        // Where it meets the plane through a point; behind the eye there is nothing
+        // Returns where the line meets the plane through `point`, or nothing if that is behind the eye.
         std::optional<VN_Dvector> meet(const VN_Dvector &point, const VN_Dvector &normal) const
         {
             const double distance = dot(point - from, normal) / dot(along, normal);
@@ -24,7 +24,7 @@ class WorkedOut : public RenderedScene
         }
     };
 
-    // Through the middle of a pixel, row 0 on top
+    // Returns the line of sight through the centre of a pixel; row 0 is on top.
     Sight sightOf(const VN_Picture &shown, int x, int y) const
     {
         const VN_Dvector eye = toDouble(camera.position), ahead = unit(toDouble(camera.interest) - eye),
@@ -36,7 +36,7 @@ class WorkedOut : public RenderedScene
 
     static VN_Dvector unit(const VN_Dvector &v) { return v * (1 / length(v)); }
 
-    // Red, green and blue from 0 to 1; nothing where an edge is too near to tell
+    // Red, green and blue from 0 to 1; empty where an edge is too near to be certain
     using Colour = std::optional<VN_Dvector>;
 
     void expectEverywhere(const VN_Picture &shown, const std::function<Colour(const Sight &)> &colourOf,
@@ -65,7 +65,7 @@ class WorkedOut : public RenderedScene
         EXPECT_GT(told, shown.width * shown.height / 10) << what;
     }
 
-    // A model or light that isn't to be seen any more
+    // Hides a model or light.
     void hide(const void *object) const
     {
         for (__VN_GrafNode *node = list->first; node; node = node->next)
@@ -73,7 +73,7 @@ class WorkedOut : public RenderedScene
                 node->display = VN_SHOW_HIDDEN;
     }
 
-    // A picture file by its colours, 0 to 255, from column and row
+    // Writes a picture file. `colour` gives the colours, 0 to 255, by column and row.
     void writeColours(const char *name, int width, int height,
                       const std::function<std::array<int, 3>(int, int)> &colour) const
     {
@@ -87,7 +87,7 @@ class WorkedOut : public RenderedScene
         ASSERT_EQ(1, VN_pictureWrite(path(name).c_str(), &picture, nullptr));
     }
 
-    // A texture that gives a painted surface its colours
+    // Adds a texture that replaces the colours of a surface.
     __VN_LclMap *addColours(__VN_Material *material, const char *picture, VN_T2dMethod method)
     {
         __VN_LclMap *texture = addTexture(material, picture);
