@@ -1,5 +1,5 @@
-// Materials and textures are made, put on, taken off, copied, merged and destroyed in any order. After each step the
-// lists of their owners must tell the same as the relations of the scene, which are what is saved.
+// Makes, assigns, removes, copies, merges and destroys materials and textures in random order. After each step, the
+// lists of their owners must agree with the scene's relations, which are what is saved.
 
 #include <algorithm>
 #include <functional>
@@ -100,7 +100,7 @@ class AppearanceWalk : public Scenes
                       }));
     }
 
-    // One of the chapter, or null
+    // Returns a random element of the chapter, or null.
     template <class Object>
     Object *any(VN_ChapKind kind)
     {

@@ -52,7 +52,7 @@ double numberIn(int type, const QLN_AttributeValue &value)
     }
 }
 
-// Too large numbers keep their low bits; real ones are cut towards 0.
+// Integers that are too large keep their low bits; real numbers are rounded towards 0.
 TEST_F(Values, ChangeTheirType)
 {
     const struct {
@@ -114,7 +114,7 @@ TEST_F(Values, BecomeNoTexts)
     EXPECT_EQ(VN_ERR_INTERNAL, QLN_attributeValueConvert(9, &value));
 }
 
-// Without an attribute the core's type follows from the value's; what comes back is the same value.
+// Without an attribute, the core's type depends on the value's type. Converted back, the value must be the same.
 TEST_F(Values, GoToTheCoreAndBack)
 {
     const int coreTypes[] = {0,
@@ -151,7 +151,7 @@ TEST_F(Values, GoToTheCoreAndBack)
     EXPECT_EQ(VN_ERR_INTERNAL, qln_attributeValueVN2QLN(&choice, &value));
 }
 
-// The attribute says which type the core wants. Hardly meant conversions are done, and reported.
+// The attribute decides the core's type. Conversions that are probably a mistake are done, but reported.
 TEST_F(Values, TakeTheTypeOfTheirAttribute)
 {
     const struct {

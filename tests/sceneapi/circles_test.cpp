@@ -1,4 +1,4 @@
-// Scene files with circles, which no command makes but damaged files hold.
+// Scene files with circular hierarchies and relations. No command makes these, but damaged files can contain them.
 
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
@@ -72,7 +72,7 @@ TEST_F(Circles, OfParentsAreBroken)
     add(other, VN_modelAllocate("free"));
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
 
-    // Elements 0 father, 1 free, 2 son: the son becomes its father's father too.
+    // The elements are 0 father, 1 free and 2 son. The son becomes the father of its own father.
     const std::string file = "shots/SCENES/s.1-0.dsc";
     std::string text = read(file);
     const size_t relation = text.find("2 0 110 ;");

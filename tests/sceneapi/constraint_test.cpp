@@ -1,4 +1,4 @@
-// Models that are held, led and bent by others, and skeletons
+// Constraints, paths, deformations by other models, and skeletons
 
 #include <cmath>
 
@@ -124,7 +124,7 @@ TEST_F(Constraints, TheRightOnesAreMadeForTheRightModels)
     EXPECT_EQ(4, qln_modelRelationCreateClusterCtr(&other, &model, &cluster, &curve));
     ASSERT_EQ(0, qln_modelRelationCreateClusterCtr(&other, &curve, &cluster, &model)) << said();
 
-    // The corner goes where the curve goes.
+    // Moving the curve moves the corner.
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &curve, 1, 1, QLN_COORDSYS_LOCAL, {0, 0, 7, 0}));
     update(2);
     EXPECT_NE(vertex(model, QLN_GEOM_ORIGINAL, 0).z, vertex(model, QLN_GEOM_CURRENT, 0).z);
@@ -157,7 +157,7 @@ TEST_F(Constraints, ModelsFollowCurves)
     EXPECT_EQ(100, value);
 }
 
-// The curve has two relations with its follower, among those with others.
+// The curve has two relations with its follower, stored among its relations with other models.
 TEST_F(Constraints, PathsThatOthersLookAtLetGoOfTheirFollower)
 {
     const QLN_Elem path = line(10), follower = cube();
@@ -189,7 +189,7 @@ TEST_F(Constraints, ModelsBendAlongCurves)
     EXPECT_EQ(4, qln_modelRelationCreateSplDeform(&other, &other1, &model, 0));
     EXPECT_EQ(4, qln_modelRelationCreateSplDeform(&other, &flat, &model, 1));
 
-    // Its height lies along the first fifth of the curve.
+    // The height of the model covers the first fifth of the curve.
     EXPECT_NEAR(0, vertex(model, QLN_GEOM_CURRENT, 0).z, 1e-3);
     EXPECT_NEAR(10, vertex(model, QLN_GEOM_CURRENT, 2).z, 1e-3);
     EXPECT_EQ(4, qln_modelRelationDestroyDeform(&other, &other1, &model, 0, 0));
@@ -198,7 +198,7 @@ TEST_F(Constraints, ModelsBendAlongCurves)
     EXPECT_EQ(-1, vertex(model, QLN_GEOM_CURRENT, 0).z);
 }
 
-// Both kinds of surface are the same sheet: a patch, and what it becomes as NURBS, whose u runs the other way.
+// The same sheet as a patch and converted to a NURBS surface, whose u runs the other way
 TEST_F(Constraints, ModelsLieOverSurfaces)
 {
     VN_Patch *patch = wavySheet();
@@ -211,7 +211,7 @@ TEST_F(Constraints, ModelsLieOverSurfaces)
         ASSERT_EQ(0, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0)) << said();
         EXPECT_EQ(4, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0));
 
-        // Its sides stand on the surface, 0.6 high.
+        // The sides of the model stand on the surface and are 0.6 high.
         const QLN_DVector foot = vertex(model, QLN_GEOM_CURRENT, 0),
                           head = vertex(model, QLN_GEOM_CURRENT, 3);
         EXPECT_NEAR(0.6, std::hypot(head.x - foot.x, head.y - foot.y, head.z - foot.z), 1e-3);

@@ -18,7 +18,7 @@ namespace
 class Corners : public Models
 {
   protected:
-    // A triangle with a triangular hole, and a vertex that no polygon uses
+    // Makes a triangle with a triangular hole, and a vertex that no polygon uses.
     void SetUp() override
     {
         Models::SetUp();
@@ -46,7 +46,8 @@ TEST_F(Corners, ReadTheFirstOfTheirLoopAtItsEnd)
     ASSERT_EQ(0, qln_polyCtrlVertexGetPositions(&other, &plate, 7, corners, places)) << said();
     EXPECT_EQ(0, places[3].x);
     EXPECT_EQ(1, places[4].x);
-    // From the separator on there is no loop before it, and it reads what comes first.
+    // If the first corner passed is the separator, no loop precedes it: it gives the position of the corner that
+    // follows.
     ASSERT_EQ(0, qln_polyCtrlVertexGetPositions(&other, &plate, 4, &corners[3], places));
     EXPECT_EQ(1, places[0].x);
 }

@@ -1,4 +1,4 @@
-// Splines, NURBS curves and surfaces, and patches, from the vertices that clients give
+// Splines, NURBS curves and surfaces, and patches, made from the vertices of a client
 
 #include <cmath>
 #include <string>
@@ -97,7 +97,7 @@ TEST_F(Shapes, SamplesKeepTheirSpacingWhereACurveEnds)
     EXPECT_EQ(11, count);
 }
 
-// Clusters hold vertices by numbers, and these change with the keys beyond the ends.
+// Clusters store vertex numbers. These change when the keys beyond the ends are added or removed.
 TEST_F(Shapes, SplinesOpenAndCloseWithWhatHangsOnThem)
 {
     const QLN_Elem curve = spline(VN_SPLINETYPE_CARDINAL);
@@ -115,7 +115,7 @@ TEST_F(Shapes, SplinesOpenAndCloseWithWhatHangsOnThem)
     EXPECT_EQ(2, found);
 }
 
-// Where the points of an open one lie, without the keys beyond its ends
+// Returns the positions of the points. Open splines have an extra key beyond each end, which is left out.
 static std::vector<double> placesOf(const __VN_Model *model)
 {
     std::vector<double> places;
@@ -178,7 +178,7 @@ TEST_F(Shapes, WhoeverOpensAndClosesThemTheyKeepTheirPointsAndCanBeDrawn)
     }
 }
 
-// What is known of a curve's length doesn't outlive the curve that it was measured on.
+// The length of a curve is cached, which must not outlive a change of its shape.
 TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
 {
     const QLN_Elem curve = spline(VN_SPLINETYPE_CARDINAL);
@@ -189,7 +189,7 @@ TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
     };
     EXPECT_NEAR(10, length(curve), 0.01);
 
-    // The other one is measured for the first time.
+    // The length of this one is measured for the first time.
     const QLN_Elem fresh = spline(VN_SPLINETYPE_CARDINAL);
     const std::pair<int, int> changes[] = {{VN_FCV_SPLINE_CLOSED, 1},
                                            {VN_FCV_SPLINE_BASIS, VN_SPLINETYPE_LINEAR}};
@@ -250,7 +250,7 @@ TEST_F(Shapes, ClosedCurvesGoRound)
     const QLN_DVector last = vertex(ring, QLN_GEOM_ORIGINAL, 7);
     ASSERT_EQ(0, QLN_nurbsCurveShiftParameterization(&other, &ring, -1)) << said();
     EXPECT_NEAR(last.x, vertex(ring, QLN_GEOM_ORIGINAL, 0).x, 1e-6);
-    // The curve itself stays: what was at a quarter is one span of eight later.
+    // The curve itself must be unchanged: what was at a quarter of its range is now one span of eight further.
     ASSERT_EQ(0,
               QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] + range * 3 / 8, &ahead));
     EXPECT_NEAR(once.x, ahead.x, 1e-6);
@@ -281,7 +281,7 @@ TEST_F(Shapes, CurvesBecomeCompatibleWhereTheyStand)
     EXPECT_EQ(73, QLN_nurbsCurveMakeCompatible(&other, 2, mixed));
 }
 
-// The first vertices of a grid are those along U.
+// The vertices of a grid are stored along U first.
 TEST_F(Shapes, SurfacesLieOverTheirGrids)
 {
     QLN_DVector grid[20];

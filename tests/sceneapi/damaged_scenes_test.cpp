@@ -7,13 +7,14 @@
 #include "tests/built.h"
 #include "tests/sceneapi/databases.h"
 
-// Whatever has become of a scene's files, it loads as a whole one, or not at all.
+// However the files of a scene are damaged, it must load as a valid scene or not at all.
 class DamagedScenes : public Databases
 {
   protected:
     using Lines = std::vector<std::string>;
 
-    // Descriptions tie everything together: most damage is done there, and lines are what people and programs spoil.
+    // Damages lines of the description. It connects all parts of a scene, and lines are what people and programs
+    // damage.
     void damageDescription(std::string &text)
     {
         Lines lines;
@@ -57,8 +58,8 @@ class DamagedScenes : public Databases
     std::mt19937 random;
 };
 
-// More rounds by hand: LUMACAST_DAMAGE_ROUNDS=10000. LUMACAST_DAMAGE_TRACE=1 tells each, and what the system says to it;
-// LUMACAST_DAMAGE_FIRST begins with that one.
+// LUMACAST_DAMAGE_ROUNDS=10000 runs more rounds, LUMACAST_DAMAGE_TRACE=1 prints each with the system's messages,
+// LUMACAST_DAMAGE_FIRST sets the first round.
 TEST_F(DamagedScenes, LoadAsWholeOnes)
 {
     const auto number = [](const char *name, int otherwise) {
@@ -119,7 +120,7 @@ TEST_F(DamagedScenes, LoadAsWholeOnes)
         testing::internal::GetCapturedStderr();
 }
 
-// Who looks through the scene's own camera needs its element.
+// Views use the scene's camera, which needs an element.
 TEST_F(DamagedScenes, HaveACameraWhenTheirDescriptionLostIt)
 {
     int database = makeDatabase("db");

@@ -30,7 +30,7 @@ TEST_F(Databases, AFolderIsListedOnceHoweverItIsNamed)
     EXPECT_EQ(1, VN_dbdir.count);
     EXPECT_EQ("", said());
 
-    // Scenes name their pictures by it, wherever they are rendered.
+    // Databases need absolute paths, as scenes use them in the names of their pictures and can be rendered anywhere.
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
     const std::filesystem::path former = std::filesystem::current_path();
     std::filesystem::current_path(folder);
@@ -93,7 +93,7 @@ TEST_F(Databases, AreMadeWhereverThereIsRoom)
     const struct {
         const char *name;
         int listed;
-        const char *reason; // null: it is made
+        const char *reason; // null: the database is made
     } cases[] = {{"my models", 0, nullptr},
                  {"new/sub", 0, nullptr},
                  {"empty", 0, nullptr},
@@ -114,7 +114,7 @@ TEST_F(Databases, AreMadeWhereverThereIsRoom)
     }
 }
 
-// Their making was cut short, or somebody has removed a part.
+// The making of the database was interrupted, or parts of it were removed.
 TEST_F(Databases, TakeASaveHoweverLittleOfThemIsThere)
 {
     namespace fs = std::filesystem;
@@ -123,8 +123,8 @@ TEST_F(Databases, TakeASaveHoweverLittleOfThemIsThere)
     ASSERT_EQ(0, QLN_sceneSetName(&other, "town"));
     const struct {
         const char *what;
-        std::vector<const char *> chapters; // that are there
-        std::vector<const char *> removed;  // or are not
+        std::vector<const char *> chapters; // the only folders there
+        std::vector<const char *> removed;  // folders that are missing
     } cases[] = {{"nothing", {}, {}},
                  {"the folder of one chapter", {"ANIMATION"}, {}},
                  {"all but two", {}, {"ANIMATION", "SHAPES"}},
@@ -140,7 +140,7 @@ TEST_F(Databases, TakeASaveHoweverLittleOfThemIsThere)
             fs::copy(folder / "whole", place, fs::copy_options::recursive);
         for (const char *chapter : given.removed)
             fs::remove_all(place / chapter);
-        // Who may write there only
+        // The test saves as a user who may write into this folder only.
         const bool isRoot = geteuid() == 0;
         if (isRoot)
             for (fs::path above = folder; above != "/tmp"; above = above.parent_path())
@@ -181,7 +181,7 @@ TEST_F(Databases, AFolderWithoutScenesAndModelsIsAShaderLibrary)
     EXPECT_EQ(1, VN_dbdir.dbs[shots - 1]->type);
 }
 
-// The number 0 is what a failed open gives; those of removed databases are just as wrong.
+// A failed open returns 0. The numbers of removed databases are invalid, too.
 TEST_F(Databases, NumbersOfNoDatabaseAreRefused)
 {
     const int shots = makeDatabase("shots");
@@ -221,7 +221,7 @@ TEST_F(Databases, OnlyWhatIsNamedInFullIsDeleted)
 {
     const int shots = makeDatabase("shots");
     write("shots/MODELS/cube.1-0.hrc");
-    write("DatabaseDir.rsrc", "DATABASE mine PATH /mine"); // which this process hasn't read
+    write("DatabaseDir.rsrc", "DATABASE mine PATH /mine"); // this process hasn't read it
 
     EXPECT_EQ(42, QLN_dbDelete(shots, 0)); // not empty
     EXPECT_EQ(40, QLN_databaseDelete("sho"));
@@ -284,7 +284,7 @@ TEST(FileNames, AreTakenApart)
         {"cube.3-1.hrc", " cube 3 1 hrc"},
         {"lib-cube.3-1", "lib cube 3 1 "},
         {"lib-cube.hrc", "lib cube.hrc 1 0 "}, // no version, so no suffix
-        {"cube.03-1", "cube.03 1 1 0 "},       // not as a version is written
+        {"cube.03-1", "cube.03 1 1 0 "},       // versions aren't written like this
         {"a-b-c.2-3.dsc", "a b-c 2 3 dsc"},
         {"cube.3-1.", " cube 3 1 "},
         {"", "  1 0 "},

@@ -13,7 +13,7 @@
 #include "tests/folder.h"
 #include "tests/sceneapi/scenes.h"
 
-// Scenes, and a folder for databases that vanishes after the test. It is the working directory of the scene API.
+// Scenes, and a folder for databases that is removed after the test. It is the working directory of the scene API.
 class Databases : public Scenes
 {
   protected:

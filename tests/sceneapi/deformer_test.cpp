@@ -36,7 +36,7 @@ class Deformers : public Models
         return points;
     }
 
-    // how high vertex 0 is at a time in seconds
+    // Returns the height of vertex 0 at a time in seconds.
     double heightAt(float time)
     {
         qln_inScene(&other, [=] {
@@ -50,7 +50,7 @@ class Deformers : public Models
     QLN_DVector rest[8];
 };
 
-// The times of keys, whatever order they came in, are the order of the shapes.
+// Shapes are ordered by the times of their keys, in whatever order they were added.
 TEST_F(Deformers, ShapesFollowEachOtherInTime)
 {
     int shape = 0;
@@ -127,7 +127,7 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     EXPECT_EQ(4, QLN_modelAddClusterKey(&other, &model, &cluster, 0, 2, low.data(), &key));
     EXPECT_EQ(0, QLN_modelGetNbClusterKeys(&other, &model, &cluster, &count));
     EXPECT_EQ(2, count);
-    EXPECT_NEAR(4.5, heightAt(1), 1e-3); // half of the way from -1 to 8
+    EXPECT_NEAR(4.5, heightAt(1), 1e-3); // halfway from -1 to 8
     EXPECT_EQ(rest[1].y, vertex(model, QLN_GEOM_CURRENT, 1).y);
 
     QLN_DVector found[2] = {};
@@ -140,7 +140,7 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     EXPECT_EQ(0, QLN_modelGetNbClusterKeys(&other, &model, &cluster, &count));
     EXPECT_EQ(0, count);
 
-    // A cluster of one model is none of another.
+    // A cluster of one model is no cluster of another.
     const QLN_Elem stranger = cube();
     EXPECT_EQ(4, QLN_modelGetNbClusterKeys(&other, &stranger, &cluster, &count));
     EXPECT_EQ(73, QLN_modelGetNbClusterKeys(&other, &model, &stranger, &count));
@@ -150,7 +150,7 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     EXPECT_NE(0, QLN_modelGetNbClusterKeys(&other, &model, &gone, &count));
 }
 
-// A spline with these x, all at one height
+// Returns a spline with these x coordinates, all at one height.
 static VN_Spline lineThrough(std::initializer_list<float> places, float y)
 {
     VN_Spline *spline = VN_splineAllocate();
@@ -173,7 +173,8 @@ static VN_Face *faceWithHole(std::initializer_list<float> outline)
     return face;
 }
 
-// The first point of the outline goes, two others come: all that follow have other numbers, those of the hole too.
+// The first point of the outline is replaced by two others. All points behind it get new numbers, those of the hole
+// included.
 TEST_F(Deformers, ClustersOfAFaceFollowTheirPointsIntoANewGeometry)
 {
     const QLN_Elem element = made(VN_MODELTYPE_FACE, faceWithHole({0, 1, 2, 3}));
@@ -200,7 +201,8 @@ TEST_F(Deformers, ClustersOfAFaceFollowTheirPointsIntoANewGeometry)
     EXPECT_EQ(9, kept[1].x);
 }
 
-// Keys of NURBS are stored times their weight, and those of faces count by contours; a client sees neither.
+// Internally, points of NURBS are multiplied by their weight, and points of faces are numbered per contour. Clients
+// must see neither.
 TEST_F(Deformers, ClustersOfCurvesTakePlainPoints)
 {
     const auto line = [] {

@@ -1,4 +1,4 @@
-// Scenes and elements leave a database; what other scenes use stays
+// Deletes scenes and elements from a database: what other scenes use must stay.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -15,7 +15,7 @@ namespace
 class DeletedFiles : public Databases
 {
   protected:
-    // Two scenes with a car; the second one has a ball as well.
+    // Makes two scenes with a car; the second one has a ball as well.
     void SetUp() override
     {
         Databases::SetUp();
@@ -57,7 +57,7 @@ TEST_F(DeletedFiles, OfAScenesLatestVersionUnlessItIsNamed)
     EXPECT_EQ(47, QLN_sceneDelete(&shots, "third", 0));
 }
 
-// A description may include other scenes, which are somebody's work all the same.
+// A description can include other scenes. Those are scenes of their own and must stay.
 TEST_F(DeletedFiles, OfIncludedScenesStay)
 {
     const std::string scene = "shots/SCENES/second.1-0.dsc", text = read(scene), elements = "ELEMENTS";
@@ -87,7 +87,7 @@ TEST_F(DeletedFiles, LockedScenesStay)
     EXPECT_TRUE(exists(ball));
 }
 
-// Picked together with another one, a locked scene keeps its files too.
+// If a locked scene is selected together with another one, its files must stay, too.
 TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
 {
     ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "first.1-0", 1));
@@ -131,7 +131,7 @@ TEST_F(DeletedFiles, ElementsInUseStay)
     EXPECT_EQ(48, QLN_elementDelete(&shots, "ball"));
 }
 
-// Shells and programs name things in UTF-8, scenes in Latin-1.
+// Shells and other programs pass names in UTF-8, scenes store them in Latin-1.
 TEST_F(DeletedFiles, ElementsInUseStayHoweverTheirNameIsWritten)
 {
     const std::string utf8 = "V\xC3\xA4se", latin = "V\xE4se",
@@ -159,8 +159,8 @@ TEST_F(DeletedFiles, ElementsInUseStayHoweverTheirNameIsWritten)
     EXPECT_FALSE(exists(file));
 }
 
-// What the database manager does for its user: the copy is complete, and the original stays or goes. Its pictures stay, which
-// other scenes may show.
+// Copies and moves a scene as the database manager does. The copy must be complete, and the original stays or goes.
+// Pictures always stay, as other scenes may use them.
 TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
 {
     for (const char *picture : {"walk.1", "walk.2", "walk.old", "walker"})

@@ -1,4 +1,4 @@
-// Elements come, take over settings, lose what moves them, and go
+// Elements are made, take over settings, lose what animates them, and are deleted.
 
 #include <string.h>
 
@@ -98,7 +98,8 @@ TEST_F(Scenes, ADestroyedElementLeavesAnEmptyHandle)
     EXPECT_EQ(0, nb);
 }
 
-// Polygons without a material of their own show the model's first one. It can't go while others stand beside it.
+// Polygons without a material of their own show the first material of the model. It can't be deleted while the model
+// has others.
 TEST_F(Scenes, KeepAMaterialThatPolygonsNeed)
 {
     __VN_Model *car = VN_modelAllocate("car"), *wheel = VN_modelAllocate("wheel");
@@ -125,7 +126,7 @@ TEST_F(Scenes, KeepAMaterialThatPolygonsNeed)
     EXPECT_EQ(0, car->nbMtrl + wheel->nbMtrl);
 }
 
-// What a deformation shows lies in the axes of the model that carries it, here the father, who stands 5 units aside.
+// Deformed points are in the space of the model with the deformer, here the father, which is moved by 5 units.
 TEST_F(Scenes, FreezeKeepsWhatIsShown)
 {
     __VN_Model *father = VN_modelAllocate("father"), *son = VN_modelAllocate("son");
@@ -145,8 +146,8 @@ TEST_F(Scenes, FreezeKeepsWhatIsShown)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// They were projected on the points as they were before something bent them, or shapes and clusters, which work on the mesh
-// itself. Who shares the material goes on projecting
+// The pictures were projected onto the points before these were deformed by a deformer, shapes or clusters. Other
+// models with the same material must keep the projection.
 TEST_F(Scenes, FreezeKeepsPicturesOnTheirPoints)
 {
     for (const bool isShape : {false, true}) {
@@ -203,7 +204,7 @@ TEST_F(Scenes, FreezeEndsQuickStretches)
     });
 }
 
-// The skin of an automatic envelope keeps its bent shape, and nothing bends it again.
+// The skin of an automatic envelope must keep its deformed shape and not be deformed again.
 TEST_F(Scenes, FreezeReleasesSkins)
 {
     const QLN_Vector turns[] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}}, place = {0, 0, 0, 0};

@@ -13,7 +13,7 @@
 namespace
 {
 
-// A model in the scene that is not current
+// A model in the scene that isn't the current one
 class Elements : public Scenes
 {
   protected:
@@ -96,7 +96,7 @@ TEST_F(Elements, TellQuietlyWhetherTheyExist)
     EXPECT_EQ(0, qln_verifyFlagGet(-1));
 }
 
-// It goes only as far as the caller has receivers, and stops at the first fault.
+// The function looks up only what the caller asks for, and stops at the first error.
 TEST_F(Elements, AreTakenApartForCallers)
 {
     VN_ElemDict *foundDict = nullptr;
@@ -156,7 +156,7 @@ TEST_F(Elements, KnowTheirParts)
               "16 Subelement type is  Null or Invalid argument|",
               said());
 
-    // A vertex without polygon counts through the whole mesh.
+    // Vertices without a polygon are numbered within the whole mesh.
     __VN_Model *model = VN_modelAllocate("cube");
     VN_Mesh *mesh = VN_meshAllocate();
     mesh->vertices = VN_vertexAllocate(8);

@@ -16,7 +16,7 @@ namespace
 class Walk : public Scenes
 {
   protected:
-    // In the other scene, which isn't current: a car with two wheels, and a ball.
+    // Makes a car with two wheels, and a ball, in the scene that isn't the current one.
     void SetUp() override
     {
         Scenes::SetUp();
@@ -94,7 +94,7 @@ TEST_F(Walk, OtherHandlesAreRefused)
     EXPECT_EQ(nullptr, QLN_elemGetRoot(nullptr, &el));
 }
 
-// The name is free in the current scene, but not in the element's own.
+// The name is free in the current scene, but not in the scene of the element.
 TEST_F(Walk, RenamingIsJudgedInTheElementsScene)
 {
     const QLN_Elem ball = get("ball");
@@ -114,7 +114,7 @@ TEST_F(Walk, RenamingIsJudgedInTheElementsScene)
     free(proposal);
 }
 
-// The x and z of a translation are two curves of one relation.
+// x and z of a translation are two curves of one relation.
 TEST_F(Walk, ThroughCurves)
 {
     constexpr int group = VN_RELGR_TRANSFO;

@@ -1,4 +1,4 @@
-// Formulas that drive elements, and the shaders of the ray tracer with their curves
+// Formulas that drive elements, and shaders of the external ray tracer with their curves
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -77,7 +77,7 @@ TEST_F(Formulas, DriveOneElementByAnother)
     EXPECT_EQ(1, count);
     ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrnx", 1, &count));
     EXPECT_EQ(0, count);
-    ASSERT_EQ(0, QLN_sceneGetNbExpressions(&other, &count)); // without the file that holds them all
+    ASSERT_EQ(0, QLN_sceneGetNbExpressions(&other, &count)); // without the file that contains all formulas
     EXPECT_EQ(1, count);
     ASSERT_EQ(0, QLN_sceneGetExpressions(&other, 1, &found));
     EXPECT_EQ(formula.elemid, found.elemid);
@@ -135,7 +135,7 @@ TEST_F(Formulas, AreMadeInNoCircle)
     EXPECT_EQ(4, QLN_expressionCreate(&other, &wheel, "etrny", 0, nullptr, nullptr, "axle.etrny", &closing));
 }
 
-// Neither a new one nor a new text for one that is there. The scene goes on as before.
+// Both new formulas and new texts of existing ones are refused. The scene must go on as before.
 TEST_F(Formulas, ThatCloseACircleAreNotTaken)
 {
     QLN_Elem reading, steady;
@@ -168,7 +168,7 @@ TEST_F(Formulas, ThatCloseACircleAreNotTaken)
     EXPECT_FLOAT_EQ(0, record(wheel)->trans.z);
 }
 
-// Those of places, too, which lie in another group than those of settings
+// Also formulas for positions, whose relations are in another group than those for settings
 TEST_F(Formulas, AreSwitchedOffAndOn)
 {
     ASSERT_EQ(0, create("etrnx", "axle.etrny")) << said();
@@ -193,7 +193,7 @@ TEST_F(Formulas, AreSwitchedOffAndOn)
     }
 }
 
-// --- shaders
+// --- Shaders
 
 class Shaders : public Databases
 {
@@ -246,7 +246,7 @@ TEST_F(Shaders, AreGivenToOneOwner)
         << said();
 }
 
-// Scenes share the process, and not more.
+// Scenes share a process, but must not share shaders.
 TEST_F(Shaders, StayWhenAnotherSceneIsCleared)
 {
     ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss", &shader)) << said();

@@ -1,4 +1,4 @@
-// Keys of function curves, by handles
+// Keys of f-curves, by handles
 
 #include <cmath>
 
@@ -74,14 +74,14 @@ TEST_F(Keys, KeepTheirHandlesWhileOthersMoveAndGo)
     EXPECT_EQ(1, values[1]);
     EXPECT_EQ(2, values[2]);
 
-    // They swap their places at once.
+    // All keys are moved at once, so they can exchange their times.
     const float swapped[] = {2, 1, 1.5f};
     ASSERT_EQ(0, QLN_fcurveKeySetTime(&other, &curve, 3, keys, swapped)) << said();
     EXPECT_EQ(0, QLN_fcurveKeyGetValue(&other, &curve, 3, keys, values));
     EXPECT_EQ(0, values[0]);
     EXPECT_EQ(2, values[2]);
 
-    // Two handles of one key take one key.
+    // Two handles of the same key remove only that key.
     QLN_SubElem twice[] = {keys[2], keys[2]};
     EXPECT_EQ(0, QLN_fcurveKeyDestroy(&other, &curve, 2, twice)) << said();
     EXPECT_EQ((std::vector<float>{1, 2}), times());
@@ -92,7 +92,7 @@ TEST_F(Keys, KeepTheirHandlesWhileOthersMoveAndGo)
     EXPECT_EQ(4, keys[2].status);
 }
 
-// So close that they round to one frame number
+// These times are so close that they round to the same frame.
 TEST_F(Keys, AreFoundBesideNeighboursOnTheSameFrame)
 {
     const float time = 1000, next = std::nextafter(time, 2000.0f);
@@ -117,7 +117,7 @@ TEST_F(Keys, ShapeTheCurveBetweenThem)
     ASSERT_EQ(0, QLN_fcurveEval(&other, &curve, 0.5f, &middle));
     EXPECT_FLOAT_EQ(2, middle);
 
-    // Level at both ends: the cubic 3t^2 - 2t^3
+    // Horizontal at both ends: the cubic 3t^2 - 2t^3
     ASSERT_EQ(0, QLN_fcurveKeySetInterpolation(&other, &curve, 2, keys, spline));
     ASSERT_EQ(0, QLN_fcurveKeySetSlope(&other, &curve, 2, keys, steep, flat));
     ASSERT_EQ(0, QLN_fcurveKeySetSlope(&other, &curve, 1, &keys[1], flat, steep));

@@ -1,4 +1,4 @@
-// Curves of attributes, by handles
+// F-curves of attributes, by handles
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -66,7 +66,7 @@ TEST_F(Curves, ExistOnceForAnAttribute)
     EXPECT_EQ(13, QLN_fcurveDestroy(&other, &copy));
 }
 
-// Else they would animate whatever element of the right kind has the same index.
+// Otherwise the curve would animate some element of another kind with the same index.
 TEST_F(Curves, AreOfAttributesThatTheElementHas)
 {
     constexpr int none = 9999;
@@ -112,7 +112,7 @@ TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
 
 TEST_F(Curves, AreSwitchedByOthers)
 {
-    // The second of a vector, whose first is not animated
+    // Only the second component of the vector is animated.
     QLN_Elem curve, switching, found;
     ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &curve));
     EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
@@ -144,7 +144,7 @@ TEST_F(Curves, CanBeOff)
     EXPECT_EQ(0, active);
 }
 
-// An effect holds the curves of its values; the handle names its icon and the attribute.
+// The curves of an effect belong to its values. The handle names the effect's icon and the attribute.
 TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
 {
     __VN_Elem *elem;
@@ -181,7 +181,7 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     VN_fcurveDispose(&speed.fcv[0]);
 }
 
-// A shader holds those of its parameters, four for each: the handle counts them.
+// A shader has four curves for each parameter. The handle contains their number.
 TEST_F(Curves, OfShadersAreReachedByTheirPlace)
 {
     const int shaders = other.chapIds.id[VN_CHAP_MATERIAL_SHADERS];
@@ -203,12 +203,12 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
     short active;
     EXPECT_EQ(8, QLN_fcurveGetActive(&other, &green, &active));
 
-    for (int slot : {8, 12, -1}) { // no curve, and no such parameters
+    for (int slot : {8, 12, -1}) { // a missing curve and missing parameters
         const QLN_Elem wrong = {green.ed, green.chapid, green.elemid, slot, 0};
         EXPECT_EQ(13, QLN_fcurveEval(&other, &wrong, 1, &value)) << slot;
     }
 
-    // Whether there is a shader behind the handle is looked at whenever curves are checked.
+    // When curves are verified, the shader of the handle must be checked, too.
     qln_verifyFlagSet(QLN_VERIFY_FCURVES);
     const QLN_Elem gone = {green.ed, green.chapid, place + 1, 9, 0};
     EXPECT_EQ(13, QLN_fcurveEval(&other, &gone, 1, &value));
@@ -222,7 +222,7 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
     VN_elemdictGetElem(dict, shaders, place)->data = nullptr;
 }
 
-// A failure in the middle of a vector leaves what came before.
+// If a component fails, the curves before it are kept.
 TEST_F(Curves, OfAVectorAreMadeInOrder)
 {
     QLN_Elem x = {-7, -7, -7, -7, 0}, y = x, z = x;

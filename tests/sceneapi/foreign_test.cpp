@@ -1,4 +1,4 @@
-// Models of other programs come into a scene and leave it
+// Import and export of models in the formats of other programs
 
 #include <stdlib.h>
 
@@ -24,7 +24,7 @@ TEST_F(Scenes, TakeModelsOfOtherPrograms)
         << "mtllib some.mtl\no house\nv 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nusemtl red\n"
            "g wall\nf 1 2 3 4\ng roof\nf 4 3 2\n";
 
-    // Written and read once more, it is the same.
+    // A file that is exported and imported once more must give the same models.
     int models = 0;
     for (const char *name : {"/house.obj", "/again.obj"}) {
         QLN_Elem root, parts[2];
@@ -57,7 +57,7 @@ TEST_F(Scenes, TakeModelsOfOtherPrograms)
     EXPECT_EQ(0, QLN_cameraGetPosition(&other, &camera, &x, &y, &distance));
     EXPECT_NEAR(1.5f, distance, 0.3f) << "as near as a wall of one unit fits";
 
-    // All models go into one file, with the hierarchies that they have.
+    // All models of the scene are written into one file, with their hierarchies.
     QLN_Elem all;
     ASSERT_EQ(0, QLN_sceneExport(&other, (folder + "/ALL.OBJ").c_str())) << said();
     ASSERT_EQ(0, QLN_modelImport(&other, (folder + "/ALL.OBJ").c_str(), &all)) << said();

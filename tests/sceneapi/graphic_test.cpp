@@ -30,7 +30,7 @@ class SceneGraphic : public Models
         Models::TearDown();
     }
 
-    // Pixels that show something
+    // Counts the pixels that show something.
     int drawn(int mode)
     {
         EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, mode));

@@ -1,4 +1,5 @@
-// One infinite number would spread to all that is worked out with it: none comes in, whatever door it takes.
+// An infinite number would spread to everything that is computed from it, so each function and file format must refuse
+// it.
 
 #include <cmath>
 
@@ -19,7 +20,7 @@
 namespace
 {
 
-// What the system tells its user
+// Collects the messages for the user.
 class Told
 {
   public:
@@ -57,7 +58,7 @@ TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
     QLN_Elem box = cube(), lamp = {}, made = {};
     ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &lamp)) << said();
     QLN_DVector corners[8] = {};
-    corners[5].y = 1e99; // no float
+    corners[5].y = 1e99; // too large for a float
     const int three = 3, around[] = {0, 1, 2};
     const QLN_DVector weighted[] = {{0, 0, 0, 1}, {1, 0, 0, INFINITY}, {2, 0, 0, 1}, {3, 0, 0, 1}},
                       whole[8] = {};
@@ -132,7 +133,7 @@ TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
             file.replace(place, 4, std::string("\x7f\x80\0\0", 4));
     }
     write(name, file);
-    std::string description = read("db/SCENES/boat.1-0.dsc"); // has places, too
+    std::string description = read("db/SCENES/boat.1-0.dsc"); // contains positions, too
     description.replace(description.find(" 6.5 "), 5, " 1e99 ");
     write("db/SCENES/boat.1-0.dsc", description);
 

@@ -1,4 +1,4 @@
-// Meshes from the arrays of a client
+// Meshes made from the arrays of a client
 
 #include <algorithm>
 #include <vector>
@@ -98,7 +98,7 @@ TEST_F(Meshes, TakeAnotherGeometry)
     EXPECT_EQ(6, mesh->vertices[1].position.x);
 }
 
-// The roof gets a corner in front of all others, and one of its own is pulled away.
+// The roof gets a new corner in front of all others, and one of its corners is moved away.
 TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
 {
     __VN_Elem *elem;
@@ -120,7 +120,7 @@ TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
     };
     kluster *ridge = cluster("ridge", {1, 2}), *eaves = cluster("eaves", {0, 3, 4});
 
-    // the same build: the numbers hold, wherever the points are
+    // If the polygons are the same, the numbers are kept, wherever the points are.
     QLN_DVector lifted[6];
     std::ranges::copy(vertices, lifted);
     for (QLN_DVector &v : lifted)
@@ -130,13 +130,13 @@ TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
 
     QLN_DVector moved[7] = {{-9, 5, 0, 1}};
     std::ranges::copy(lifted, moved + 1);
-    moved[1 + 4].x += 3; // found between its neighbours
+    moved[1 + 4].x += 3; // found by its neighbours
     const int three[] = {4, 4, 3}, around[] = {1, 2, 3, 4, 2, 5, 6, 3, 0, 1, 4};
     ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 7, moved, 3, three, around)) << said();
     EXPECT_EQ((std::vector{2, 3}), pointsOf(ridge));
     EXPECT_EQ((std::vector{1, 4, 5}), pointsOf(eaves));
 
-    // Nothing is left of the ridge.
+    // The new mesh has nothing of the ridge.
     const QLN_DVector triangle[] = {moved[1], moved[4], {70, 70, 70, 1}};
     const int one = 3, outline[] = {0, 1, 2};
     ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 3, triangle, 1, &one, outline)) << said();
@@ -148,7 +148,7 @@ TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
     EXPECT_EQ(1, nbClusters);
 }
 
-// A cluster that loses all its points takes its keys and their curve along; so does a model that goes.
+// If a cluster loses all its points, its keys and their curve are deleted. The same happens when its model is deleted.
 TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
 {
     __VN_Elem *elem;
@@ -196,7 +196,7 @@ TEST_F(Meshes, RefuseWhatNoMeshCanBe)
 {
     const int beyond[] = {0, 1, 2, 6, 1, 4, 5, 2}, tooMany[] = {4, 70000};
     QLN_Elem none = {-7, -7, -7, -7, 0};
-    // A count that doesn't fit is refused always, the rest if asked.
+    // Invalid counts are always refused, other errors only if verification is on.
     EXPECT_EQ(16, QLN_meshCreate(&other, 6, vertices, 2, tooMany, corners, &none));
 
     qln_verifyFlagSet(QLN_VERIFY_MODELS);

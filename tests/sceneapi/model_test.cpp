@@ -1,4 +1,4 @@
-// Models as clients handle them: hierarchies, places, properties and looks
+// Models as clients use them: hierarchies, positions, properties and appearance
 
 #include <vector>
 
@@ -42,7 +42,7 @@ class ModelHandles : public Models
         return v;
     }
 
-    // the elements of its children
+    // Returns the element numbers of the model's children.
     std::vector<int> childrenOf(const QLN_Elem &model)
     {
         int count = -1;
@@ -76,7 +76,7 @@ TEST_F(ModelHandles, FindTheirRelatives)
     EXPECT_EQ(c.elemid, found[1].elemid);
     EXPECT_EQ("", said());
 
-    // Room for fewer is used, room for more is left alone.
+    // Too small an array is filled as far as possible; in too large a one, the rest is left unchanged.
     found[0].elemid = found[1].elemid = found[2].elemid = -7;
     EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 1, found));
     EXPECT_EQ(b.elemid, found[0].elemid);
@@ -97,7 +97,7 @@ TEST_F(ModelHandles, StayWhereTheyAreWhenTheyChangeParents)
     expectNear(7, 0, 0, place(son, QLN_COORDSYS_GLOBAL));
     expectNear(2, 0, 0, place(son, QLN_COORDSYS_LOCAL));
 
-    // Nobody is his own ancestor.
+    // A model can't be its own ancestor.
     EXPECT_EQ(4, QLN_modelSetParent(&other, &father, &grandson));
     EXPECT_EQ(4, QLN_modelSetParent(&other, &father, &father));
     EXPECT_EQ(4, QLN_modelSetParent(&other, &son, &father));
@@ -122,7 +122,7 @@ TEST_F(ModelHandles, GoWithAllBelowThem)
     int left = 0, x = 0;
     EXPECT_EQ(0, QLN_sceneGetNbModels(&other, &left));
     EXPECT_EQ(1, left);
-    // What a handle of a model that is gone gives is refused, whether handles are checked or not.
+    // Handles of deleted models must be refused, whether handles are verified or not.
     for (const QLN_Elem *gone : {&root, &son, &grandson}) {
         EXPECT_NE(0, QLN_modelSetParent(&other, gone, &bystander));
         EXPECT_NE(0, QLN_modelGetNbChildren(&other, gone, &x));
@@ -142,7 +142,7 @@ TEST_F(ModelHandles, AreScaledTurnedAndMoved)
     ASSERT_EQ(0, QLN_modelSetRotation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {0, 90, 0, 0}));
     expectNear(0, 90, 0, turn(model, QLN_COORDSYS_LOCAL));
 
-    // Its own x axis is the world's -z now.
+    // The model's own x axis is now the world's -z axis.
     ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {3, 0, 0, 0}));
     expectNear(0, 0, -3, place(model, QLN_COORDSYS_GLOBAL));
     ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_GLOBAL, {3, 0, 0, 0}));
@@ -232,7 +232,7 @@ TEST_F(ModelHandles, GetTheNameThatIsWantedIfNobodyHasIt)
     EXPECT_STREQ("wheel8", name);
 }
 
-// What comes before a component that has a curve already is animated, what comes after isn't.
+// The components before the one that already has a curve get curves, those after it don't.
 TEST_F(ModelHandles, GetCurvesOncePerProperty)
 {
     const QLN_Elem model = cube(), untouched = {-7, -7, -7, -7, 0};
@@ -272,7 +272,7 @@ TEST_F(ModelHandles, WearMaterialsAndTextures)
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
         EXPECT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &mesh, &texture)) << said();
     }
-    EXPECT_EQ(4, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])); // one place for each
+    EXPECT_EQ(4, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])); // only one position for each texture
     EXPECT_EQ(0, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 2, found)) << said();
     EXPECT_EQ(textures[0].elemid, found[0].elemid);
     EXPECT_EQ(textures[1].elemid, found[1].elemid);

@@ -10,11 +10,11 @@
 #include "sceneapi/vertices.h"
 #include "tests/sceneapi/scenes.h"
 
-// A scene with models that a client has made
+// A scene with models made by a client
 class Models : public Scenes
 {
   protected:
-    // A cube from -1 to 1
+    // Makes a cube from -1 to 1.
     QLN_Elem cube()
     {
         static const QLN_DVector corners[] = {{-1, -1, -1, 1}, {1, -1, -1, 1}, {1, 1, -1, 1}, {-1, 1, -1, 1},
@@ -26,7 +26,7 @@ class Models : public Scenes
         return made;
     }
 
-    // A model of any geometry, which becomes its own
+    // Makes a model of any geometry and takes ownership of it.
     QLN_Elem made(VN_ModelType type, void *geometry)
     {
         QLN_Elem handle = {-1, -1, -1, -1, 0};

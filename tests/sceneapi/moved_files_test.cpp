@@ -1,4 +1,4 @@
-// The database manager moves single files, without a user
+// The database manager moves single files without asking a user.
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -12,7 +12,7 @@ namespace
 class MovedFiles : public Databases
 {
   protected:
-    // Moves or copies one file of MODELS from shots to props
+    // Moves or copies a file of MODELS from shots to props.
     int move(const char *file, int copy, const char *newName = nullptr)
     {
         const Meanwhile askNothing(VN_dbtStandalone, 1);

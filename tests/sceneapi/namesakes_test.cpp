@@ -1,4 +1,5 @@
-// Scenes of one name lie at the top, in folders and behind a link. Whatever is done to one of them, the others stay whole.
+// Scenes with the same name are in the chapter itself, in folders below it and behind a link. Whatever is done to one
+// of them, the others must stay complete.
 
 #include <set>
 
@@ -18,7 +19,7 @@ class Namesakes : public Databases
   protected:
     const std::vector<std::string> places = {"", "day/", "night/", "link/"};
 
-    // Each scene has a ball like all of them, a box like none, and a model that is named after its place.
+    // Each scene gets a ball like all others, a box of its own size, and a model named after the scene's place.
     int makeScenes(const std::string &name)
     {
         const int database = makeDatabase(name.c_str());
@@ -48,7 +49,7 @@ class Namesakes : public Databases
         return "in_" + place.substr(0, place.size() - !place.empty());
     }
 
-    // Its models, with the size of the box; "!" is one whose file is missing
+    // Returns the scene's models with the size of the box. "!" marks a model whose file is missing.
     static std::string load(int database, const std::string &name, QLN_Scene *scene)
     {
         EXPECT_EQ(0, QLN_sceneCreate(scene));
@@ -137,7 +138,7 @@ TEST_F(Namesakes, StayWholeWhateverIsDoneToOne)
             } else if (action == MOVE) {
                 move(shots, target, VN_findSceneFile(path(folder), name));
                 EXPECT_EQ(load(target, name), before[chosen]);
-            } else { // into a database without folders, and back into its own
+            } else { // into a database without folders, and back
                 const int empty = makeDatabase((folder + "_empty").c_str());
                 QLN_Scene scene;
                 load(shots, name, &scene);
@@ -150,7 +151,7 @@ TEST_F(Namesakes, StayWholeWhateverIsDoneToOne)
             }
 
             const bool isGone = action == DELETE || action == MOVE;
-            if (isGone) // with the files that no other scene names
+            if (isGone) // with the files that no other scene uses
                 for (const auto &file : std::filesystem::directory_iterator(path(folder) + "/MODELS"))
                     EXPECT_EQ(file.path().filename().string().find("-" + own(places[chosen]) + "."),
                               std::string::npos)

@@ -1,4 +1,4 @@
-// Cameras follow curves
+// Cameras and models that follow curves
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -52,7 +52,7 @@ class Paths : public Scenes
         return nullptr;
     }
 
-    // A model on a path
+    // Lets a model follow a path.
     int follow(const QLN_Elem &path, const QLN_Elem &follower, __VN_Model **model)
     {
         return qln_inScene(&other, [&] {
@@ -111,7 +111,7 @@ TEST_F(Paths, StretchTheirKeysToNewTimes)
     EXPECT_FLOAT_EQ(100, keys->keys[2].value);
 }
 
-// Both ways out leave a camera that can follow again.
+// A path can be ended in two ways. After both, the camera must be able to follow a path again.
 TEST_F(Paths, EndWithoutATrace)
 {
     for (bool byCurve : {false, true}) {
@@ -132,7 +132,7 @@ TEST_F(Paths, EndWithoutATrace)
     }
 }
 
-// Nobody follows a path that is gone, and the next one starts with times of its own.
+// After a path is deleted, nothing may follow it any more, and the next path must start with its own times.
 TEST_F(Paths, LetGoOfTheirFollowersWhenTheyAreDeleted)
 {
     VN_Spline *spline = VN_splineAllocate();
@@ -160,7 +160,7 @@ TEST_F(Paths, LetGoOfTheirFollowersWhenTheyAreDeleted)
     }
 }
 
-// Two curves can't lead each other.
+// Two curves can't follow each other.
 TEST_F(Paths, DontGoInCircles)
 {
     VN_Spline *spline = VN_splineAllocate();

@@ -59,7 +59,7 @@ TEST_F(Polygons, HaveCornersAndNormals)
     ASSERT_EQ(0, QLN_polygonGetNormals(&other, &box, 1, polygons, normals));
     EXPECT_EQ(-1, normals[0].z);
 
-    // What was given stays when another polygon is given something, until all are computed anew.
+    // Normals that were set must stay when other polygons get theirs, until all are computed again.
     const auto cornerOf = [&](int polygon) {
         return static_cast<VN_Mesh *>(record(box)->data[0])->polygons[polygon].nodes[0].normal;
     };
@@ -71,7 +71,8 @@ TEST_F(Polygons, HaveCornersAndNormals)
     ASSERT_EQ(0, QLN_polygonSetNormals(&other, &box, 1, polygons + 1, &aside));
     EXPECT_EQ(-1, cornerOf(0).z);
 
-    // Room for too many, none and the right number: each polygon begins where its own room does.
+    // The first polygon has room for too many corners, the second for none, the third for the right number. Each starts
+    // at its own place in the array.
     const int room[] = {5, 0, 4};
     QLN_SubElem corners[9] = {};
     EXPECT_EQ(78, QLN_polygonGetCtrlVertices(&other, &box, 3, polygons, room, corners));

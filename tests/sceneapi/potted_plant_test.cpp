@@ -1,5 +1,5 @@
-// What a client makes by handles alone is a scene like any other: the sample potted_plant has made one, read it again,
-// bent it, and rendered both.
+// Scenes that a client makes by handles alone must be like any others. The sample potted_plant makes one, loads it
+// again, bends the plant and renders both.
 
 #include <algorithm>
 
@@ -14,7 +14,7 @@ class PottedPlant : public SavedSample
   protected:
     PottedPlant() : SavedSample("potted_plant") {}
 
-    // The share of a rendered picture's left or right half that shows something, above the ground
+    // Returns how much of the left or right half of a rendered picture isn't empty, without the ground.
     double shown(const char *picture, bool right)
     {
         VN_Picture read = {};
@@ -45,7 +45,7 @@ TEST_F(PottedPlant, SwaysAndOpensItsFlower)
     auto start = at(0), aside = at(12), end = at(48);
     EXPECT_GT(widthOf(end["flower"], 0), 2.5f * widthOf(start["flower"], 0));
 
-    // The flower at the top goes further than the stem below it.
+    // The flower at the top must move farther than the stem below it.
     const auto move = [&](const char *name) { return aside[name][0] - start[name][0]; };
     EXPECT_GT(move("flower"), 0.3f);
     EXPECT_LT(move("stem"), 0.05f);

@@ -42,7 +42,7 @@ class Properties : public Models
         Value first, second;
     };
 
-    // Each keeps what it is given, whatever the others are given then: no two rows have one number.
+    // Each property must keep its value when the others are set, which shows that no two rows use the same number.
     template <class Value, size_t count>
     void keepApart(const QLN_Elem &element, const Pair<Value> (&rows)[count])
     {

@@ -1,4 +1,4 @@
-// Whatever a client calls, in whatever order and with whatever handles: the scene stays whole.
+// Whatever functions a client calls, in whatever order and with whatever handles, the scene must stay valid.
 
 #include <random>
 
@@ -18,7 +18,7 @@ class RandomWalk : public Models
     using Pair = std::array<QLN_Elem, 2>;
     using Step = std::pair<const char *, std::function<void()>>;
 
-    static constexpr int room = 20000; // for as many things as a function may fill in
+    static constexpr int room = 20000; // enough for whatever a function may fill in
 
     int below(int limit) { return int(generator() % unsigned(limit)); }
 
@@ -39,7 +39,7 @@ class RandomWalk : public Models
         } else if constexpr (std::is_same_v<Type, VN_GeomType>) {
             return VN_GeomType(below(4));
         } else if constexpr (std::is_same_v<Type, QLN_Vector>) {
-            // For turns, moves, and scaling, which would else come to where floats have no digits left
+            // For turns, moves and scalings. Larger numbers would soon exceed the precision of floats.
             constexpr float numbers[] = {-1, 0.5f, 1, 2};
             const auto number = [&] { return numbers[below(std::size(numbers))]; };
             return {number(), number(), number(), 0};
@@ -60,7 +60,8 @@ class RandomWalk : public Models
         }
     }
 
-    // No polygon folds up so exactly that rounding alone would tell where it looks; numbers ascend.
+    // The points form no polygons that are folded so exactly that rounding would decide where they face. Integers
+    // ascend.
     template <class Item>
     Item *buffer()
     {
@@ -76,15 +77,15 @@ class RandomWalk : public Models
     template <class... Arguments>
     void call(int (*function)(Arguments...))
     {
-        const std::tuple<Arguments...> arguments{any<Arguments>()...}; // from left to right
+        const std::tuple<Arguments...> arguments{any<Arguments>()...}; // braces evaluate from left to right
         std::apply(function, arguments);
     }
 
-    // The same for two that belong together, in the order in which the function takes them
+    // The same with two elements that belong together, in the order that the function expects
     template <class... Arguments>
     void callWith(const std::vector<Pair> &pairs, int (*function)(Arguments...))
     {
-        QLN_Elem taken[2 + 20] = {}; // a function may take the second one for an array
+        QLN_Elem taken[2 + 20] = {}; // the function may take the second one for an array
         if (!pairs.empty())
             std::ranges::copy(pairs[below(int(pairs.size()))], taken);
         next = taken;
@@ -164,10 +165,10 @@ class RandomWalk : public Models
         return made(VN_MODELTYPE_NURBS_CURVE, curve);
     }
 
-    QLN_Elem *next = nullptr, *last = nullptr; // to be taken before any others
+    QLN_Elem *next = nullptr, *last = nullptr; // used before any others
     std::vector<Pair> clusters, lattices, textures, limits, paths, chains;
     std::mt19937 generator;
-    // Models that the client has made, and what functions have answered: some fill up to 20
+    // Models made by the client, and elements that functions returned. Some functions fill up to 20.
     static constexpr int nbFound = 8;
     QLN_Elem models[5], found[nbFound + 20];
     float matrix[4][4] = {{1, 0, 0, 0}, {0, 0, 1, 0}, {0, -1, 0, 0}, {3, 2, 1, 1}};

@@ -1,4 +1,4 @@
-// Relations between elements, and what they bring along
+// Relations between elements, and the records that come with them
 
 #include "core/anim/updlist.h"
 #include "core/construction/extrusion.h"
@@ -106,7 +106,7 @@ TEST_F(Related, AreMadeListedSwitchedAndTaken)
     EXPECT_EQ(34, QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT));
 }
 
-// A type takes its active elements part by part, each part as many as it may.
+// The active elements are distributed over the parts of a relation type, up to the limit of each part.
 TEST_F(Related, ElementsTakeTurnsAsPartsOfAType)
 {
     constexpr int type = 987;
@@ -146,7 +146,7 @@ TEST_F(Related, BringTheirRecordsAlong)
     ASSERT_EQ(0, QLN_relationDestroy(&other, 1, &texture, 1, &material, VN_REL_LOCAL_TEXTURE2D)) << said();
     EXPECT_EQ(0, record(model)->mtrl[0]->nbTexture2D);
 
-    // Of two active elements for each passive one the first is the path.
+    // With two active elements for each passive one, the first of them is the path.
     const QLN_Elem pair[] = {path, path, path};
     const QLN_Elem lights[] = {spot, spot};
     ASSERT_EQ(0, QLN_relationCreate(&other, 3, pair, 2, lights, VN_REL_LIGHT_INTEREST_PATH, nullptr))
@@ -184,7 +184,7 @@ TEST_F(Related, ThatWouldContradictTheirRecordsAreRefused)
     EXPECT_STREQ("unknown", QLN_reldctRelName(none));
 }
 
-// Else it would climb with each frame.
+// Otherwise the model would climb with each frame.
 TEST_F(Related, NobodyRestsOnAPlaneThatHangsOnHim)
 {
     const QLN_Elem model = cube(), plane = cube();
@@ -199,7 +199,8 @@ TEST_F(Related, NobodyRestsOnAPlaneThatHangsOnHim)
     }
 }
 
-// Made by a program, a live surface goes with its group as one that the editor made. So it does when it gets another curve
+// A live surface made by a program must move with its group just once, as one made in the editor does. That must hold
+// after it gets another curve, too.
 TEST_F(Related, SurfacesOfCurvesGoWithTheirGroupOnce)
 {
     const QLN_Elem group = cube(), surfaces[] = {cube(), cube()}, lines[] = {line(), line(), line()};
@@ -210,7 +211,7 @@ TEST_F(Related, SurfacesOfCurvesGoWithTheirGroupOnce)
                                     VN_extrusionDataAllocate()))
         << said();
     const auto addSection = [&](const QLN_Elem &section) {
-        for (int part = 0; part < 2; ++part) { // its geometry, its place
+        for (int part = 0; part < 2; ++part) { // its geometry and its position
             __VN_SkinningData *skin = VN_skinningDataAllocate();
             skin->NB_SPLINE = 2;
             ASSERT_EQ(0,

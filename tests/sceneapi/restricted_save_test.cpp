@@ -1,4 +1,5 @@
-// Saves that leave out materials and textures, which models bring along: nothing that moves them, or is moved by them, may go.
+// Saves that leave out materials and textures, which come with the models: all that animates these, or is animated by
+// them, must be kept.
 
 #include "core/database/elemdict.h"
 #include "core/database/scenefile.h"

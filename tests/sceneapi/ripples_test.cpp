@@ -1,4 +1,4 @@
-// A saved scene with waves and quick stretches: loaded by another process, its models move as they did.
+// A saved scene with waves and quick stretches: loaded by another process, its models must move as before.
 
 #include <algorithm>
 #include <cmath>

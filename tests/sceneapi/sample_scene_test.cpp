@@ -1,5 +1,5 @@
-// What one process has saved, another one loads: the sample program writes its scenes, and they are compared with what
-// this process makes of them when it saves them again.
+// Scenes saved by one process must be readable by another. The sample program writes its scenes; this process loads and
+// saves them again, and the files are compared.
 
 #include <map>
 
@@ -23,7 +23,7 @@ class SampleScenes : public Databases
         ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &shots));
     }
 
-    // The files that a scene consists of, by chapter and name
+    // Returns the files of a scene by chapter and name.
     std::map<std::string, std::string> filesOf(const std::string &database) const
     {
         std::map<std::string, std::string> files;

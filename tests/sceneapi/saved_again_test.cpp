@@ -1,4 +1,4 @@
-// Models that follow others do so as before when their scene was loaded, played and saved a second time.
+// After a scene was loaded, played and saved a second time, models that depend on others must still move as before.
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -12,12 +12,12 @@
 struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
     SavedAgain() : SavedSample(GetParam()) {}
 
-    // In each of some frames: the points of all meshes and patches, and where all models stand
+    // Returns the points of all meshes and patches and the positions of all models, for some frames.
     std::vector<std::map<std::string, Points>> played()
     {
         std::vector<std::map<std::string, Points>> frames;
         for (const int frame : {1, 13, 25, 40, 50}) {
-            QLN_sceneSetPlayCtrlCurrentFrame(&scene, frame); // which formulas read
+            QLN_sceneSetPlayCtrlCurrentFrame(&scene, frame); // formulas use it
             frames.push_back(at(frame));
             qln_inScene(&scene, [&] {
                 for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
@@ -54,7 +54,7 @@ TEST_P(SavedAgain, AllFramesStayAsTheyWere)
             EXPECT_TRUE(numbers == after[i].at(model)) << model << " in the frame number " << i;
 }
 
-// He may read all but the files of one chapter.
+// The colleague may read everything but the files of one chapter.
 TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
 {
     namespace fs = std::filesystem;
@@ -62,7 +62,7 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
     const auto before = played();
     const int database = makeDatabase("copies");
     ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
-    const bool isRoot = geteuid() == 0; // else all are one user
+    const bool isRoot = geteuid() == 0; // otherwise all are the same user
     for (fs::path above = folder; isRoot && above != fs::path("/tmp"); above = above.parent_path())
         fs::permissions(above, perms::others_exec, fs::perm_options::add);
     const auto reload = [&] {

@@ -1,4 +1,4 @@
-// Whatever a program changes after a save is in the files of the next one.
+// Whatever a program changes after a save must be in the files of the next save.
 
 #include <functional>
 #include <set>
@@ -117,7 +117,7 @@ struct SavedChanges : Databases {
         return {other.dictIndex, chapter, -1, -1, 0};
     }
 
-    // The curve of a model's place, or of the shader's parameter that is named
+    // Returns the curve of the model's position, or of the shader's parameter with this name.
     QLN_Elem curve(const char *parameter = nullptr)
     {
         QLN_Elem found;
@@ -142,7 +142,7 @@ TEST_F(SavedChanges, AreThereAfterALoad)
     };
     std::vector<Row> rows;
 
-    // What is an attribute
+    // Changes that are made by attributes
     static constexpr struct {
         VN_ChapKind kind;
         const char *name;
@@ -195,7 +195,7 @@ TEST_F(SavedChanges, AreThereAfterALoad)
                         }});
     }
 
-    // What has functions of its own
+    // Changes that have functions of their own
     const int glossy = other.chapIds.id[VN_CHAP_MATERIAL_SHADERS];
     const auto shaderActive = [this](const char *name) {
         short active = -1;
@@ -315,8 +315,8 @@ TEST_F(SavedChanges, AreThereAfterALoad)
     }
 }
 
-// A scene of an editor that another program loads and saves: it has neither devices nor windows, but passes on what they
-// were. Meanwhile it works on a scene without any.
+// A scene made in the editor is loaded and saved by another program. That program has no devices and no windows, but
+// must keep the settings for them. In between it works on a scene without such settings.
 TEST_F(SavedChanges, ByProgramsWithoutAnEditorKeepItsSettings)
 {
     const std::string layout = "WINDOW_LAYOUT \nWINDOW_TYPE L0_TOP \nPICTURE 'the PREVIEW.pic' \nZOOM YES";
@@ -364,7 +364,7 @@ TEST_F(SavedChanges, ByProgramsWithoutAnEditorKeepItsSettings)
     EXPECT_NE(std::string::npos, read("once_more/SETUP_VANT/town.1-0.sts").find(layout));
 }
 
-// A colleague who can't read a shader, or a picture's texture, leaves it in the scene.
+// If a colleague can't read a shader or a texture, saving must leave it in the scene.
 TEST_F(SavedChanges, LeaveShadersAndTexturesThatCannotBeRead)
 {
     namespace fs = std::filesystem;
@@ -398,7 +398,7 @@ TEST_F(SavedChanges, LeaveShadersAndTexturesThatCannotBeRead)
     }
 }
 
-// The file of a hierarchy's curves is an element like others.
+// The file with the curves of a hierarchy is an element like others.
 TEST_F(SavedChanges, AnimationIsSavedByItself)
 {
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
@@ -429,7 +429,7 @@ TEST_F(SavedChanges, AreFoundByNamesWithDots)
     }
 }
 
-// A new name of the scene is one of its elements too, where they have none yet.
+// Elements without a name of their own get the new name of the scene, too.
 TEST_F(SavedChanges, KeepElementsApartWhenTheSceneIsRenamed)
 {
     const auto addWall = [this] {

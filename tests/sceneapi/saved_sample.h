@@ -34,13 +34,13 @@ class SavedSample : public Databases
         Databases::TearDown();
     }
 
-    // The points of its meshes in a frame, by the names of the models
+    // Returns the points of the scene's meshes in a frame, by the names of the models.
     std::map<std::string, Points> at(int frame)
     {
         return after([frame] { VN_sceneFrameUpdate(frame); });
     }
 
-    // ... and after something was done in the scene
+    // The same after a step was done in the scene
     template <class Step>
     std::map<std::string, Points> after(Step step)
     {

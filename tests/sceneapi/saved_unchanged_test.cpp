@@ -1,4 +1,4 @@
-// Whoever looks at a scene and saves it leaves the database as it was: each new version would push out an old one.
+// Looking at a scene and saving it must not change the database, as each new version would push out an old one.
 
 #include <map>
 
@@ -10,7 +10,7 @@ namespace
 {
 
 struct SavedUnchanged : Databases, testing::WithParamInterface<const char *> {
-    // Each with the time at which it was written
+    // Returns each file with the time when it was written.
     std::map<std::string, std::filesystem::file_time_type> files() const
     {
         std::map<std::string, std::filesystem::file_time_type> found;
@@ -30,7 +30,7 @@ TEST_P(SavedUnchanged, ScenesGetNoNewFiles)
     ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &database));
 
     const auto made = files();
-    for (int time = 0; time < 2; ++time) // a sample may have several scenes, which take turns
+    for (int time = 0; time < 2; ++time) // twice, as a sample may have several scenes
         for (const auto &[name, file] : VN_latestSceneFiles(target)) {
             QLN_Scene scene;
             ASSERT_EQ(0, QLN_sceneCreate(&scene));

@@ -38,7 +38,7 @@ TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
     EXPECT_EQ("71 QLN_sceneGetNbModels(): Invalid Scene referenced|", said());
 }
 
-// The scene's own camera has an element, and so has the point that it looks at.
+// The scene's camera has an element, and so has its interest.
 TEST_F(Scenes, CountACameraAndItsInterestAsOne)
 {
     ASSERT_EQ(2, VN_elemDicts[own.dictIndex]->chapters[VN_cid.id[VN_CHAP_CAMERAS]].nbElems);
@@ -60,7 +60,7 @@ TEST_F(Scenes, HaveNames)
     EXPECT_STREQ("", text);
 
     ASSERT_EQ(0, QLN_sceneSetName(&other, "opening"));
-    ASSERT_EQ(0, QLN_sceneSetName(&other, "opening")); // as a tool does after loading it
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "opening")); // as tools do after loading
     ASSERT_EQ(0, QLN_sceneSetPrefix(&other, "first"));
     EXPECT_EQ(0, QLN_sceneGetNameLength(&other, &length));
     EXPECT_EQ(7, length);
@@ -80,7 +80,7 @@ TEST_F(Scenes, HaveNames)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// Scenes that a scene includes stand in the same chapter.
+// Scenes included by a scene are in the same chapter.
 TEST_F(Scenes, KeepTheirNameWhenTheNewOneIsTaken)
 {
     const int scenes = VN_cid.id[VN_CHAP_SCENES];

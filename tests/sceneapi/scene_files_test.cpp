@@ -1,4 +1,4 @@
-// Scenes and single elements go into databases and come back
+// Scenes and single elements are saved into databases and loaded again.
 
 #include <limits.h>
 #include <stdlib.h>
@@ -41,7 +41,7 @@ namespace
 class SceneFiles : public Databases
 {
   protected:
-    // A car with a wheel and a ball, in a scene that isn't current.
+    // Makes a car with a wheel, and a ball, in a scene that isn't the current one.
     void SetUp() override
     {
         Databases::SetUp();
@@ -51,7 +51,7 @@ class SceneFiles : public Databases
         VN_modelCreateParentship(car, VN_modelAllocate("wheel"));
         add(other, car);
         add(other, VN_modelAllocate("ball"));
-        ASSERT_EQ(0, QLN_sceneSetName(&other, "opening")); // and so all elements are called "opening-..."
+        ASSERT_EQ(0, QLN_sceneSetName(&other, "opening")); // so all elements are named "opening-..."
         ASSERT_EQ(0, QLN_sceneCreate(&loaded));
     }
 
@@ -115,7 +115,8 @@ TEST_F(SceneFiles, ASceneIsFoundWithAndWithoutVersionAndSuffix)
     }
 }
 
-// Whoever tidies up puts scenes into folders below their chapter. They stay there, under their names.
+// Users can sort scenes into folders below their chapter. The scenes must be found there by their names, and must stay
+// there.
 TEST_F(SceneFiles, AScenesFolderIsFoundAndKept)
 {
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
@@ -141,7 +142,7 @@ TEST_F(SceneFiles, AScenesFolderIsFoundAndKept)
     EXPECT_TRUE(exists("copy/SCENES/fr\u00fcher/opening.2-0.dsc"));
 }
 
-// No list would show it.
+// No list would show such a scene.
 TEST_F(SceneFiles, ASceneWithoutANameIsNotSaved)
 {
     for (const char *name : {"", ".dsc", ".1-0.dsc", ".1-0"})
@@ -153,7 +154,7 @@ TEST_F(SceneFiles, ASceneWithoutANameIsNotSaved)
     EXPECT_STREQ("opening", name);
 }
 
-// Names come from shells, and from dialogs, whose letters are Latin-1.
+// Names come in UTF-8 from shells, and in Latin-1 from dialogs.
 TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
 {
     const std::string name = "H\xc3\xa4user", scene = "Fr\xc3\xbch-Ha\xc3\xbf";
@@ -189,7 +190,7 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
     for (const auto &file : std::filesystem::recursive_directory_iterator(path(name)))
         files.push_back(file.path());
     int renamed = 0;
-    for (size_t i = files.size(); i-- > 0;) { // what lies in a folder before the folder
+    for (size_t i = files.size(); i-- > 0;) { // the content of a folder before the folder itself
         const std::string file = files[i].filename(), former = VN_latinFromUtf8(file);
         EXPECT_EQ(file, VN_utf8FromLatin(file));
         renamed += former != file;
@@ -199,7 +200,7 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
     loadAgain();
 }
 
-// By this list the pictures go along when a scene is copied.
+// When a scene is copied, this list tells which pictures belong to it.
 TEST_F(SceneFiles, DescriptionsListThePicturesOfTheirTextures)
 {
     QLN_Elem texture;
@@ -240,12 +241,12 @@ TEST_F(SceneFiles, TexturesTakePicturesOfOtherPrograms)
     EXPECT_EQ(0, QLN_databaseSwap(0, &former, &shots, &swapped));
 }
 
-// Colleagues who open the scene have them.
+// So they are there for colleagues who open the scene.
 TEST_F(SceneFiles, PicturesOfOtherProgramsGoIntoTheDatabaseOfTheScene)
 {
     setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
     const uint32_t pixel = 0xFF102030;
-    int usual = makeDatabase("usual"), former, swapped; // that of the user's list
+    int usual = makeDatabase("usual"), former, swapped; // the database of the user's list
     ASSERT_EQ(0, QLN_databaseSwap(0, &usual, &former, &swapped));
     ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "saved")) << said();
     ASSERT_EQ(0, QLN_sceneLoad(&shots, "saved", &loaded)) << said();
@@ -279,7 +280,7 @@ TEST_F(SceneFiles, ANameWithoutVersionMeansTheFirst)
     EXPECT_FALSE(exists("shots/SCENES/late.1-0.dsc"));
 }
 
-// A lock that somebody has left behind keeps no program waiting.
+// A lock that was left behind must not keep programs waiting.
 TEST_F(SceneFiles, ProgramsThatWriteASceneAtOnceGetAVersionEach)
 {
     write("shots/VN_DB_LOCK__");
@@ -334,7 +335,7 @@ TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)
     VN_cusDsoSetRefreshFlag(1);
 }
 
-// What is left of it would load as a smaller scene, and the next save would make that the latest version.
+// A truncated description would load as a smaller scene, which the next save would make the latest version.
 TEST_F(SceneFiles, ADescriptionThatWasCutIsRefused)
 {
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
@@ -362,7 +363,8 @@ TEST_F(SceneFiles, SaveAsKeepsTheNameInMemory)
     EXPECT_EQ(4, QLN_sceneSaveAs(nullptr, &other, "closing"));
 }
 
-// A program that only copies scenes doesn't have their settings in memory. The file goes with the next scene alone.
+// A program that only copies scenes doesn't have their settings in memory. The settings file must be copied with the
+// next scene only.
 TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
 {
     if (!VN_chnSetupDefault() || !VN_particleSetupDefault())
@@ -384,7 +386,7 @@ TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
     EXPECT_TRUE(exists("props/SCENES/end.1-0.dsc"));
     EXPECT_NE(settings, read("props/SETUP_VANT/end.1-0.sts"));
 
-    // Over its own scene, too, which then names a new file of settings
+    // A scene saved under its own name must refer to a new settings file, too.
     ASSERT_EQ(0, QLN_dbSceneRead(shots, loaded.dictIndex, "opening.1-0")) << said();
     ASSERT_EQ(0, QLN_dbSceneWrite(shots, loaded.dictIndex, "opening", 1, 0)) << said();
     EXPECT_NE(std::string::npos, read("shots/SCENES/opening.1-0.dsc").find("opening.2-0"));
@@ -392,8 +394,7 @@ TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// Elements without a prefix take the scene's name as theirs: here the ball would take the file of the car.
-// Its files are those of its present frame, whatever the client looks at.
+// The files must contain the scene at its current frame, whatever time the client has evaluated.
 TEST_F(SceneFiles, ASaveLeavesTheSceneAtTheTimeOfItsEvaluation)
 {
     const QLN_Elem car = get("car");
@@ -420,6 +421,7 @@ TEST_F(SceneFiles, ASaveLeavesTheSceneAtTheTimeOfItsEvaluation)
     EXPECT_EQ(files, countFiles("shots/MODELS")) << "nothing has changed";
 }
 
+// Elements without a prefix take the scene's name as their prefix. Here the ball would overwrite the file of the car.
 TEST_F(SceneFiles, NoElementIsWrittenOverAnother)
 {
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
@@ -440,7 +442,7 @@ TEST_F(SceneFiles, ANamelessOrUnknownSceneIsNotWritten)
     EXPECT_FALSE(exists("shots/SCENES/closing.1-0.dsc"));
 }
 
-// A disk that is full, or a folder that can't be written: the client must know that the scene is nowhere.
+// On a full disk or in a read-only folder, the client must be told that the scene wasn't saved.
 TEST_F(SceneFiles, ASaveThatFailsSaysSo)
 {
     std::filesystem::remove_all(path("shots/MODELS"));
@@ -462,7 +464,8 @@ TEST_F(SceneFiles, OnlyRootsAreSavedByThemselves)
     EXPECT_EQ(0, QLN_dbElemWrite(shots, &car, 0)) << said();
 }
 
-// The formulas of a scene and its settings have a file each, but no object. Descriptions and pictures are written otherwise.
+// The formulas and the settings of a scene are files without an object in the scene. Descriptions and pictures are
+// written by other functions.
 TEST_F(SceneFiles, WhatHasAFileIsSavedAndTheRestRefused)
 {
     qln_inScene(&other, [] {
@@ -476,7 +479,7 @@ TEST_F(SceneFiles, WhatHasAFileIsSavedAndTheRestRefused)
     const int copy = makeDatabase("copy");
     const struct {
         VN_ChapKind chapter;
-        const char *file; // or nothing
+        const char *file; // null: refused
     } cases[] = {{VN_CHAP_EXPRESSIONS, "copy/EXPRESSIONS/opening.1-0.exp"},
                  {VN_CHAP_SETUP_VANT, "copy/SETUP_VANT/opening.1-0.sts"},
                  {VN_CHAP_SCENES, ""}};
@@ -530,7 +533,7 @@ TEST_F(SceneFiles, WhatIsNoElementFileIsRefused)
     EXPECT_EQ(10, QLN_elementLoad(&shots, &loaded, "car.xyz", &el));
     EXPECT_EQ(48, QLN_elementLoad(&shots, &loaded, "car.9-0.hrc", &el));
 
-    // No live element stays behind without an object.
+    // No live element may be left without an object.
     int nb;
     EXPECT_EQ(0, QLN_sceneGetNbModels(&loaded, &nb));
     EXPECT_EQ(0, nb);

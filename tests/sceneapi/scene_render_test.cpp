@@ -30,7 +30,7 @@ class SceneRender : public Databases
         Databases::TearDown();
     }
 
-    // The suffix of what a renderer has just written there, or nothing; it is taken away.
+    // Returns the suffix of the file that a renderer has just written there, or "", and removes the file.
     static std::string take(const std::filesystem::path &directory)
     {
         std::string suffix;
@@ -57,7 +57,7 @@ TEST_F(SceneRender, ChoosesTheRendererByTheType)
                  {VN_RENDER_HIDDEN2, ".lin", 0},
                  {VN_RENDER_BUILT_IN, ".pic", 0},
                  {VN_RENDER_HARDWARE, ".pic", VN_ERR_ERROR},
-                 {VN_RENDER_TRACER, ".mi", 0}}; // there is none, so its scene is kept
+                 {VN_RENDER_TRACER, ".mi", 0}}; // no tracer is set, so the scene text is kept
     unsetenv("VN_MI_TRACER");
     ASSERT_EQ(0, QLN_sceneSetRenCtrlMROutName(&other, (pictures / "scene").c_str()));
     for (const auto &c : types) {
@@ -68,7 +68,7 @@ TEST_F(SceneRender, ChoosesTheRendererByTheType)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// There is no window to show them in.
+// There is no window in which the pictures could be shown.
 TEST_F(SceneRender, WritesFilesWhateverTheSceneSays)
 {
     VN_RenControl *control = qln_sceneGetRenCtrl(&other);

@@ -34,13 +34,13 @@ TEST_F(Scenes, ANewOneIsCompleteButNotCurrent)
     EXPECT_STREQ("Camera1", qln_sceneGetCamera(&other)->name);
 }
 
-// Each keeps its own settings while the other one is current, the texts among them, which the core frees and replaces.
+// Each scene must keep its settings while the other is current, including texts, which the core frees and replaces.
 TEST_F(Scenes, KeepTheirOwnSettings)
 {
     VN_strSet(&VN_defaultControl.rleprefx, "first");
     VN_frameEnd = 40;
     VN_glbManip.scalingMethod = 1;
-    VN_rightHand = VN_glbSchem.useDefColours = 0; // the hand turns its surfaces, both stand in its file
+    VN_rightHand = VN_glbSchem.useDefColours = 0; // the first turns surfaces; both are saved
 
     ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
     EXPECT_TRUE(isCurrent(other));
@@ -64,7 +64,7 @@ TEST_F(Scenes, KeepTheirOwnSettings)
     EXPECT_EQ(50, VN_frameEnd);
 }
 
-// What is done inside a scene stays with it, whoever does it.
+// What is done inside a scene must stay there.
 TEST_F(Scenes, AVisitLeavesTheOtherSceneCurrentAndItsWorkBehind)
 {
     const int status = qln_inScene(&other, [&] {
@@ -133,7 +133,7 @@ TEST_F(Scenes, AreListedAsFarAsAskedFor)
     QLN_sceneDestroy(&scenes[count - 1]);
 }
 
-// A host loads on one thread and renders on another.
+// Hosts can load on one thread and render on another.
 TEST_F(Scenes, AreTheSameForAnotherThread)
 {
     ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
@@ -152,7 +152,7 @@ TEST_F(Scenes, AreTheSameForAnotherThread)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// Only the pause stays the visited scene's.
+// Everything but the pause is exchanged with the visited scene.
 TEST_F(Scenes, LendTheirPlayback)
 {
     VN_frameStart = 5;

@@ -10,7 +10,7 @@
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
 
-// The running system with its own scene and a second one, and what it reports meanwhile.
+// The running system with its own scene and a second one. Collects the errors that are reported.
 class Scenes : public testing::Test
 {
   protected:
@@ -51,7 +51,7 @@ class Scenes : public testing::Test
         return VN_procData->dictIndex == scene.dictIndex && VN_procData->grafIndex == scene.grafIndex;
     }
 
-    // Puts a hierarchy into a scene. It keeps its names, where new ones would be numbered.
+    // Adds a hierarchy to a scene. Its names are kept, while new ones would normally be numbered.
     static void add(const QLN_Scene &scene, __VN_Model *root)
     {
         const Meanwhile keepNames(VN_uniqueNameFlag, 0);

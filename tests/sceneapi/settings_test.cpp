@@ -25,7 +25,7 @@ class Settings : public Scenes
     }
 };
 
-// A setting and what the core keeps of it
+// A setting, and how the core stores it
 template <class Type>
 struct Setting {
     const char *name;
@@ -251,7 +251,8 @@ TEST_F(Settings, OfAnotherSceneStayWithIt)
     EXPECT_EQ(123, width);
 }
 
-// Off is a mode of its own here, and the fixed filter with one sample in the core. Renders on the screen have theirs.
+// The scene API has a mode for "off", which the core stores as the fixed filter with one sample. Hardware renders have
+// a mode of their own.
 TEST_F(Settings, AntialiasingFitsTheRenderType)
 {
     int type = 5;

@@ -1,4 +1,4 @@
-// A saved scene with shapes and clusters: loaded by another process, its models change as they did.
+// A saved scene with shapes and clusters: loaded by another process, its models must change as before.
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-// A saved scene with skins: loaded by another process, they follow their skeletons in every frame.
+// A saved scene with skins: loaded by another process, they must follow their skeletons in every frame.
 
 #include <math.h>
 
@@ -27,7 +27,7 @@ class SkinnedLimbs : public SavedSample
 };
 } // namespace
 
-// Asked first whether the skeleton moved, or not: the same points
+// The points must be the same with and without the optimization that skips skins whose skeleton hasn't moved.
 TEST_F(SkinnedLimbs, FollowInAnyOrderOfFrames)
 {
     const std::vector<int> frames = {1, 20, 50, 51};

@@ -24,7 +24,7 @@ TEST_F(Start, BringsTheCoreUp)
     EXPECT_TRUE(VN_findGlData(&VN_grafLists[own.grafIndex], VN_procData->camera, VN_GRAF_CAMERA));
 }
 
-// Views place them at each light and camera.
+// Views draw these icons at each light and camera.
 TEST_F(Start, ReadsTheIconsOfLightsAndCameras)
 {
     for (const __VN_Model *icon : {VN_lightIcon, VN_bulbIcon, VN_cameraIcon}) {
@@ -36,8 +36,8 @@ TEST_F(Start, ReadsTheIconsOfLightsAndCameras)
     }
 }
 
-// A host may try again, with the resources in another place: here where an installation has them. The scenes are
-// numbered on from the failed start.
+// After a failed start, a host may try again with another resource folder, here the one of an installation. Numbers of
+// scenes continue from the failed start.
 bool startsAfterAFailure()
 {
     if (QLN_Init("/nowhere", 0) != VN_ERR_ERROR || QLN_Init("rsrc/res/qlnRsrc", 0) != 0)
@@ -51,7 +51,7 @@ bool startsAfterAFailure()
 
 TEST(StartDeathTest, MaySucceedAfterOneThatFailed)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a process of its own
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // runs in a process of its own
     EXPECT_EXIT(_exit(startsAfterAFailure() ? 0 : 1), testing::ExitedWithCode(0),
                 "Cannot read Relation resources in /nowhere/Relations.rsrc");
 }

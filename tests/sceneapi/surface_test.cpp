@@ -1,4 +1,4 @@
-// Faces and surfaces with curves on them, triangles, and the looks of single polygons
+// Faces and surfaces with curves on them, triangles, and the appearance of single polygons
 
 #include "core/anim/updlist.h"
 #include "core/construction/live_trim.h"
@@ -29,7 +29,7 @@ namespace
 class Surfaces : public Models
 {
   protected:
-    // A square about a place, as a spline or a NURBS curve
+    // Makes a square around (x, 0) as a spline or a NURBS curve.
     QLN_Elem square(double x, double half, bool nurbs = false, bool closed = true)
     {
         const QLN_DVector corners[] = {
@@ -41,7 +41,7 @@ class Surfaces : public Models
         return made;
     }
 
-    // 30 wide, 5 below the squares
+    // Makes a sheet that is 30 wide and lies 5 below the squares.
     QLN_Elem sheet()
     {
         QLN_DVector grid[16];
@@ -102,7 +102,7 @@ TEST_F(Surfaces, FacesTakeHolesAllOrNone)
     }
 }
 
-// Also where no corner of one lies in the other
+// Also outlines that cross though no corner of one is inside the other
 TEST_F(Surfaces, FacesRefuseHolesThatCrossSomethingOrLieBesideThem)
 {
     const QLN_DVector upright[] = {{-1, -9, 0, 1}, {1, -9, 0, 1}, {1, 9, 0, 1}, {-1, 9, 0, 1}},
@@ -165,7 +165,7 @@ TEST_F(Surfaces, AreTrimmedByCurves)
     ASSERT_EQ(0, QLN_elementGetName(&other, &extracted[0], sizeof name, name));
     EXPECT_EQ("nurbs", std::string(name).substr(0, 5));
 
-    // Each trim curve that goes gives the others new numbers, so none of several goes.
+    // Removing a trim curve changes the numbers of the others, so only one can be removed at a time.
     QLN_SubElem trims[] = {curves[1], curves[1]}, mixed[] = {curves[1], curves[0], curves[1]};
     EXPECT_EQ(113, QLN_trimCurveDestroy(&other, &surface, 2, trims));
     EXPECT_EQ(78, QLN_trimCurveDestroy(&other, &surface, 3, mixed));
@@ -179,7 +179,7 @@ TEST_F(Surfaces, AreTrimmedByCurves)
     EXPECT_EQ(0, count);
 }
 
-// What is cut by hand stays when the curve moves that it follows.
+// A hole that was cut by hand must stay when the curve of a live trim moves.
 TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
 {
     const QLN_Elem source = sheet(), live = sheet(), first = square(-5, 2, true), second = square(5, 2, true);
@@ -227,7 +227,7 @@ TEST_F(Surfaces, ShowTheirTriangles)
         EXPECT_NEAR(1, places[i].x * normals[i].x + places[i].y * normals[i].y + places[i].z * normals[i].z,
                     1e-4);
 
-    // The texture comes after the triangles.
+    // The texture is assigned after the triangles were made.
     ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
     float u[36], v[36];
     ASSERT_EQ(0, QLN_ctrlVertexGetUVTxtCoords(&other, &box, 36, corners, 36, u, v)) << said();
@@ -301,7 +301,8 @@ TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
     EXPECT_EQ(0, records[0]->cropOn);
     EXPECT_EQ(0, records[0]->cropU[0]);
 
-    // A picture that isn't there: the polygon keeps what it shows, the texture its settings and its freedom.
+    // If the picture is missing, the polygon keeps its texture, and the new one keeps its settings and can still be
+    // used elsewhere.
     ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[1], "nowhere/lost"));
     said().clear();
     EXPECT_EQ(113, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygon, &textures[1]));

@@ -61,7 +61,7 @@ TEST_F(Textures, TakePicturesByNameWithoutTheSuffix)
         EXPECT_EQ(c.kept, pictureName());
     }
 
-    // its own text
+    // The name passed may be the texture's own string.
     ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &texture, "maps/wood"));
     EXPECT_EQ(0, QLN_texture2DSetPicName(&other, &texture, record->picName));
     EXPECT_EQ("maps/wood", pictureName());

@@ -1,4 +1,5 @@
-// Effects work on scenes of their own while the user edits: the user's steps stay, and none of theirs come among them.
+// Effects work on scenes of their own while the user edits. The user's undo steps must be kept, and the effects must
+// not add any.
 
 #include <set>
 #include <vector>
@@ -20,7 +21,7 @@ struct UndoBesideScenes : Scenes {
     void SetUp() override
     {
         Scenes::SetUp();
-        QLN_sceneClear(&own); // other tests have left objects
+        QLN_sceneClear(&own); // removes objects left by other tests
         VN_historySetActive(1);
     }
     void TearDown() override
@@ -54,7 +55,7 @@ struct UndoBesideScenes : Scenes {
         return names;
     }
 
-    // What effects do: make objects, delete some, empty the scene, destroy it
+    // Does what effects do: makes objects, deletes some, clears the scene and destroys it.
     void workElsewhere(int round)
     {
         QLN_Scene scratch;
@@ -78,7 +79,7 @@ TEST_F(UndoBesideScenes, KeepsTheUsersSteps)
     std::vector<Names> found = {modelsOf(own)};
     __VN_Model *made[4];
     for (int i = 0; i < 8; ++i) {
-        // Within the command as an effect that it runs, or between two
+        // Effects can run within a command or between two commands.
         vn_historyBeginCommand(i % 2 ? "Delete" : "Get, Cube");
         if (i % 2) {
             remove(own, made[i / 2]);
@@ -106,7 +107,7 @@ TEST_F(UndoBesideScenes, KeepsTheUsersSteps)
     }
 }
 
-// In another scene there is nothing to undo; a scene takes its steps along.
+// Other scenes have nothing to undo. Destroying a scene removes its undo steps.
 TEST_F(UndoBesideScenes, EndsWithItsScene)
 {
     ASSERT_EQ(0, QLN_sceneSetCurrent(&other));

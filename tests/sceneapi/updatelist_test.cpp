@@ -26,7 +26,8 @@ namespace
 class UpdateLists : public Scenes
 {
   protected:
-    // In the scene that isn't current: a car that moves 10 units a second along X, and a wheel on it.
+    // Makes a car that moves by 10 units per second along X, with a wheel on it, in the scene that isn't the current
+    // one.
     void SetUp() override
     {
         Scenes::SetUp();
@@ -74,7 +75,7 @@ TEST_F(UpdateLists, ASceneIsEvaluatedAtATimeAndNothingElseMoves)
     EXPECT_TRUE(isCurrent(own));
 }
 
-// Such a shape follows from the frames before, whichever was asked for last.
+// A quick stretch depends on the frames before, not on the time evaluated last.
 TEST_F(UpdateLists, WhatSpeedStretchesLooksAsInItsSequence)
 {
     qln_inScene(&other, [&] {
@@ -104,7 +105,7 @@ TEST_F(UpdateLists, WhatSpeedStretchesLooksAsInItsSequence)
     }
 }
 
-// The car is moved by a curve, and moves the wheel: a list holds all three.
+// The update list contains the curve, the car that it moves, and the wheel that follows.
 TEST_F(UpdateLists, WhatIsDestroyedTakesNoPartAnyMore)
 {
     ASSERT_EQ(0, QLN_updatelistGet(&other));
@@ -134,7 +135,8 @@ TEST_F(UpdateLists, QueriesFillWhatFits)
     EXPECT_EQ(0, QLN_updatelistGetElements(&other, nb, els.data()));
     EXPECT_EQ(other.dictIndex, els.back().ed);
 
-    // What each entry reads stands at the places that the caller has worked out, wherever too many were expected.
+    // The inputs of each entry are written at the places that the caller has reserved, even if it has reserved too
+    // many.
     std::vector<int> inputs(static_cast<size_t>(nb));
     ASSERT_EQ(0, QLN_updatelistGetNbActiveElements(&other, nb, inputs.data()));
     int all = 0;
@@ -151,7 +153,7 @@ TEST_F(UpdateLists, QueriesFillWhatFits)
     }
 }
 
-// The wheel follows the car, which is now to wait for the wheel.
+// The wheel follows the car. Making the car depend on the wheel would be a cycle.
 TEST_F(UpdateLists, ACycleLeavesTheFormerList)
 {
     ASSERT_EQ(0, QLN_updatelistGet(&other));

@@ -53,7 +53,7 @@ TEST_F(Vertices, OfFacesRunOnFromTheOutlineToTheHoles)
     ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, found)) << said();
     EXPECT_EQ(8, vertex(model, QLN_GEOM_ORIGINAL, 5).y);
     const VN_SplineKey &key = static_cast<VN_Face *>(record(model)->data[0])->holes[0].keys[1];
-    EXPECT_EQ(8, key.inHandle.y); // handles come along
+    EXPECT_EQ(8, key.inHandle.y); // handles move with their point
     EXPECT_EQ(8, key.outHandle.y);
 }
 
@@ -73,7 +73,7 @@ TEST_F(Vertices, OfNurbsAreTheirPlacesAndWeights)
     EXPECT_EQ(3, points[1].z);
     EXPECT_EQ(2, points[1].w);
 
-    // Numbers like those that are stored are a new place all the same.
+    // Values equal to those stored internally must count as a new position, too.
     points[1] = {2, 4, 6, 2};
     ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, count, points.data()));
     EXPECT_EQ(12, curve->points[1].z);
@@ -91,7 +91,7 @@ TEST_F(Vertices, AreReadAsFarAsTheyGo)
     EXPECT_EQ(27, QLN_modelGetVertices(&other, &model, QLN_GEOM_SHAPE, 1, 8, found));
     EXPECT_EQ(27, QLN_modelSetVertices(&other, &model, QLN_GEOM_SHAPE, 0, 8, found));
 
-    // What is seen may change, while what it comes from stays.
+    // The displayed geometry may be changed without changing the original.
     found[0] = {-5, 0, 0, 1};
     EXPECT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_CURRENT, 0, 8, found)) << said();
     EXPECT_EQ(-5, vertex(model, QLN_GEOM_CURRENT, 0).x);
@@ -109,7 +109,7 @@ TEST_F(Vertices, AreTagged)
         EXPECT_EQ(wanted[i] != 0, found[i]) << i;
 }
 
-// All functions count them as they were given, along U first.
+// All functions must number the points as they were given, along U first.
 TEST_F(Vertices, OfPatchesKeepTheirOrder)
 {
     constexpr int nbU = 3, nbV = 4, nb = nbU * nbV;
@@ -147,7 +147,7 @@ TEST_F(Vertices, OfPatchesKeepTheirOrder)
     ASSERT_EQ(0, QLN_modelAddShape(&other, &patch, 1, nb, given.data(), &shape)) << said();
     EXPECT_EQ(places(given), read(QLN_GEOM_SHAPE, shape));
 
-    // Of a cluster of three points, which lie in another order in the record
+    // The record stores the three points of this cluster in another order.
     const int three[] = {1, 3, 8};
     int found[3];
     const std::vector<QLN_DVector> moved = {{1, 0, 0, 1}, {2, 0, 0, 1}, {3, 0, 0, 1}};
@@ -196,7 +196,7 @@ TEST_F(Vertices, BecomeCornersOfTriangles)
     EXPECT_EQ(3, triangles[11].kind);
     EXPECT_EQ(11, triangles[11].index);
 
-    // A cube has hard edges, so that each side has corners of its own.
+    // The edges of a cube are hard, so each side has corners of its own.
     ASSERT_EQ(0, QLN_modelGetNbTriVertices(&other, &model, &count));
     EXPECT_EQ(24, count);
     std::vector<QLN_DVector> corners(count);
@@ -204,7 +204,7 @@ TEST_F(Vertices, BecomeCornersOfTriangles)
     for (const QLN_DVector &corner : corners)
         EXPECT_EQ(3, corner.x * corner.x + corner.y * corner.y + corner.z * corner.z);
 
-    // They are of the geometry that was, and go with it.
+    // The corners belong to the former geometry and are no longer valid.
     QLN_DVector moved[8] = {};
     ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, moved)) << said();
     EXPECT_EQ(80, QLN_modelGetTriVertices(&other, &model, 0, corners.data()));

@@ -1,4 +1,4 @@
-// A saved scene with chains of joints: loaded by another process, it moves as it did.
+// A saved scene with chains of joints: loaded by another process, it must move as before.
 
 #include <map>
 
@@ -109,7 +109,7 @@ TEST_F(WalkingFigure, MovesTheSameInAnyOrderOfFramesAndAfterAnotherSave)
     QLN_sceneDestroy(&again);
 }
 
-// The root leaves its foot behind, and in the last frame stands too far away for it.
+// The root moves away from the fixed foot, in the last frame too far for the chain to reach it.
 TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
 {
     const int steps = makeDatabase("steps");
@@ -139,7 +139,7 @@ TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
     ASSERT_EQ(0, QLN_sceneSetName(&other, "steps"));
     for (const int saved : frames) {
         ASSERT_EQ(0, QLN_sceneSetPlayCtrlCurrentFrame(&other, saved));
-        foot->scal.z += 1; // its file is written anew
+        foot->scal.z += 1; // so that its file is written again
         ASSERT_EQ(0, QLN_sceneSave(&steps, &other)) << said();
         QLN_Scene again;
         ASSERT_EQ(0, QLN_sceneCreate(&again));

@@ -1,4 +1,4 @@
-// A saved scene with solids made from curves: loaded by another process, they follow their curves.
+// A saved scene with solids made from curves: loaded by another process, they must follow their curves.
 
 #include "tests/sceneapi/saved_sample.h"
 

@@ -1,4 +1,4 @@
-// A saved scene that was simulated: loaded by another process, it plays, and can be simulated again.
+// A saved simulation: loaded by another process, it must play and can be simulated again.
 
 #include "core/database/playctrl.h"
 #include "core/kinematics/dynamics.h"
@@ -11,7 +11,7 @@ class WreckingBall : public SavedSample
   protected:
     WreckingBall() : SavedSample("wrecking_ball") {}
 
-    // Where the solids stand in a frame, by their names
+    // Returns the positions of the solids in a frame, by their names.
     std::map<std::string, VN_Vector> placesAt(int frame)
     {
         std::map<std::string, VN_Vector> places;

@@ -1,4 +1,5 @@
-// Functions that work on records of one kind refuse a handle of another, also while the client has all checks off.
+// Functions for one kind of record must refuse handles of another kind, even if the client has switched off all
+// verification.
 
 #include <functional>
 
@@ -32,7 +33,7 @@ TEST_F(Models, AreTakenForNothingElse)
 
     const struct {
         const char *name;
-        const QLN_Elem *taken; // the kind that is right
+        const QLN_Elem *taken; // a handle of the right kind
         std::function<int(const QLN_Elem *)> call;
     } functions[] = {
         {"QLN_modelTouch", &model, [](const QLN_Elem *el) { return QLN_modelTouch(el); }},
