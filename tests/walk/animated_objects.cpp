@@ -1,4 +1,5 @@
-// For the commands that work on f-curves: in each family of these entries an object has keys of all that they name.
+// Objects for the commands that work on f-curves: for each entry of these menus, an object has keys of everything that
+// the entry names.
 
 #include <algorithm>
 #include <set>
@@ -43,7 +44,8 @@ __VN_Model *box(const char *name, VN_Vector place)
     return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), place));
 }
 
-// Two keys for each value that can be animated. A place goes by a path or by numbers, never by both: here by numbers.
+// Adds two keys for each value that can be animated. Positions are animated by numbers here, as they can't follow a
+// path at the same time.
 void keyAll(__VN_Elem *elem, int chapter)
 {
     static const std::set<int> places = {VN_FCV_MODEL_PATH, VN_FCV_CAMERA_PATH,         VN_FCV_INTEREST_PATH,
@@ -93,7 +95,7 @@ __VN_Texture3D *marble(const char *name)
     return texture;
 }
 
-// What effects and programs write on a model, on one of its points and on one of its polygons
+// Adds notes, as effects and programs do, to a model, to one of its points and to one of its polygons.
 void addNotes(__VN_Model *model)
 {
     const auto note = [] {
@@ -151,7 +153,7 @@ void addLooks(const std::string &pictures)
     keyAll(cloud, VN_edGetElemFromTexture3D, VN_CHAP_TEXTURES3D);
 }
 
-// A cluster of some points that move away
+// Adds a cluster with a few points, which move.
 void keyCluster(__VN_Model *model)
 {
     int16_t on = 1;
@@ -166,7 +168,7 @@ void keyCluster(__VN_Model *model)
         vn_clusterKey(cluster, 1)->entries[i] += 0.25f;
 }
 
-// Each on a model of its own, since one kind of keys keeps those of others from working
+// Each kind of animated deformation gets a model of its own, as one kind of keys can block others.
 void addDeformations()
 {
     __VN_Model *boxed = box("boxed", {-8, 9, 0});
@@ -245,7 +247,7 @@ void addOthers()
            VN_CHAP_LIGHTS);
 
     light *torch = addLight("torch", VN_LIGHT_SPOT, {3, 12, 5}, {0.5f, 0.5f, 0.5f}, true);
-    torch->interest = {20, 12, 0}; // not where the walk clicks
+    torch->interest = {20, 12, 0}; // beside the place where the walk clicks
     keyAll(torch, VN_edGetElemFromLight, VN_CHAP_LIGHTS);
     keyAll(VN_procData->camera, VN_edGetElemFromCamera, VN_CHAP_CAMERAS);
     keyAll(VN_elemdictCreateDefaultDsc(vn_currentDict()), VN_cid.id[VN_CHAP_SCENES]);

@@ -1,5 +1,5 @@
-// What users set of objects is there after a save and a load, goes with an undo and comes along with a copy. All attributes of
-// rsrc/Relations.rsrc that can be set are tried, so none can be forgotten.
+// Attributes of objects that a user sets must survive a save and a load, must be undone and redone, and must be copied
+// with the object. All writable attributes of rsrc/Relations.rsrc are tested, so none can be forgotten.
 
 #include <gtest/gtest.h>
 
@@ -46,7 +46,7 @@ struct Setting {
     VN_AttributeValue value;
 };
 
-// Each that can be set of what is seen and of the scene, or of one element
+// Visits each writable attribute of the visible elements and of the scene, or only those of one element.
 void eachSetting(const std::function<void(Setting &)> &visit, const __VN_Elem *only = nullptr)
 {
     const VN_ElemDict *dict = vn_currentDict();
@@ -59,7 +59,7 @@ void eachSetting(const std::function<void(Setting &)> &visit, const __VN_Elem *o
             for (int a = 0; a < VN_ATD.nbAttribs; ++a) {
                 const VN_Attribute &attribute = VN_ATD.attribs[a];
                 if (!elem->grafNode && attribute.owner < 0)
-                    continue; // how it is seen
+                    continue; // its display settings
                 Setting setting = {{chapter, i, -1, elem}, &attribute, attribute.index, {}};
                 for (int &part = setting.index.component = 0; part < attribute.nbFcvs; ++part)
                     if (attribute.kind == VN_ATTRIB_OF_ELEMENT && (attribute.access & VN_ACCESS_WRITE) &&
@@ -114,7 +114,7 @@ Values values(std::initializer_list<const char *> without)
     return all;
 }
 
-// Another value that is in the attribute's range
+// Sets another value within the attribute's range.
 void change(Setting &setting)
 {
     const VN_Attribute &attribute = *setting.attribute;
@@ -155,7 +155,8 @@ void evaluate()
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
 }
 
-// Names have their own rules, the picture has no second frame, and the scene stays at this one.
+// Changes all attributes except names, which have their own rules, the frame of the picture, which has only one, and
+// the current frame.
 void changeAll(const std::function<void(Setting &)> &before = [](Setting &) {})
 {
     eachSetting([&](Setting &setting) {
@@ -178,7 +179,7 @@ void tellDifferences(std::ostream &text, const char *what, const Values &now, co
 
 void saveAll()
 {
-    VN_standaloneRenderer = 1; // nobody answers
+    VN_standaloneRenderer = 1; // no questions are asked
     vn_edGetDirtyFlags(vn_currentDict());
     ASSERT_TRUE(VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0));
 }
@@ -187,7 +188,7 @@ TEST(Attributes, AreInTheFilesOfTheNextSave)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
-                  // No file has the first, and files of waves have four decimals.
+                  // The first isn't in any file. Files of waves have only four decimals.
                   const auto saved = {"Tex2Flag", "WaveRotation"};
                   changeAll();
                   saveAll();
@@ -200,7 +201,7 @@ TEST(Attributes, AreInTheFilesOfTheNextSave)
               }));
 }
 
-// One alone is enough for its element to be written.
+// Each single change must be enough for its element to be saved.
 TEST(Attributes, MarkWhatTheyChange)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -225,7 +226,7 @@ TEST(Attributes, MarkWhatTheyChange)
               }));
 }
 
-// How something looks is found by comparing before and after a command: so it comes back though nobody has saved it.
+// The appearance of these is compared before and after each command, so it can be undone without having been recorded.
 bool isCompared(const Setting &setting)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_LIGHTS})
@@ -239,7 +240,7 @@ TEST(Attributes, AreUndoneAndDoneAgain)
     ASSERT_TRUE(walkedProgram().isReady);
     for (const bool isSaved : {true, false})
         EXPECT_EQ("", toldByChild([isSaved](std::ostream &text) {
-                      // Of one command for all: these follow others, or others follow them.
+                      // All are set by one command, so attributes that influence each other must be left out.
                       const auto others = {"PlaneDistance", "NodeMatte", "BranchMatte", "ModelRotation"};
                       evaluate();
                       const Values before = values(others);
@@ -258,7 +259,7 @@ TEST(Attributes, AreUndoneAndDoneAgain)
             << (isSaved ? "saved" : "compared");
 }
 
-// Its surface is kept from picture to picture.
+// The surface is cached between two pictures and must be updated.
 TEST(Attributes, ShapeMetaballsAtOnce)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -318,7 +319,8 @@ Values settingsOf(__VN_GrafNode *node)
     if (const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
         eachSetting(
             [&](const Setting &setting) {
-                // Copies are seen, in the colour of new objects, and a wave begins at the origin. No file has the last.
+                // Copies are visible and get the colour of new objects; copied waves begin at the origin. The last
+                // isn't in any file.
                 if (setting.value.type != VN_TYP_STRING &&
                     !isOneOf(setting, {"WireColour", "WireState", "NodeVisible", "BranchVisible",
                                        "WaveRotation", "WaveScaling", "WaveTranslation", "Tex2Flag"}))
@@ -328,7 +330,8 @@ Values settingsOf(__VN_GrafNode *node)
     return all;
 }
 
-// The copy of an object with all below it: the first new node of its kind
+// Duplicates an object with its branch, finds the copy, which is the first new node of its type, and prints how it
+// differs.
 void tellCopy(std::ostream &text, __VN_GrafNode *node)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -360,9 +363,9 @@ TEST(Attributes, ComeAlongWithCopies)
               }));
 }
 
-// ---- A scene that joins another one
+// ---- A scene that is loaded into another one
 
-// Its objects have the same names but for a number.
+// The objects get the same names with other numbers.
 std::string withoutNumber(const char *name)
 {
     const std::string text = name ? name : "";

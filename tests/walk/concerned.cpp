@@ -36,7 +36,7 @@ std::set<std::string> concernedBy(const std::vector<__VN_GrafNode *> &objects)
             names.insert(std::string(dict->chapters[chapter].name) + " " + elem->listNode->name);
         for (const VN_ARelation &relation : vn_relations(elem->backward))
             open.push_back({relation.chapter, relation.elem});
-        // Others may have the same curves, and an effect goes with what it works on.
+        // Other objects may use the same curves, and an effect is moved by the models it works on.
         for (const VN_ARelation &relation : vn_relations(elem->forward))
             if (relation.chapter == animation || relation.id == VN_REL_CUSTOM_EFFECT)
                 open.push_back({relation.chapter, relation.elem});
@@ -48,7 +48,7 @@ std::set<std::string> concernedBy(const std::vector<__VN_GrafNode *> &objects)
         for (__VN_Model *father = model->father; father; father = father->father)
             if (VN_mainGlobEnv(father)) // the skin of its skeleton
                 open.push_back({models, vn_edModelIndex(father)});
-        if (model->type == VN_MODELTYPE_METABALL) // they flow into one surface
+        if (model->type == VN_MODELTYPE_METABALL) // metaballs form a common surface
             open.push_back({models, vn_edModelIndex(VN_metaballGetParentSystem(
                                         static_cast<VN_Metaball *>(model->definition)))});
     }

@@ -6,6 +6,6 @@
 
 struct __VN_GrafNode;
 
-// Whom a command on these objects may move: them, what hangs below them and what follows any of these. By the names that
-// positions() has
+// Returns what a command on these objects may move: the objects, all below them and all that follows any of these. The
+// names are those of positions().
 std::set<std::string> concernedBy(const std::vector<__VN_GrafNode *> &objects);

@@ -1,5 +1,5 @@
-// The walk proves something only of what its scenes have. So each type of relation and each field of a model's file has to
-// occur in one of them: who adds a new one adds an object that has it, to makeTiedScene.
+// The walk can only test what its scenes contain. So each relation type and each field of a model's file must occur in
+// one of them. When you add a new one, add an object that uses it to makeTiedScene.
 
 #include <gtest/gtest.h>
 
@@ -24,7 +24,8 @@
 namespace
 {
 
-// Relations by their names in the dictionary, fields by their numbers: those in which a model differs from a new one
+// Returns relations by their names in the dictionary, and fields by their numbers if a model has another value than a
+// new model.
 std::set<std::string> occurring()
 {
     std::set<std::string> found;
@@ -50,13 +51,13 @@ std::set<std::string> occurring()
     return found;
 }
 
-// Relations that only older files, shader libraries, the evaluation and the spreadsheet know
+// Relations that occur only in older files, shader libraries, the evaluation and the spreadsheet
 const std::set<int> elsewhere = {VN_REL_GLOBAL_ENVELOPE,  VN_REL_IK_GOAL,          VN_REL_IK_ORDER,
                                  VN_REL_MOVED_POINTS,     VN_REL_MOVED_DEFINITION, VN_REL_REFLECTION_TEXTURE,
                                  VN_REL_SHADER_INSTANCE,  VN_REL_SHADER_REFERENCE, VN_REL_USER_TAG_MEMBER,
                                  VN_REL_CONTROL_VERTICES, VN_REL_ANY_FCURVE,       VN_REL_FCURVE_KEYS};
 
-// An attribute that can't be animated has a number in place of a relation.
+// Attributes that can't be animated have a number where others have a relation.
 bool isOfAttribute(int id)
 {
     return id >= 4000 && id < VN_REL_SELECTION_MEMBER;
@@ -82,7 +83,8 @@ TEST(WalkedScenes, HaveAllThatModelsAndRelationsCanBe)
         if (const VN_RelRule &rule = VN_RD.rules[i];
             rule.id > 0 && !isOfAttribute(rule.id) && !elsewhere.count(rule.id))
             EXPECT_TRUE(found.count("relation " + std::to_string(rule.id))) << rule.id << " " << rule.name;
-    // Geometry has tests of its own, and father and brother no record. What is written twice is looked for once.
+    // Geometry has tests of its own, and father and brother have no record. Fields that are written twice are checked
+    // once.
     const std::set<int> others = {0x02, 0x03, 0x0A, 0x0B, 0x1C, 0x1E, 0x20};
     for (const uint16_t code : recordCodes(recordLayout(RECORD_MODEL), 1000))
         if (const int field = code & 0xFF; !others.count(field))

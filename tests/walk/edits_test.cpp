@@ -1,5 +1,5 @@
-// What users have made stays as they made it: each edit is asked about at "Exit", comes back with the scene, and can be undone
-// and done again, whatever frame one looks at.
+// The user's work must be kept: for each edit, "Exit" must ask whether to save it, a load must bring it back, and it
+// can be undone and redone at any frame.
 
 #include <gtest/gtest.h>
 
@@ -42,9 +42,9 @@ namespace
 
 struct Edit {
     const char *what;
-    std::function<void()> prepare; // what the walked scene has besides, when it is saved first
-    std::function<void()> make;    // as one command
-    bool changes = true;           // something that a save has to write
+    std::function<void()> prepare; // adds objects before the scene is first saved
+    std::function<void()> make;    // the edit, as one command
+    bool changes = true;           // a save has something to write
 };
 
 using Seen = std::map<std::string, std::string>;
@@ -55,7 +55,7 @@ void showFrame(int frame)
     VN_sceneUpdate(VN_frameToSec(frame));
 }
 
-// At two frames, what a save would write there, and where models and their points are
+// Returns, for two frames, what a save would write and where models and their points are.
 Seen seen()
 {
     Seen all;
@@ -70,7 +70,7 @@ Seen seen()
     return all;
 }
 
-// Which of them differ, in words; "" for none
+// Returns the names of the entries that differ, or "".
 std::string difference(const Seen &now, const Seen &wanted)
 {
     std::string names;
@@ -136,7 +136,7 @@ void expectKept(const Edit &edit, std::ostream &text)
 
 } // namespace
 
-// ---- What the rows need
+// ---- Objects for the edits
 
 static __VN_GrafNode *nodeOf(__VN_Model *model)
 {
@@ -176,7 +176,7 @@ static void tag(const char *name, std::initializer_list<int> points)
     }
 }
 
-// Its second point moves, held by a cluster.
+// Adds a cluster that moves the second point.
 static void keyCluster(const char *name)
 {
     __VN_Model *model = findModel(name);
@@ -201,7 +201,7 @@ static Edit pointBesideCluster(const char *what, const char *name)
     return {what, [=] { keyCluster(name); }, [=] { movePoint(name, 2, {0, 0.25f, 0}); }};
 }
 
-// An effect of a program, which keys all its values at two frames
+// Adds an effect that runs a program, with keys for all its values at two frames.
 static void addWash()
 {
     const std::filesystem::path folder = walkedProgram().home / "effects";
@@ -232,7 +232,7 @@ static fcurve *washCurve(const char *name, int component = 0)
     return value->fcv[component];
 }
 
-// Two that look the same, and whose pictures move otherwise on them
+// Adds two materials that look the same, but whose pictures move differently.
 static void addWoods()
 {
     for (const float size : {2.0f, 3.0f}) {
@@ -247,7 +247,7 @@ static void addWoods()
     }
 }
 
-// A surface whose outline turns, and a light on its way
+// Adds a surface whose outline turns, and a light that follows a path.
 static void addSail()
 {
     __VN_Model *mast = show(newModel("mast", VN_MODELTYPE_SPLINE,
@@ -411,7 +411,7 @@ static const Edit edits[] = {
      }},
 };
 
-// EDIT="a vertex" tries those alone whose names have these words
+// EDIT="a vertex" runs only the edits whose names contain these words.
 TEST(Edits, StayAsTheyWereMade)
 {
     ASSERT_TRUE(walkedProgram().isReady);

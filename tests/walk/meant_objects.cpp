@@ -13,8 +13,8 @@
 #include "core/model/model.h"
 #include "tests/walk/scene.h"
 
-// With the names of both scenes: a semicolon between objects that are tried in turn, a plus between those selected together.
-// The first row counts whose words the command begins with. "*": one of each kind
+// Names from both scenes. A semicolon separates objects that are tested one after the other, a plus joins objects that
+// are selected together. The first row that the command begins with counts. "*": one object of each kind
 static const struct {
     const char *command, *objects;
 } rows[] = {
@@ -23,7 +23,7 @@ static const struct {
     {"Duplicate, Options", "puppet"},
     {"Duplicate, Expand", "copy_of_puppet"},
     {"Duplicate, ", "block; puppet; twister"},
-    {"Parent", "a; block; pebble; "}, // at last with nothing
+    {"Parent", "a; block; pebble; "}, // finally with nothing
     {"Cut", "jnt; part; lid"},
     {"Curve, Open", "profile; rib1; cutter; track; wire; rail; bowl; vase"},
     {"Curve, Cut", "profile; cutter; rail"},
@@ -98,7 +98,7 @@ static const struct {
     {"Info", "puppet; morph; wave1; torch1"},
 };
 
-// For "Save Key", "F-curve", "Copy" and "Reset", which have entries of the same names
+// For the menus "Save Key", "F-curve", "Copy" and "Reset", whose entries have the same names
 static const struct {
     const char *entry, *objects;
 } animated[] = {
@@ -122,7 +122,7 @@ static const struct {
 
 static std::string objectsOf(const std::string &command)
 {
-    if (command == "Copy, Associate Animation") // the free one has the names of this model
+    if (command == "Copy, Associate Animation") // the unused animation was made for this model
         return "former";
     for (const char *family : {"Save Key, ", "F-curve, ", "Copy, ", "Reset, "})
         if (command.starts_with(family))

@@ -5,12 +5,13 @@
 
 struct __VN_GrafNode;
 
-// What is selected when a command is tried: objects that it is meant for, as far as the walked scene has them
+// Returns the selections with which a command is tested: the objects that it is made for, if the walked scene contains
+// them.
 using Selections = std::vector<std::vector<std::string>>;
 Selections meantFor(const std::string &command);
 
-// One object of each kind that the current scene has: what it is, and what ties it to others. First nothing at all
+// Returns one object for each combination of type and relations in the current scene, after an empty selection.
 Selections oneOfEachKind();
 std::string kindOf(__VN_GrafNode *node);
 std::string
-nameOfIcon(__VN_GrafNode *node); // "14/no_name-paint": also of materials, textures and animation files
+nameOfIcon(__VN_GrafNode *node); // "14/no_name-paint"; also for materials, textures, animation

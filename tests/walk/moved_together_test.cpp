@@ -1,4 +1,4 @@
-// What moves surfaces together with the curves that they are made from moves them once, and in each frame.
+// If surfaces are moved together with the curves that they are made from, they must move only once, and in each frame.
 
 #include <gtest/gtest.h>
 
@@ -57,7 +57,7 @@
 namespace
 {
 
-using Shapes = std::map<std::string, std::vector<VN_Vector>>; // points in the world, by model
+using Shapes = std::map<std::string, std::vector<VN_Vector>>; // points in world space, by model
 using Film = std::map<int, Shapes>;                           // by frame
 constexpr int last = 20;
 
@@ -109,7 +109,7 @@ void move(Shapes &models, const float way[4][4])
         VN_vectorMultiplyMatrix(points.data(), way, points.data(), int(points.size()));
 }
 
-// Models that look or stand otherwise, with the frames where they do
+// Returns the models whose shape or position differs, with the frames.
 std::string differing(const Film &now, const Film &wanted)
 {
     std::map<std::string, std::string> frames;
@@ -123,7 +123,7 @@ std::string differing(const Film &now, const Film &wanted)
                     return length(point - each) < 1e-3f * (1 + length(point));
                 };
                 const size_t number = size_t(&point - points.data());
-                return isNear(found[number]) || // booleans may have another order
+                return isNear(found[number]) || // booleans may change the order of points
                        std::any_of(found.begin(), found.end(), isNear);
             };
             const bool isSame =
@@ -137,7 +137,8 @@ std::string differing(const Film &now, const Film &wanted)
     return text;
 }
 
-// A command, undone and done again. wanted: of each frame; null: it is only undone
+// Runs a command, undoes and redoes it. `wanted` returns the expected frames; if it is null, the command is only
+// undone.
 void expectFilm(std::ostream &text, const char *what, const std::function<void()> &command,
                 const std::function<Film()> &wanted)
 {
@@ -159,7 +160,7 @@ void expectFilm(std::ostream &text, const char *what, const std::function<void()
     compare(", done again", after);
 }
 
-// Surfaces, and curves, that are made anew from others, and those others
+// Returns all live surfaces and curves and the models that they are made from.
 std::vector<std::string> liveModels()
 {
     std::vector<std::string> names;
@@ -187,11 +188,11 @@ void join(const std::string &father, const std::string &son)
     VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
 }
 
-// A scene with live surfaces of each kind and what they are made from, which join a group
+// A scene with live surfaces of each kind and the models that they are made from. All of these can join a group.
 struct Cart {
     std::vector<std::string> members;
     std::string name;
-    Film start; // before they join
+    Film start; // before joining
     float home[4][4];
 
     Cart()
@@ -231,7 +232,7 @@ struct Cart {
             });
         return shots;
     }
-    Film withGroup() const // as they have to look by now
+    Film withGroup() const // the expected frames now
     {
         Film wanted = start;
         for (auto &[frame, models] : wanted) {
@@ -314,7 +315,7 @@ TEST(MovedTogether, ByAGroup)
         }));
 }
 
-// How far the points of a curve are from those of its surface
+// Returns the distance between the points of a curve and those of its surface.
 static float apart(const std::string &surface, const std::string &curve)
 {
     const Shapes all = shapes();
@@ -328,7 +329,7 @@ static float apart(const std::string &surface, const std::string &curve)
     return most;
 }
 
-// There each turned model is stretched its own way. A surface stays with its curves all the same
+// Each turned model is stretched in its own direction. A surface must still stay with its curves.
 TEST(MovedTogether, ByAGroupThatStretches)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -378,7 +379,7 @@ TEST(MovedTogether, ByAGroupThatStretches)
 namespace
 {
 
-// The current scene as older programs left it: its description says nothing of frames
+// Turns the current scene into one saved by an older version, whose description doesn't mention frames.
 void makeOlder()
 {
     saveCurrent();
@@ -399,7 +400,8 @@ void drive(const std::string &formula)
 
 } // namespace
 
-// Its surfaces went twice as far as a group that moved. From its first movement on they go with it, whatever brings that
+// In older versions, live surfaces moved twice as far as their group. When the group first moves, however that happens,
+// the surfaces must now move with it.
 TEST(MovedTogether, ByAGroupOfAnOlderScene)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -455,7 +457,8 @@ TEST(MovedTogether, ByAGroupOfAnOlderScene)
         }));
 }
 
-// Its group moved already, with its surfaces twice as far: a film may have been made so
+// In this older scene, the group already moved, with its surfaces going twice as far. Films may depend on it, so it
+// must stay that way.
 TEST(MovedTogether, ByAGroupOfAnOlderFilmAsEver)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -491,7 +494,7 @@ TEST(MovedTogether, ByAGroupOfAnOlderFilmAsEver)
               }));
 }
 
-// What a group shows in each frame, by the order of its models
+// Returns the points of a group in each frame, by the order of its models.
 static Film branchOf(__VN_Model *top)
 {
     const std::string name = top->name;
@@ -512,7 +515,7 @@ static void selectBranch(const std::string &name)
     VN_selectGrafnode(vn_currentGrafList(), nodeOf(name), VN_SELECT_BRANCH);
 }
 
-// Copies keep the form that a surface has, and it stands in them as in the original
+// Copies must keep the shape of a live surface and its position within the group.
 TEST(MovedTogether, ByCopiesOfTheGroup)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -572,7 +575,7 @@ TEST(MovedTogether, ByCopiesOfTheGroup)
               }));
 }
 
-// "Save Selected" of the group, loaded alone and got into a scene that has one like it
+// "Save Selected" is used on the group. The file is then loaded alone, and into a scene with an equal group.
 TEST(MovedTogether, InASceneOfTheSelection)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -631,7 +634,7 @@ TEST_P(MovedSamples, StayTogether)
                   VN_glbManip.translateMode = VN_MANIP_GBL;
                   vn_currentGrafList()->multiSelect = 1;
                   for (__VN_GrafNode *root : roots()) {
-                      root->display = VN_SHOW_VISIBLE; // who is hidden stays
+                      root->display = VN_SHOW_VISIBLE; // hidden models aren't moved
                       VN_selectGrafnode(vn_currentGrafList(), root, VN_SELECT_BRANCH);
                   }
                   const VN_Vector typed = {3, 0, 0}, toOrigin = -VN_procData->camera->position;

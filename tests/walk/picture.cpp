@@ -18,7 +18,7 @@
 
 static constexpr int width = 480, height = 320;
 
-// Looks are asked for, so all that makes them dear or blurs them is off.
+// Switches off all that makes the render slow or blurs it.
 static void takeSettings()
 {
     VN_ren = VN_defaultControl;
@@ -31,7 +31,7 @@ static void takeSettings()
     VN_ren.antalias = VN_ANTIALIAS_FIXED;
     VN_ren.sampling = 1;
     VN_ren.dispfb = 0;
-    VN_ren.outtofil = 1; // and is taken line by line
+    VN_ren.outtofil = 1; // each line is caught when it is written
     for (int16_t *unwanted : {&VN_ren.onfields, &VN_ren.prvsbfrm, &VN_ren.rndsbfrm, &VN_ren.doshadow,
                               &VN_ren.doreflct, &VN_ren.dorefrct, &VN_ren.fade.fadactiv, &VN_ren.fog.fogactiv,
                               &VN_ren.finframe, &VN_ren.jump, &VN_ren.dotabs})
@@ -57,7 +57,7 @@ std::string renderedScene()
     };
     takeSettings();
     VN_setRegisterInstMatArraysBool(1);
-    const int former = std::exchange(VN_standaloneRenderer, 1); // nobody is asked or shown anything
+    const int former = std::exchange(VN_standaloneRenderer, 1); // no questions and no display
     if (const vn_RenderScene scene(vn_isShown); !VN_image(&camera, scene))
         pixels.clear();
     VN_standaloneRenderer = former;

@@ -2,11 +2,11 @@
 
 #include <string>
 
-// The current scene as it stands, rendered from one place, whatever its own cameras do: red, green and blue of each pixel
+// Renders the current scene from a fixed camera and returns red, green and blue of each pixel.
 std::string renderedScene();
 
-// How many pixels differ, without those of lines: outlines may shift by one.
+// Returns how many pixels differ. Lines are ignored, as outlines may shift by a pixel.
 int differingPixels(const std::string &a, const std::string &b);
 
-// For whoever looks for a difference: both as PNG files, named by this process
+// Writes both pictures as PNG files named after this process, to look for the difference.
 void keepPictures(const std::string &folder, const std::string &before, const std::string &after);

@@ -35,7 +35,7 @@ static void add(std::vector<float> &numbers, std::initializer_list<VN_Vector> ve
 
 static constexpr char POINTS[] = "points of ", LOOKS[] = "looks of ";
 
-// What it shows of its own, its fathers' and its master's
+// Adds the materials and textures that a model shows, including those from its fathers and its master.
 static void addLooks(std::vector<float> &numbers, __VN_Model *model)
 {
     for (const vn_Look &look : vn_looksOf(model)) {
@@ -81,7 +81,7 @@ Positions positions()
                     },
                     &points, 0);
                 addLooks(found[LOOKS + name], model);
-                if (model->role == VN_ALGO_INSTANCE) // shows its master's points by these axes
+                if (model->role == VN_ALGO_INSTANCE) // its matrix places the points of the master
                     for (const float *row : model->gmat)
                         add(found[POINTS + name], {{row[0], row[1], row[2]}});
             } else if (kind == VN_CHAP_CAMERAS) {
@@ -104,7 +104,7 @@ Positions positions()
         for (const custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
             for (const fcurve *curve : value->fcv)
                 if (curve && curve->nbKeys > 0) {
-                    fcurve probe = *curve; // reading leaves marks
+                    fcurve probe = *curve; // reading changes the curve's cache
                     found[std::string("effect ") + effect->name].push_back(
                         VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
                 }
@@ -114,7 +114,7 @@ Positions positions()
 Positions positionsAt(int frame)
 {
     std::istringstream told(toldByChild([=](std::ostream &text) {
-        vn_dopeHideZone(); // outside of which nothing moves
+        vn_dopeHideZone(); // models don't move outside the zone
         VN_frameCurrent = frame;
         const vn_AlwaysEvaluated evaluated;
         VN_sceneUpdate(VN_frameToSec(frame));
@@ -128,7 +128,7 @@ Positions positionsAt(int frame)
     size_t count = 0;
     for (std::string name; getline(told, name); name.clear()) {
         std::vector<float> &numbers = found[name];
-        if (!(told >> count)) // it ended early, and that was why
+        if (!(told >> count)) // the process ended early
             break;
         told.get();
         numbers.resize(count);

@@ -4,16 +4,17 @@
 #include <string>
 #include <vector>
 
-// Where everything is at the scene's time, by what it belongs to: the points and looks of models as well as their own
-// values, cameras and lights, and what f-curves set. Other numbers of points are another shape.
+// Returns positions, shapes and appearance of everything at the scene's current time: the points and materials of
+// models and their own values, cameras and lights, and values set by f-curves. Each is named by its owner.
 using Positions = std::map<std::string, std::vector<float>>;
 Positions positions();
 
-// At another frame, which the scene itself doesn't visit: it would lose what a hand has given to animated objects.
+// The same at another frame. The scene itself doesn't go there, as it would lose values that were set by hand on
+// animated objects.
 Positions positionsAt(int frame);
 
 std::string differing(const Positions &a,
-                      const Positions &b); // whose they are that aren't the same, beyond rounding
+                      const Positions &b); // names of those that differ by more than rounding
 
-// Models with points that have gone from where they were. joined: those of models that are gone are in others now
+// Returns the models whose points have moved. joined: the points of deleted models are looked for in other models.
 std::string strayed(const Positions &now, const Positions &then, bool joined);

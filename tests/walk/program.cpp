@@ -34,7 +34,7 @@ static WalkedProgram start()
     Options options;
     options.resources = fs::absolute(built("rsrc"));
     fs::create_directories(home / "db");
-    fs::current_path(home); // what commands write by themselves lies there
+    fs::current_path(home); // for files that commands write
     setenv("HOME", home.c_str(), 1);
     setenv("PWD", home.c_str(), 1);
     std::ofstream(home / "DatabaseDir.rsrc") << "\n";
@@ -58,8 +58,8 @@ static WalkedProgram start()
         makeTiedScene(home);
     else if (isPlain)
         makeWalkedScene(home);
-    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // files have what the trials find
-    VN_standaloneRenderer = 1;                             // nobody answers yet
+    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
+    VN_standaloneRenderer = 1;                             // no questions yet
     vn_edGetDirtyFlags(vn_currentDict());
     const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0);
     VN_standaloneRenderer = 0;
@@ -126,7 +126,7 @@ Sample loadSample(const std::string &name)
     VN_tellsProgress = 0;
     VN_deleteAll();
     VN_standaloneRenderer = 0;
-    fs::remove_all(folder); // another test's
+    fs::remove_all(folder); // left by another test
     if (VN_runProgram(arguments) != 0)
         return {};
     std::string scene;

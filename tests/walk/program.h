@@ -5,22 +5,23 @@
 #include <ostream>
 #include <string>
 
-// The program as a person finds it, with the walked scene, which is saved. It starts once for all tests: whoever changes the
-// scene does it in a process of its own. Tests may save into the database "walk" of its home; "saved" stays as it was at the start.
+// The program with the walked scene, which is saved. It starts once for all tests, so tests must change the scene only
+// in child processes. They may save into the database "walk" in `home`; the database "saved" always has the original
+// scene.
 struct WalkedProgram {
-    std::filesystem::path home, project; // where commands write, and where the tests were started
+    std::filesystem::path home, project; // for written files; where the tests were started
     bool isReady, isPlain;               // isPlain: the scene of makeWalkedScene
 };
 const WalkedProgram &walkedProgram();
 
 std::string toldByChild(const std::function<void(std::ostream &)> &work);
 
-// The current scene into its database, and from there. A program without an editor asks nobody, and has only the marks that a
-// load leaves
+// Saves the current scene into its database, or loads it from there. Without the editor no questions are asked, and
+// only the marks left by a load tell what has changed.
 void saveCurrent(bool withEditor = true);
 void reopenCurrent(bool withEditor = true);
 
-// The scene of a sample program, made and loaded. scene: empty, it can't be
+// Makes the scene of a sample program and loads it. If that fails, `scene` is empty.
 struct Sample {
     std::string folder, scene;
 };

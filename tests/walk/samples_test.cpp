@@ -1,4 +1,4 @@
-// What a user changes in animated scenes is his, whatever else moves there.
+// In animated scenes, too, the user's changes must be kept, whatever else moves there.
 
 #include <gtest/gtest.h>
 
@@ -46,7 +46,7 @@ void at(int frame)
     VN_sceneUpdate(VN_frameToSec(frame));
 }
 
-// So far that a pose by hand has gone which the next frame takes back
+// Visits other frames, after which values that were set by hand on animated objects are gone.
 void visitOtherFrames()
 {
     const int frame = VN_frameCurrent;
@@ -69,7 +69,7 @@ void eachObject(Visit visit)
 enum Change { MOVE, TURN, SCALE };
 constexpr const char *done[] = {" moved,", " turned,", " scaled,"};
 
-// As a spreadsheet does it
+// Changes an object as the spreadsheet does.
 void change(VN_ChapKind kind, void *object, Change how)
 {
     if (kind == VN_CHAP_CAMERAS) {
@@ -92,7 +92,7 @@ void change(VN_ChapKind kind, void *object, Change how)
 
 bool save()
 {
-    VN_standaloneRenderer = 1; // nobody answers
+    VN_standaloneRenderer = 1; // no questions are asked
     vn_edGetDirtyFlags(vn_currentDict());
     const bool isSaved = VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0);
     VN_standaloneRenderer = 0;
@@ -167,14 +167,14 @@ class LookedAt : public Samples
 {
 };
 
-// A visit to another frame is no step, and saves no news but that the scene was left there. That holds for the first save after
-// a load, too.
+// Visiting another frame must not make an undo step. The next save may only store the new current frame, also if it is
+// the first save after a load.
 TEST_P(LookedAt, AreAsTheyWere)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
                   const Sample sample = loadSample(GetParam());
-                  if (!save() || !loadAgain()) // a program without an editor has made it
+                  if (!save() || !loadAgain()) // the sample program made it without the editor
                       text << "not saved\n";
                   const auto filesIn = [&](const std::string &chapter) {
                       std::set<std::string> files;
@@ -248,7 +248,7 @@ INSTANTIATE_TEST_SUITE_P(Animated, LookedAt,
                                          "sailing_boat", "skinned_limbs"),
                          [](const auto &sample) { return sample.param; });
 
-// Whatever follows the changed curve comes there again.
+// Models that follow the changed curve return to their former values and must not be saved again.
 TEST_P(Samples, SaveNoModelThatIsAsItWas)
 {
     ASSERT_TRUE(walkedProgram().isReady);

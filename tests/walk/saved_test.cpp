@@ -1,4 +1,4 @@
-// A save has whatever has changed, though nobody marked it, and only then "Exit" asks.
+// A save must contain all changes, also those that weren't marked. "Exit" must ask exactly if there are any.
 
 #include <gtest/gtest.h>
 
@@ -72,7 +72,7 @@ struct Change {
     std::function<void()> make;
 };
 
-// Written straight into the records, as by a command that tells nobody
+// Changes written directly into the records, as by a command that forgets to mark them
 const Change changes[] = {
     {"the place of a point", [] { meshOf("crate").vertices[1].position.x += 0.25f; }},
     {"the place of a texture on a polygon", [] { meshOf("crate").polygons[2].nodes[1].u = 0.375f; }},
@@ -137,7 +137,7 @@ const Change changes[] = {
     {"the place of a model", [] { findModel("plate")->trans.y = 3; }},
 };
 
-// Which of them say something else
+// Returns the entries with another content.
 Written differing(const Written &now, const Written &then)
 {
     Written found;
@@ -316,7 +316,7 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
             << each.what;
 }
 
-// Whatever moves, bends or builds its models
+// Samples with all kinds of animation, deformation and construction
 TEST(Exit, AsksNothingWhenSceneWasOnlyPlayed)
 {
     ASSERT_TRUE(walkedProgram().isReady);
@@ -332,7 +332,7 @@ TEST(Exit, AsksNothingWhenSceneWasOnlyPlayed)
                 VN_tellsProgress = 0;
                 VN_deleteAll();
                 VN_standaloneRenderer = 0;
-                std::filesystem::remove_all(folder); // another test's
+                std::filesystem::remove_all(folder); // left by another test
                 if (VN_runProgram(arguments) != 0)
                     text << "no scene";
                 VN_pDbiin = VN_dbDirAddDatabase(&VN_dbdir, strdup(sample), strdup(folder.c_str()));
@@ -346,7 +346,7 @@ TEST(Exit, AsksNothingWhenSceneWasOnlyPlayed)
             << sample;
 }
 
-// Frame after frame, as "Play" shows them: each evaluation begins where the last one has left off.
+// Frame after frame, as "Play" shows them. Each evaluation begins with the results of the last one.
 TEST(Exit, AsksNothingWhileTiedThingsPlay)
 {
     ASSERT_TRUE(walkedProgram().isReady);

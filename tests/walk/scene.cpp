@@ -72,8 +72,8 @@ static void addSurfaces(const std::string &pictures)
     __VN_Model *crate = newModel("crate", VN_MODELTYPE_MESH, box({1, 1, 1}), {-6, 0, 0}, {0, 20, 0});
     const VN_Vector size = {0.7f, 1, 1}, turn = crate->vrot, place = crate->trans;
     VN_modelSetState(crate, &size, &turn, &place);
-    crate->pathParam[1] = turn.y; // as turning it by hand leaves it
-    // Without a material of its own: it shows its father's.
+    crate->pathParam[1] = turn.y; // as after turning it by hand
+    // It has no material of its own and shows that of its father.
     newModel("lid", VN_MODELTYPE_MESH, box({1, 0.1f, 1}), {0, 1.5f, 0}, {}, crate);
     show(crate, paint);
     show(newModel("ball", VN_MODELTYPE_MESH, octahedron(1, 1), {-3, 0, 0}),
@@ -119,7 +119,7 @@ wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch)
     return wave;
 }
 
-// Each on a model of its own, so that one doesn't keep the commands of another from working
+// Each deformation gets a model of its own, so that none blocks the commands of another.
 static void addDeformed()
 {
     const auto deformed = [](const char *name, float x) {
@@ -174,8 +174,8 @@ static void addRider()
     animate(rider, VN_FCV_MODEL_SCALING_X, VN_INTERP_LINEAR, {{1, 1}, {20, 2}});
 }
 
-// What commands take that ask for more than a model: one with another prefix, textures that can be put over others, and
-// an animation that nobody has
+// Adds objects for special commands: a model with another prefix, textures that can be put over others, and an unused
+// animation.
 static void addSpares()
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -220,7 +220,7 @@ void makeWalkedScene(const std::string &pictures)
     addMovement();
     addRider();
     addSpares();
-    // Its picture lies on each of them by itself.
+    // The picture is projected onto each of them separately.
     for (const char *name : {"caged", "bent", "held", "shaped", "sea", "tied"})
         VN_materialAssociate(findModel(name), findModel("crate")->mtrl[0], 1, 0, 0);
 
@@ -260,14 +260,14 @@ static std::string streamed(const std::function<void()> &write)
     return written;
 }
 
-// Two of one name differ in what stands before it.
+// Elements with the same name differ in their prefix.
 std::string nameInScene(const __VN_Elem *elem)
 {
     const char *prefix = elem->listNode->prefix;
     return (prefix && *prefix ? std::string(prefix) + "-" : "") + elem->listNode->name;
 }
 
-// Each relation in words, with its data. The description has them too, but by numbers
+// Adds each relation in words, with its data. The description contains them only by numbers.
 static void addTies(VN_ElemDict *dict, std::map<std::string, std::string> &files)
 {
     const auto nameOf = [dict](int chapter, const __VN_Elem *elem) {
@@ -296,7 +296,7 @@ static void addTies(VN_ElemDict *dict, std::map<std::string, std::string> &files
         }
 }
 
-// Computing a place or a mesh again may give a zero the other sign, which nobody can tell from the first.
+// Computing a position or mesh again can change the sign of a zero, which makes no difference.
 static void dropSignsOfZeros()
 {
     const auto drop = [](VN_Vector *vector) { *vector = *vector + VN_Vector{0, 0, 0}; };
@@ -346,7 +346,7 @@ std::map<std::string, std::string> writtenScene()
     const vn_WithoutMergedMaterials unmerged(dict);
     std::map<std::string, std::string> files;
     VN_edGetElementsGrafNodeInfo(dict);
-    VN_globalMapListBuild(); // the pictures that textures show are listed anew by each save
+    VN_globalMapListBuild(); // each save lists the pictures of textures anew
     vn_dbListPictures(dict);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) // selections may differ
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
@@ -365,7 +365,7 @@ std::map<std::string, std::string> writtenScene()
             files[name] = streamed([&] { vn_elemdictSaveElement(dict, VN_pDbiout, chapter, elem); });
         }
     }
-    // A click on a box in the schematic folds what hangs below it, which is no change of the scene.
+    // A click on a box in the schematic folds its children. That isn't a change of the scene.
     std::vector<std::pair<int32_t *, int32_t>> folded;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
@@ -393,7 +393,7 @@ std::map<std::string, std::string> writtenScene()
 
     addTies(dict, files);
 
-    // What lies in one file for the whole scene, and is written only to a path
+    // Settings with one file for the whole scene, which can only be written to a path
     const std::string path = std::string(getenv("HOME")) + "/setup";
     const auto filed = [&path](const char *name, const auto &write) {
         std::error_code error;
@@ -409,7 +409,7 @@ std::map<std::string, std::string> writtenScene()
     if (!VN_particleSetupDefault())
         files.insert(filed("SETUP_FLOCK", [](const char *to) { VN_particleSetupSave(to); }));
 
-    // Of the settings only what one sees in pictures of the scene
+    // Only settings that are visible in renders of the scene
     const VN_RenControl &control = VN_defaultControl;
     const VN_Fade &fade = control.fade;
     const VN_Fog &fog = control.fog;
@@ -423,7 +423,7 @@ std::map<std::string, std::string> writtenScene()
         air << value << " ";
     files["ATMOSPHERE"] = air.str();
 
-    // Which bodies simulations leave out is the user's, too, though no file has it
+    // Which bodies are left out of simulations is also set by the user, but isn't in any file.
     const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
     for (int i = 0; i < models.nbElems; ++i)
         if (const __VN_Elem *elem = models.elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
@@ -455,16 +455,16 @@ std::map<std::string, std::string> shownScene()
             std::string &text = shown[std::string("SHOWN/") + VN_grafnodeGetName(node) + "/" + each->name];
             for (int row = 0; row < 4; ++row)
                 for (int column = 0; column < 4; ++column) {
-                    char number[32]; // where it stands, but for the last digits
+                    char number[32]; // the position, without the last digits
                     snprintf(number, sizeof number, "%.3f ", double(each->gmat[row][column]) + 1e-7);
                     text += number;
                 }
-            if (VN_modelLattice(each, nullptr)) // no file has these
+            if (VN_modelLattice(each, nullptr)) // these aren't in any file
                 for (const bool isTagged : vn_tagsOf(each))
                     text += isTagged ? '+' : '-';
         }
         if (hasCurve)
-            continue; // their copies have numbers of their own
+            continue; // their copies get numbers of their own
         char *bytes = nullptr;
         size_t size = 0;
         FILE *file = open_memstream(&bytes, &size);

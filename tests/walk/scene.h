@@ -7,23 +7,25 @@ struct __VN_Elem;
 struct __VN_Model;
 struct wave_list_struct;
 
-// A small scene that has one of everything, in which the walk runs its commands.
+// Makes a small scene with one object of each kind, on which the walk runs its commands.
 void makeWalkedScene(const std::string &pictures);
-// Another one, of bodies, constraints, live surfaces, effects and devices, and of objects with keys of all they can have
+// Makes another scene with bodies, constraints, live surfaces, effects, devices, and objects with keys for all their
+// values.
 void makeTiedScene(const std::string &pictures);
 void addAnimatedObjects(const std::string &pictures);
 wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch); // with the profile of the track
-void keyAll(wave_list_struct *wave); // all that can be animated but its path
+void keyAll(wave_list_struct *wave); // keys everything but its path
 
-// Numbers of effects that have curves stand where their dialog would show them, whether it was opened or not.
+// Sets the values of effects from their curves, as their dialogs do when they are open.
 void followCurvesOfEffects();
 
-__VN_Model *findModel(const char *name); // of the current scene
+__VN_Model *findModel(const char *name); // in the current scene
 
-// What is seen of the models of the current scene once it is evaluated: where they stand, and their deformed geometry
+// Returns what is visible of the models of the current scene after its evaluation: positions and deformed geometry.
 std::map<std::string, std::string> shownScene();
 
-// What a save would write of the current scene, by chapter and name; "SCENES" has the description. It changes nothing
+// Returns what a save would write of the current scene, by chapter and name; "SCENES" is the description. Changes
+// nothing.
 std::map<std::string, std::string> writtenScene();
-std::map<std::string, std::string> writtenAnywhere(); // without the versions of files
+std::map<std::string, std::string> writtenAnywhere(); // without versions
 std::string nameInScene(const __VN_Elem *elem);

@@ -1,4 +1,5 @@
-// A second scene for the walk: what is tied to others, moved by bodies, effects and devices. Each tie has objects of its own.
+// A second scene for the walk, with objects that depend on others or are moved by bodies, effects and devices. Each
+// kind of relation has objects of its own.
 
 #include <string.h>
 
@@ -93,9 +94,9 @@ void addBodies()
     simulateFrom(3, {block, stone, root});
     simulate();
 
-    makeBody(cube("pebble", -11, -4)); // nothing of it is simulated yet
+    makeBody(cube("pebble", -11, -4)); // not simulated yet
 
-    // A skeleton that moves, and what can become its skin
+    // A skeleton that moves, and a model that can become its skin
     animate(VN_modelRoot(newChain(vector(-20, -4, 0), 10, {1, 1})[0]), VN_FCV_MODEL_TRANSLATION_X,
             VN_INTERP_LINEAR, {{1, -20}, {20, -18}});
     cube("stocking", -20, -5);
@@ -193,7 +194,7 @@ void addConstraints()
 
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT_INTEREST, b, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 
-    // Places that go by curves
+    // Positions that follow curves
     const std::vector<VN_Vector> way = {{0, 0, 0}, {0, 1, 0}, {0, 2, 0}, {0, 3, 0}};
     __VN_Model *track = line("way", way, {14, 0, 0});
     light *guided = addLight("guided", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
@@ -205,7 +206,7 @@ void addConstraints()
                                                      {camera, VN_GRAF_CAMERA_INTEREST},
                                                      {cube("guided_cube", 13, 0), VN_GRAF_MODEL}})
         vn_itemSetPath(item, type, track);
-    for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) // they win over the path
+    for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) // constraints override the path
         VN_edElementSetConstraint(camera, end, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT, nullptr);
     VN_itemSetConstraint(camera, VN_GRAF_CAMERA, a, VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
     vn_explicitPathTie(cube("plotted", 12, 0), line("plot", way, {12, 0, 0}), 1);
@@ -214,11 +215,11 @@ void addConstraints()
     VN_edModelSetLigSelection(only, a);
 }
 
-// ---- Surfaces that follow what they were made from
+// ---- Surfaces that follow the models they were made from
 
 void addSolids()
 {
-    // The others would lose an inversion with the next change.
+    // Other surfaces would lose an inversion at the next change.
     const auto invert = [](__VN_Model *model) {
         VN_graflistUnselectAll(vn_currentGrafList());
         VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
@@ -303,7 +304,7 @@ void addSolids()
 
 // ---- Waves, effects, devices, particles
 
-// An effect whose values have curves of all kinds: other times and other numbers of keys, straight lines, a colour
+// An effect with all kinds of curves: keys at other times, other numbers of keys, straight lines, a colour
 void addSignal(const std::string &folder)
 {
     std::ofstream(folder + "/signal.cus") << R"(Menu 21
@@ -402,7 +403,7 @@ void addEffects(const std::string &pictures)
         throw std::runtime_error("no particles");
 }
 
-// An instance of what moves in itself, and others that show its animated picture
+// An instance of a model with internal movement, and models that share its animated picture
 void addShared()
 {
     __VN_Model *puppet = findModel("puppet");

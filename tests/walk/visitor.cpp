@@ -53,7 +53,7 @@ static Steps click(const VN_Scroll &item, int button = LEFTMOUSE)
     return click((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2, button);
 }
 
-// ---- What an item offers
+// ---- What can be done with an item
 
 static bool isButton(const VN_Scroll &item)
 {
@@ -73,7 +73,7 @@ static bool isWithinReach(const VN_Scroll &item)
     return item.visible && item.state != VN_STATE_GHOSTED && item.x2 > item.x1;
 }
 
-// Rows that can be chosen: the first ones and the last
+// Returns the rows to try: the first two and the last.
 static std::vector<int> rowsOf(const VN_TextView &list)
 {
     std::set<int> rows;
@@ -83,7 +83,7 @@ static std::vector<int> rowsOf(const VN_TextView &list)
     return {rows.begin(), rows.end()};
 }
 
-// Another value than the one that stands there, within its limits
+// Returns another value than the current one, within the limits.
 static std::string otherValue(const VN_TextEdit &edit)
 {
     if (edit.fieldType == VN_FIELD_TEXT)
@@ -98,7 +98,7 @@ static std::string otherValue(const VN_TextEdit &edit)
     return text;
 }
 
-// A menu looks out for keys all the time, and goes on moving while one is held.
+// Menus read the keyboard continuously and keep moving while a key is held.
 static Steps pressInMenu(int key)
 {
     return {polls(99), press(key), polls(3), release(key)};
@@ -107,7 +107,7 @@ static Steps pressInMenu(int key)
 static Steps use(const VN_Scroll &item, int row)
 {
     if (const auto *edit = vn_dataOf<VN_TextEdit>(&item)) {
-        Steps steps = click(item, RIGHTMOUSE); // which marks all
+        Steps steps = click(item, RIGHTMOUSE); // selects all
         for (const char character : otherValue(*edit))
             steps.push_back(type(character));
         return steps;
@@ -151,9 +151,9 @@ static std::vector<int> waysToUse(const VN_Scroll &item)
     return list && item.attachment ? std::vector{0, 1} : list ? std::vector<int>() : std::vector{-1};
 }
 
-// ---- The ways out
+// ---- Leaving a dialog
 
-// The button whose text is one of these
+// Returns the button with one of these texts.
 static const VN_Scroll *button(const __VN_Dialog &dialog, std::initializer_list<const char *> texts)
 {
     for (const char *text : texts)
@@ -191,14 +191,14 @@ Steps Visitor::leave(const __VN_Dialog &dialog)
     pressed.insert(std::to_string(dialog.number) + " " + (item ? titleOf(*item) : ""));
     if (item && patience > 20)
         return click(*item);
-    if (!item && reaction != CANCELS && patience > 20) // edits that lie over a value
+    if (!item && reaction != CANCELS && patience > 20) // edits on top of a value
         return {press(RETKEY), release(RETKEY)};
     return {press(ESCKEY), release(ESCKEY)};
 }
 
-// ---- What he does
+// ---- Actions
 
-// Each number becomes another one, and what can be on or off changes
+// Changes each number and switches each check box.
 static Steps changeAll(const __VN_Dialog &dialog)
 {
     Steps all;
@@ -229,7 +229,8 @@ static Steps changeNumbers(const __VN_Dialog &dialog)
     return all;
 }
 
-// A button mostly works on what is chosen in the lists beside it, and takes what is typed into empty fields.
+// Most buttons work on the rows chosen in lists beside them and on the text of input fields, so these must not be
+// empty.
 static Steps prepare(const __VN_Dialog &dialog)
 {
     Steps steps;
@@ -280,7 +281,7 @@ Steps Visitor::answer(const __VN_Dialog &dialog)
     return leave(dialog);
 }
 
-// On the front view, over the crate and the ball; or on what was agreed
+// Clicks and drags in the front view, over the crate and the ball, or at the given place.
 Steps Visitor::gesture()
 {
     hasCancelled = false; // this click may change something again
@@ -311,7 +312,7 @@ Steps Visitor::act()
     --patience;
     std::vector<__VN_Dialog *> shown = vn_dialogsShown();
     for (__VN_Dialog &each : VN_systemDialog)
-        if (shown.empty() && each.window != -1) // an edit that lies over a value
+        if (shown.empty() && each.window != -1) // an edit on top of a value
             shown.push_back(&each);
     if (!shown.empty()) {
         idle = 0;
@@ -324,6 +325,6 @@ Steps Visitor::act()
             prompt = VN_currentLeftmouse;
         return gesture();
     }
-    ++idle; // the next thing may not be there yet
+    ++idle; // the next dialog may still have to open
     return {post(INPUTCHANGE, VN_sysid)};
 }

@@ -10,14 +10,14 @@
 struct __VN_Dialog;
 struct VN_Scroll;
 
-// The person of the walk: answers dialogs, and in modes clicks where he was told. What a dialog has he reads from its record,
-// so a new one is walked without a new line here.
+// The simulated user of the walk: answers dialogs, and clicks at given places when a mode waits for the mouse. The
+// contents of dialogs are read from their records, so new dialogs need no changes here.
 
-// One thing that can be done in a dialog: a button is pressed, a value changed, a row chosen
+// A single action in a dialog: pressing a button, changing a value or choosing a row
 struct Touch {
-    int dialog, item;  // from 1; 0: each number becomes another one
+    int dialog, item;  // from 1; 0: changes all numbers
     int row = -1;      // of a list
-    std::string title; // of a button: questions share their numbers
+    std::string title; // of a button, as questions share their numbers
     auto operator<=>(const Touch &) const = default;
 };
 std::string textOf(const Touch &touch);
@@ -33,7 +33,8 @@ constexpr const char *reactions[] = {"confirmed", "changed", "cancelled"};
 class Visitor
 {
   public:
-    // Does these in their dialogs, one after the other, before he leaves them. pick: what he clicks in modes, or drags
+    // Does these actions in their dialogs, one after the other, before leaving them. pick: what is clicked or dragged
+    // in modes
     explicit Visitor(Reaction agreed, std::vector<Touch> does = {}, std::optional<Place> pick = {},
                      bool isDragged = false)
         : reaction(agreed), touches(std::move(does)), picked(pick), drags(isDragged)
@@ -44,13 +45,13 @@ class Visitor
     std::vector<gl::Step> act();
 
     int dialogs = 0, patience = 40, gestures = 0;
-    bool hasCancelled = false;     // notices with an "Ok" alone can't be
-    bool isAtALoss = false;        // a command waits, and doesn't say what the mouse buttons do
-    std::set<Touch> offers;        // what else he could have done in the dialogs that he saw
-    std::string prompt;            // of the mode in which he clicked first
-    size_t done = 0;               // of the touches
-    std::set<Touch> staying;       // of the touches: buttons after which their dialog was still open
-    std::set<std::string> pressed; // by which he left dialogs, behind their numbers
+    bool hasCancelled = false;     // messages with only an "Ok" don't count
+    bool isAtALoss = false;        // a command waits without naming the mouse buttons
+    std::set<Touch> offers;        // other possible actions in the dialogs shown
+    std::string prompt;            // of the mode with the first click
+    size_t done = 0;               // number of finished touches
+    std::set<Touch> staying;       // touched buttons that left their dialog open
+    std::set<std::string> pressed; // buttons that closed dialogs, after their numbers
 
   private:
     std::vector<gl::Step> answer(const __VN_Dialog &dialog);

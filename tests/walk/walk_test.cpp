@@ -1,30 +1,34 @@
-// A scripted person tries every entry of every menu, every button and every mode of the modules, the gadgets of the views,
-// and clicks into those that show no scene, with nothing selected, with one object of a kind, and with several; dialogs are
-// confirmed as they open, with a changed value, or cancelled. What all commands promise is looked at afterwards. Commands
-// come from the menus themselves, so a new one is walked without a new line here. Each is tried in a process of its own, on
-// the same scene.
+// A simulated user runs every entry of every menu, every button and every mode of the modules, the gadgets of the
+// views, and clicks into the views that show no scene: with nothing selected, with one object of a kind, and with
+// several. Dialogs are confirmed as they open, confirmed with a changed value, or cancelled. Afterwards the tests check
+// what all commands promise. Commands are read from the menus, so new ones need no changes here. Each trial runs in a
+// process of its own, on the same scene.
 //
-// A trial tells what else its dialogs offer, and whether it asked for a click. So each button is pressed in a further trial,
-// with what comes of it, and one object of each kind is clicked that the prompt asks for. WALK=all, and a command by name,
-// also change each field, each alone, and run at another frame.
+// A trial reports what else its dialogs offer, and whether the command asked for a click. So each button is pressed in
+// a further trial, with all that follows, and one object of each kind that the prompt asks for is clicked. WALK=all, or
+// a command by name, also changes each field separately, and runs at another frame.
 //
-// After a button that leaves its dialog open, such as "Key", all numbers change once more, and then comes a way out: each
-// with WALK=all, else some. Undo, redo and a load are looked at in two frames. Rows of random commands follow, undone and
-// redone step by step.
+// After a button that leaves its dialog open, such as "Key", all numbers are changed once more and the dialog is left:
+// in each possible way with WALK=all, otherwise in some. Undo, redo and a load are checked at two frames. Then rows of
+// random commands are run, undone and redone step by step.
 //
-// Commands that may take long are also given up in the middle.
+// Commands that may take long are also interrupted.
 //
-// Whom a command isn't for stays where he is and looks as before, and commands that only reorganise leave the picture as it is:
-// small renders tell.
+// Objects that a command isn't meant for must keep their position and appearance. Commands that only reorganise must
+// leave the picture unchanged, which is checked by small renders.
 //
-// There are two scenes: WALK_SCENE=tied has what moves, follows and drives others, and WALK_SCENE=DATABASE:SCENE walks a
-// saved one. meant_objects.cpp tells with which objects a command is tried.
+// There are two scenes: WALK_SCENE=tied contains objects that move, follow or drive others. WALK_SCENE=DATABASE:SCENE
+// uses a saved scene. meant_objects.cpp tells with which objects a command is tested.
 //
-// exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
-// WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these;
-// WALK_TRIAL="crate, confirmed, picks 2/no_name-ball" only that trial, by the name that failures give it, with those that lead
-// to it; WALK_PART=3/12 tries each twelfth command; WALK_LOG=1 tells of each trial as it ends; WALK_PICTURES=FOLDER keeps
-// the pictures that differ.
+// exceptions.txt lists which commands may break a promise, and why. Environment variables:
+//
+//     WALK=all                 each command with each object, which takes long
+//     WALK="Surface, Bevel"    only this command, with all broken promises
+//     WALK_WITH=crate,a+b      only these selections
+//     WALK_TRIAL="crate, ..."  only this trial, named as in failures, and those that lead to it
+//     WALK_PART=3/12           each twelfth command
+//     WALK_LOG=1               reports each trial when it ends
+//     WALK_PICTURES=FOLDER     keeps the pictures that differ
 
 #include <gtest/gtest.h>
 
@@ -106,7 +110,7 @@
 #include "tests/walk/visitor.h"
 #include "vant/application.h"
 
-extern "C" void __asan_init() __attribute__((weak)); // there in the sanitized build, where all takes longer
+extern "C" void __asan_init() __attribute__((weak)); // only in sanitized builds, which are slower
 
 namespace fs = std::filesystem;
 using namespace gl;
@@ -114,11 +118,11 @@ using namespace gl;
 namespace
 {
 
-// ---- What is tried
+// ---- What is tested
 
-// A press beside the menus
+// A press outside the menus
 struct Press {
-    int slot = -1; // of the view that is pressed, by its kind; -1: on the page
+    int slot = -1; // the view by its kind; -1: outside the views
     Place from = {}, to = {};
     int button = LEFTMOUSE;
 };
@@ -133,18 +137,18 @@ struct Trial {
     Command command;
     std::vector<std::string> selected;
     Reaction reaction = CONFIRMS;
-    int escapes = 0;                 // when long work looks at the clock for so many times; 0: never
-    std::vector<Touch> touches = {}; // what is done in its dialogs
+    int escapes = 0;                 // Escape is pressed after so many checks of the clock; 0: never
+    std::vector<Touch> touches = {}; // actions in its dialogs
     std::string picked = "";         // what is clicked in its mode
     int frame = 1;
-    unsigned seed = 0; // of a row of commands in place of this one; 0: none
+    unsigned seed = 0; // runs a random row of commands instead; 0: none
 };
 
 // ---- The promises
 
 using Written = std::map<std::string, std::string>;
 
-// Some bytes from there on, those that are no text as hexadecimal numbers
+// Returns some bytes from there on; those that aren't text as hexadecimal numbers.
 std::string legible(const std::string &content, size_t from)
 {
     std::string text;
@@ -184,7 +188,7 @@ std::string difference(const Written &now, const Written &then)
     return text;
 }
 
-// What a scene is at its frame doesn't depend on whether the user has that evaluated by itself.
+// Evaluates the scene even if the user has switched automatic evaluation off.
 void evaluate()
 {
     const vn_AlwaysEvaluated evaluated;
@@ -206,7 +210,7 @@ void select(const std::vector<std::string> &names)
     }
 }
 
-// As after a save of all
+// Clears all marks, as saving everything does.
 void clearMarks()
 {
     const VN_ElemDict *dict = vn_currentDict();
@@ -217,7 +221,8 @@ void clearMarks()
     vn_noteAllSaved();
 }
 
-// What is neither marked nor seen as a change won't be in the next save.
+// Returns the changed elements that the next save would leave out, as they are neither marked nor recognized as
+// changed.
 std::string unmarked(const Written &now, const Written &then)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -239,7 +244,7 @@ std::string unmarked(const Written &now, const Written &then)
     return text;
 }
 
-// What "Exit" would ask about: elements, or what ties them
+// Returns what "Exit" would ask about: changed elements, or changed relations.
 std::string unsaved()
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -254,7 +259,7 @@ std::string unsaved()
     return text;
 }
 
-// Views whose pixels a complete redraw changes, in the buffer that is seen and in the other one
+// Returns the views whose pixels are changed by a complete redraw, in the front or in the back buffer.
 std::string unlikeRedraw()
 {
     const auto buffers = [] {
@@ -289,7 +294,7 @@ std::string unlikeRedraw()
     return text;
 }
 
-// What the status line says of the mouse
+// Returns what the status line says about the mouse buttons.
 std::string mouseLine()
 {
     return std::string(VN_currentLeftmouse) + "|" + VN_currentMiddlemouse + "|" + VN_currentRightmouse;
@@ -302,7 +307,7 @@ void enterAgain(int module)
     VN_moduleRun(module, &event);
 }
 
-// A loaded scene lists its elements in another order, so their numbers differ.
+// After a load, elements can be listed in another order, so their numbers differ.
 Written withoutNumbers(Written written)
 {
     std::istringstream text(written["SCENES"]);
@@ -310,7 +315,7 @@ Written withoutNumbers(Written written)
     static const std::regex numbers("^ *[0-9]+ ([0-9]+ (?=[0-9]))?|ELEM [0-9]+");
     std::string line;
     while (getline(text, line))
-        if (line.find(" ENAME ") == line.npos) // an effect's relations also have them in their data
+        if (line.find(" ENAME ") == line.npos) // the relations of effects also contain them as data
             written["'" + std::regex_replace(line, numbers, "") + "'"] += "+";
     static const std::regex inData(" [0-9]+");
     for (auto &[name, content] : written)
@@ -337,10 +342,10 @@ std::string difference(const Views &a, const Views &b)
     return (here.empty() ? "" : " here:" + here) + (there.empty() ? "" : " at another frame:" + there);
 }
 
-// Another frame and back: what a hand has given to animated objects lasts no longer, nor does a file keep it
+// Goes to another frame and back. Values set by hand on animated objects are lost by this, as in files.
 Positions leaveFrame()
 {
-    vn_dopeHideZone(); // outside of which nothing moves
+    vn_dopeHideZone(); // models don't move outside the zone
     const int frame = std::exchange(VN_frameCurrent, anotherThan(VN_frameCurrent));
     evaluate();
     Positions there = positions();
@@ -349,7 +354,7 @@ Positions leaveFrame()
     return there;
 }
 
-// A zero may get the other sign by a load.
+// Loading can change the sign of a zero.
 void dropSigns(Written &written)
 {
     static const std::string negative("\x80\0\0\0", 4);
@@ -358,12 +363,12 @@ void dropSigns(Written &written)
             content[at] = 0;
 }
 
-// What a scene is after a save that isn't there after a load, whose places are `loaded`
+// Saves and loads the scene and returns the differences. `loaded` gets the positions after the load.
 std::string lostBySaving(Views &loaded)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_elemdictCheckSetupElem(dict);                            // as the save command does
-    const int former = std::exchange(VN_standaloneRenderer, 1); // nobody answers
+    const int former = std::exchange(VN_standaloneRenderer, 1); // no questions
     std::string lost = " refused";
     if (VN_dbSaveScene(VN_pDbiout, dict, 0, 0, nullptr, 0)) {
         const std::string name = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
@@ -372,7 +377,7 @@ std::string lostBySaving(Views &loaded)
         const Views seen = {positions(), std::move(there)};
         Written saved = withoutNumbers(writtenScene());
         VN_deleteAll();
-        VN_standaloneRenderer = former; // a load asks nothing
+        VN_standaloneRenderer = former; // loading asks no questions
         lost = VN_dbLoadScene(dict, VN_pDbiin, name.c_str()) ? "" : " can't be loaded";
         VN_frameCurrent = frame;
         loaded.there = leaveFrame();
@@ -386,8 +391,8 @@ std::string lostBySaving(Views &loaded)
     return lost;
 }
 
-double passed = 0;       // of the time by which the system paces itself
-int looks = 0, escapeAt; // at the clock
+double passed = 0;       // the time used by the system
+int looks = 0, escapeAt; // checks of the clock
 
 double timeGoesOn()
 {
@@ -396,13 +401,13 @@ double timeGoesOn()
     return passed += 0.2;
 }
 
-// The view that shows the schematic, and other kinds when their turn comes
+// The view that normally shows the schematic, and in some trials another kind of view
 __VN_Grafport &changingView()
 {
     return VN_template.views[2];
 }
 
-// In the f-curve editor, which that view shows
+// Returns the place of a key in the f-curve editor, which must be shown in that view.
 std::optional<Place> placeOfKey()
 {
     vn_refreshNow();
@@ -431,11 +436,11 @@ std::vector<Step> stepsOf(const Press &press)
     return steps;
 }
 
-// False: it waits for something that the person can't do
+// Returns false if the command waits for something that the simulated user can't do.
 bool act(const Command &command, Visitor &visitor)
 {
     std::vector<Step> first;
-    if (command.name == "Simulate, Stabilize") // goes on until somebody ends it
+    if (command.name == "Simulate, Stabilize") // runs until it is interrupted
         first = {polls(500), press(ESCKEY)};
     for (const Press &each : command.presses) {
         const std::vector<Step> steps = stepsOf(each);
@@ -462,7 +467,7 @@ void undoAll()
         ;
 }
 
-// Escape either comes too late, or the command has never been.
+// Interrupts the command with Escape: either it has already finished, or the scene must be unchanged.
 void giveUp(const Trial &trial, std::ostream &broken)
 {
     const Written before = writtenScene();
@@ -482,13 +487,13 @@ void giveUp(const Trial &trial, std::ostream &broken)
         broken << "LEAVES:" << difference(after, before) << "; " << vn_historySteps() << " steps\n";
 }
 
-// What would be written, and what is seen, also at another frame
+// What would be written and what is visible, also at another frame
 struct Seen {
     Written written, shown;
     Positions later;
 };
 
-// What has an icon, and under which names files are
+// Adds which objects have an icon, and the names of files.
 void addNames(Written &shown)
 {
     for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
@@ -514,11 +519,11 @@ Seen present(bool looksFurther = false)
     seen.written = writtenScene();
     seen.shown = shownScene();
     addNames(seen.shown);
-    evaluate(); // what was read may come into the next evaluation anew, and hide what a step has forgotten
+    evaluate(); // a second evaluation may use what was read, and so hide what an undo step has forgotten
     return seen;
 }
 
-// Animation gives other values at another frame, which are no change.
+// At another frame, animated values differ without being a change.
 Seen presentAt(int frame)
 {
     const int current = std::exchange(VN_frameCurrent, frame);
@@ -537,21 +542,21 @@ std::string difference(const Seen &now, const Seen &then)
                             : " at another frame:" + differing(now.later, then.later);
 }
 
-Command curveChoice;                 // with which the curves of a model come into the f-curve editor
+Command curveChoice;                 // shows a model's curves in the f-curve editor
 std::map<std::string, Place> places; // of what can be clicked, by name
-bool isPlainScene;             // the other one is larger: there pixels aren't compared, and nothing is loaded
-std::map<int, Seen> unchanged; // as all trials find it, by frame
+bool isPlainScene;             // the other scene is larger: no pixels and loads are compared
+std::map<int, Seen> unchanged; // the state in which all trials start, by frame
 std::map<int, std::string> unchangedPicture;
 
 std::string pictureAt(int frame)
 {
     VN_frameCurrent = frame;
-    vn_dopeHideZone(); // outside of which nothing moves
+    vn_dopeHideZone(); // models don't move outside the zone
     evaluate();
     return renderedScene();
 }
 
-// What came back may stand behind others in the lists of the scene's elements.
+// Restored objects can have another place in the element lists.
 bool isSame(const Written &now, const Written &then)
 {
     return now == then || (now.size() == then.size() && withoutNumbers(now) == withoutNumbers(then));
@@ -563,7 +568,8 @@ bool isSame(const Seen &now, const Seen &then)
            (now.later.empty() || then.later.empty() || differing(now.later, then.later).empty());
 }
 
-// One step may take back what the one before did: each has to do something.
+// Counts the undo steps that change nothing. The scene is compared before and after each, as two steps can cancel each
+// other out.
 int emptySteps(Seen after)
 {
     int count = 0;
@@ -575,8 +581,8 @@ int emptySteps(Seen after)
     return count;
 }
 
-// Each step goes back and forth by itself, twice, and leaves the scene as it was between these steps: as `between` has it by
-// the number of steps, which knows the first and the last at least.
+// Undoes and redoes each step separately, twice. After each, the scene must be as `between` has it for that number of
+// steps. `between` must contain at least the states before the first and after the last step.
 void undoAndRedo(std::map<int, Seen> between, std::ostream &broken)
 {
     const int steps = vn_historySteps();
@@ -605,8 +611,8 @@ void undoAndRedo(std::map<int, Seen> between, std::ostream &broken)
     }
 }
 
-// Commands that only reorganise: the picture stays as it is, and mostly so do the points of all models. At other frames a
-// model may stand still once its deformation is frozen, or go with its new father.
+// Commands that only reorganise must keep the picture, and most of them also the points of all models. At other frames,
+// a model may stand still after its deformation was frozen, or move with its new father.
 struct Reorganising {
     const char *commands;
     bool keepsPoints, keepsFilm;
@@ -627,10 +633,10 @@ const Reorganising *reorganises(const std::string &command)
     return row == std::end(reorganising) ? nullptr : row;
 }
 
-// Where the person clicks who was told nothing else: see Visitor::gesture
+// The objects at the place where the simulated user clicks by default: see Visitor::gesture
 std::vector<__VN_GrafNode *> clickedByDefault;
 
-// The objects that a trial is about, before it begins
+// Returns the objects that a trial works on, before it begins.
 std::vector<__VN_GrafNode *> meantBy(const Trial &trial)
 {
     std::vector<__VN_GrafNode *> objects;
@@ -642,7 +648,7 @@ std::vector<__VN_GrafNode *> meantBy(const Trial &trial)
     return objects;
 }
 
-// Whose place, or look, or film of it, has changed though the command was about others
+// Returns the objects whose position or appearance has changed though the command wasn't about them.
 std::string changedOthers(bool looks, const Positions &now, const Positions &then,
                           const std::set<std::string> &concerned)
 {
@@ -663,7 +669,7 @@ std::string changedOthers(bool looks, const Positions &now, const Positions &the
     return text;
 }
 
-// In a process of its own: it shows other frames
+// Must run in a process of its own, as it shows other frames.
 std::string looksOtherwise(bool inEveryFrame)
 {
     const int frame = VN_frameCurrent;
@@ -680,7 +686,7 @@ std::string looksOtherwise(bool inEveryFrame)
     return text.empty() ? "" : "LOOKS:" + text + "\n";
 }
 
-// What a command isn't for stays as it is. `now`: the places once the trial is over
+// Checks that objects stay unchanged if the command isn't about them. `now`: the positions after the trial
 void askForOthers(const Trial &trial, const std::set<std::string> &concerned, const Views &now,
                   std::ostream &broken)
 {
@@ -696,14 +702,14 @@ void askForOthers(const Trial &trial, const std::set<std::string> &concerned, co
         tell("MOVES:", kind->keepsPoints ? strayed(now.here, here, joins) : "",
              kind->keepsPoints && kind->keepsFilm ? strayed(now.there, there, joins) : "");
     } else if (trial.touches.empty() && (command.presses.empty() || command.presses[0].slot < 0)) {
-        // Rows of lists and places in the other views are about objects that nobody has named here.
+        // Rows of lists and places in other views stand for objects that aren't known here.
         for (const bool looks : {false, true})
             tell(looks ? "COLOURS OTHERS:" : "MOVES OTHERS:", changedOthers(looks, now.here, here, concerned),
                  changedOthers(looks, now.there, there, concerned));
     }
 }
 
-// In the process of the trial. One line for each broken promise
+// Runs in the process of the trial and writes a line for each broken promise.
 void tryOut(const Trial &trial, std::ostream &broken)
 {
     const Command &command = trial.command;
@@ -715,7 +721,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
         vn_windowCameraMenuSet(&changingView(), VN_SLOT_FCURVES);
     VN_frameCurrent = trial.frame;
     select(trial.selected);
-    // Once for each command: pixels take most of the time.
+    // Pixels are compared only once per command, as that takes most of the time.
     const bool looks = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
     if (!looks)
         gl::leaveUnpainted();
@@ -748,7 +754,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     Visitor visitor(trial.reaction, trial.touches, place, editsCurves);
     const size_t logged = vn_statusOfRun().size();
     const bool isOver = act(command, visitor);
-    // Who was asked has agreed, and who was told knows: then others may change, too.
+    // If the user was asked or informed, other objects may change, too.
     const bool isTold =
         vn_statusOfRun().find("jumps: ", logged) != std::string::npos ||
         vn_statusOfRun().find("will look different", logged) != std::string::npos ||
@@ -765,7 +771,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (visitor.gestures > 0 && command.presses.empty())
         broken << "MODE: " << visitor.prompt << "\n";
     const bool goesOn =
-        !trial.touches.empty() && trial.touches[0].item == 0; // what it changes may rule out the rest
+        !trial.touches.empty() && trial.touches[0].item == 0; // the changed numbers may rule out the rest
     if (visitor.done < trial.touches.size() && !goesOn)
         broken << "MISSED: " << textOf(trial.touches[visitor.done]) << "\n";
     else if (trial.touches.size() == 1 && !goesOn && !trial.touches[0].title.empty())
@@ -773,7 +779,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (!isOver)
         return;
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
-    const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // that tells enough
+    const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // the mark is enough feedback
     const bool isSilent = looks && !editsCurves && command.presses.empty() && !isMarked &&
                           visitor.dialogs == 0 && visitor.gestures == 0 &&
                           image(VN_sysid).pixels == window.pixels;
@@ -787,13 +793,13 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (const std::string now = mouseLine(); now != mouse && command.presses.empty())
         broken << "MOUSE: " << mouse << " <- " << now << "\n";
     if (frame != VN_frameCurrent)
-        followCurvesOfEffects(); // which are read for each image alone
+        followCurvesOfEffects(); // they are normally read for each image
     if (!vn_getRefreshObj())
-        evaluate(); // the user has said that new frames wait for it
+        evaluate(); // the user has switched automatic evaluation off
     const Written raw = writtenScene();
     Seen after = present();
     if (raw != after.written &&
-        visitor.staying.empty()) // without a key, what was keyed goes back to its curves
+        visitor.staying.empty()) // without a key, values return to their curves
         broken << "EVALUATED:" << difference(raw, after.written) << "\n";
     if (VN_currentMsg && strstr(VN_currentMsg, "lease wait"))
         broken << "MESSAGE: " << VN_currentMsg << "\n";
@@ -806,7 +812,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
             broken << "ASKS: a save would write what is there:" << unsaved() << "\n";
         if (there.shown != before.shown)
             broken << "ONLY SHOWN:" << difference(there.shown, before.shown) << "\n";
-        // What went back to its curves was changed all the same (EVALUATED).
+        // Values that returned to their curves were changed nevertheless (EVALUATED).
         if (const int empty = raw == after.written ? emptySteps(after) : 0; empty > 0)
             broken << "EMPTY STEP: " << empty << " of " << steps << "\n";
         if (isSilent)
@@ -825,7 +831,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
         return;
     }
     after.later = positionsAt(anotherThan(VN_frameCurrent));
-    const bool isAsked = frame == VN_frameCurrent && !isTold; // about what the command isn't for
+    const bool isAsked = frame == VN_frameCurrent && !isTold; // whether other objects are checked
     const Reorganising *kind = reorganises(command.name);
     if (isAsked && kind && trial.reaction == CONFIRMS && trial.touches.empty())
         broken << toldByChild([=](std::ostream &text) { text << looksOtherwise(kind->keepsFilm); });
@@ -843,10 +849,10 @@ void tryOut(const Trial &trial, std::ostream &broken)
 
 // ---- Rows of commands
 
-std::vector<Command> rowCommands;             // those whose steps promise all
-std::vector<std::vector<std::string>> movers; // what has keys, and metaballs
+std::vector<Command> rowCommands;             // commands whose steps keep all promises
+std::vector<std::vector<std::string>> movers; // metaballs, and objects with keys
 
-// Several commands, one after the other, on what is animated
+// Runs several commands one after the other on animated objects.
 void tryRow(unsigned seed, std::ostream &broken)
 {
     std::mt19937 random(seed);
@@ -872,7 +878,7 @@ void tryRow(unsigned seed, std::ostream &broken)
         const Reaction reaction = random() % 2 ? CHANGES : CONFIRMS;
         const std::string told = command.name + " (" + (selected.empty() ? "nothing" : selected[0]) + ", " +
                                  reactions[reaction] + ", picks " + picked + "); ";
-        std::cerr << told; // in case it is the last one
+        std::cerr << told; // in case it crashes
         row += told;
         enterAgain(command.module);
         select(selected);
@@ -955,7 +961,8 @@ struct Walk : testing::Test {
         });
     }
 
-    // The numbers of scale, rotate and translate, which stand below their names, and the corner that asks for all three
+    // Lists the number fields of scaling, rotation and translation, which are below their names, and the corner that
+    // asks for all three.
     static void listFields(int module, const VN_Group &group)
     {
         for (int i = 0; i < group.count && known.insert({-100 - group.id, i}).second; ++i) {
@@ -974,7 +981,8 @@ struct Walk : testing::Test {
         }
     }
 
-    // Gadgets in the title bars, with what the view before them has marked; and places in views that show no scene
+    // Lists the gadgets in the title bars, after something was marked in their view, and places in the views that show
+    // no scene.
     static void listViews()
     {
         const struct {
@@ -991,7 +999,7 @@ struct Walk : testing::Test {
             std::vector<Press> copies = {marks};
             vn_eachGadget(kind.kind, [&](const VN_Gadget &gadget, VN_GadgetPlace place) {
                 if (place.x + place.width > width - 20)
-                    return; // the view would have to be larger
+                    return; // only visible in larger views
                 const Press press = {kind.slot, {place.x + place.width / 2, -10}};
                 std::vector<Press> presses = gadget.part == VN_PART_PASTE ? copies : std::vector{marks};
                 presses.push_back(press);
@@ -1000,7 +1008,7 @@ struct Walk : testing::Test {
                 commands.push_back(
                     {std::string(kind.name) + ", " + gadget.label, VN_MODULE_MOTION, -1, -1, presses});
             });
-            if (kind.slot == VN_SLOT_DOPESHEET) { // beside its keys, each row can be switched off
+            if (kind.slot == VN_SLOT_DOPESHEET) { // each row has a switch beside its keys
                 vn_windowCameraMenuSet(&changingView(), kind.slot);
                 const int x = changingView().viewport.xmin - frame.xmin - vn_dopeStateWidth / 2;
                 vn_windowCameraMenuSet(&changingView(), VN_SLOT_SCHEMATIC);
@@ -1048,10 +1056,11 @@ struct Walk : testing::Test {
             }
     }
 
-    // Where a click takes one object of each kind: in the front view, and in the schematic what isn't seen there
+    // Finds a place to click for one object of each kind: in the front view, or in the schematic if the object isn't
+    // visible there.
     static void findPlaces()
     {
-        VN_Camera &camera = *changingView().camera; // all elements, in rows that the view has room for
+        VN_Camera &camera = *changingView().camera; // shows all elements in rows that fit into the view
         camera.schematicFlags = 0xffff;
         camera.fov *= 2.5f;
         VN_glbSchem.repartition = 1;
@@ -1084,7 +1093,7 @@ struct Walk : testing::Test {
     static inline std::set<std::pair<int, int>> known;
 };
 
-// Names of promises are the first words of a line, up to the colon.
+// Promises are named by the first word of a line, up to the colon.
 struct Exceptions {
     explicit Exceptions(const fs::path &project)
     {
@@ -1096,7 +1105,7 @@ struct Exceptions {
                 rows.insert({line.substr(0, bar), line.substr(bar + 3, second - bar - 3)});
         }
     }
-    // selected: with which the command has broken it. Nothing: whatever it is
+    // selected: the selection with which the promise was broken; empty: any
     bool has(const std::string &command, const std::string &promise, const std::string &selected = "") const
     {
         const auto isIn = [](const std::string &list, const std::string &word) {
@@ -1118,18 +1127,19 @@ struct Exceptions {
     std::set<std::pair<std::string, std::string>> rows;
 };
 
-// Who needn't keep these isn't tried together with others.
-// Of a command, or a row, that breaks a promise in one of the scenes alone: "Constrain, Symmetry, tied"
+// Returns the name used in exceptions.txt for a command, or a row, that breaks a promise in only one of the scenes:
+// "Constrain, Symmetry, tied".
 static std::string inItsScene(const std::string &name)
 {
     const char *scene = getenv("WALK_SCENE");
     return name + ", " + (scene ? scene : "plain");
 }
 
+// Commands that needn't keep one of these aren't used in rows.
 const char *const promisesOfSteps[] = {"WALK", "NO STEP", "EVALUATED", "UNDO", "LOAD", "ROWS"};
 
 struct Running {
-    int number; // from 0, as they were started
+    int number; // in the order of their start, from 0
     Trial trial;
     pid_t process;
     int core, output;
@@ -1170,7 +1180,7 @@ class Trials
         while (isTaken(core))
             ++core;
         int ends[2];
-        ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0); // programs that a command starts may stay
+        ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0); // a command may start programs that stay
         const pid_t process = fork();
         ASSERT_GE(process, 0);
         if (process == 0) {
@@ -1201,7 +1211,7 @@ class Trials
   private:
     static constexpr size_t atOnce = 8;
 
-    // With one core to itself a process starts no threads, which would cost more here than they help.
+    // Binds the process to one core, so that it starts no threads. These would cost more than they help here.
     static void workOn(int core)
     {
         cpu_set_t own;
@@ -1212,7 +1222,7 @@ class Trials
 
     [[noreturn]] void work(const Trial &trial, int output) const noexcept
     {
-        // Files that it writes are its own.
+        // Each process writes its own files.
         const fs::path own = home / std::to_string(getpid());
         fs::create_directories(own);
         fs::copy(home / "saved", own / "walk", fs::copy_options::recursive);
@@ -1225,9 +1235,9 @@ class Trials
             _exit(1);
         dup2(open("/dev/null", O_WRONLY), 1);
         dup2(open((own / "errors").c_str(), O_WRONLY | O_CREAT, 0600), 2);
-        const rlimit most = {20, 25}; // seconds of work, however slow the machine is
+        const rlimit most = {20, 25}; // seconds of processor time
         setrlimit(RLIMIT_CPU, &most);
-        alarm(600); // what waits for others; on a busy machine work takes a multiple of its seconds, too
+        alarm(600); // for processes that wait; generous, for busy machines
         std::ostringstream text;
         trial.seed ? tryRow(trial.seed, text) : tryOut(trial, text);
         const std::string said = text.str();
@@ -1290,7 +1300,8 @@ class Trials
         hearInTurn();
     }
 
-    // Who ends first is chance. What is tried further must not be, so they are heard in the order of their numbers.
+    // Trials end in random order. Their reports are read in the order of their numbers, so that further trials are
+    // always the same.
     void hearInTurn()
     {
         for (auto next = over.begin(); next != over.end() && next->first == heard; next = over.erase(next)) {
@@ -1318,7 +1329,8 @@ class Trials
         broken[{trial.command.name, what}].push_back("(" + situationOf(trial) + ")" + rest);
     }
 
-    // One that several commands share is tried in the first of them. Questions only look alike, and so do clicks in views.
+    // An item that is shared by several commands is tested only with the first of them. But questions and clicks in
+    // views only look alike.
     void touchFurther(const Trial &trial, const Touch &touch)
     {
         const bool isQuestion = vn_isQuestion(touch.dialog);
@@ -1338,21 +1350,22 @@ class Trials
         if (trial.reaction != CONFIRMS || !trial.touches.empty() || !trial.picked.empty() ||
             !asked.insert(trial.command.name).second)
             return;
-        // One function asks for all these, such as those that copy one curve each.
+        // Many commands with the same prompt use one function, such as those that copy one curve each.
         constexpr int MANY = 20;
         const bool isOneOfMany = !all && ++askedBy[prompt] > MANY;
         for (const std::string &each : pickedBy(trial.command.name, prompt, isOneOfMany)) {
             more.push_back(trial);
             more.back().picked = each;
         }
-        if (!isOneOfMany) { // metaballs are models without a geometry of their own
+        if (!isOneOfMany) { // metaballs are models without geometry
             more.push_back(trial);
             more.back().selected = {"meta"};
         }
     }
 
-    // After a button that leaves its dialog open, all is changed once more, and then comes each way out. There are so many
-    // of these that a run by default has a sample of them, always the same.
+    // After a button that leaves its dialog open, all numbers are changed once more, and the dialog is left in each
+    // possible way. There are so many of these trials that a normal run uses a sample of them, which is always the
+    // same.
     void goOn(const Trial &trial, const Touch &touch, bool stays)
     {
         Buttons &buttons = buttonsOf[{trial.command.name, touch.dialog}];
@@ -1379,7 +1392,7 @@ class Trials
                 leave(trial, touch, {}, reaction);
     }
 
-    // Without a dialog there is nothing to answer.
+    // Tests the other reactions to a command that has opened a dialog.
     void answerOtherwise(const Trial &trial)
     {
         if (trial.reaction == CONFIRMS && (all ? isPlain(trial) : answered.insert(trial.command.name).second))
@@ -1399,7 +1412,7 @@ class Trials
             trial.reaction == CONFIRMS && isPlain(trial) ? own.substr(0, own.rfind("confirmed")) : own);
     }
 
-    // One of each kind that the prompt asks for; of models only some, in their turn
+    // Returns one object of each kind that the prompt asks for. Of models only some are used, others for each command.
     std::vector<std::string> pickedBy(const std::string &command, const std::string &prompt,
                                       bool isOneOfMany) const
     {
@@ -1430,13 +1443,13 @@ class Trials
     }
 
     fs::path home;
-    bool all; // else dialogs are answered in all ways for one selection
+    bool all; // otherwise all reactions are tested for one selection only
     std::vector<Running> running;
-    std::map<int, Running> over; // that wait for earlier ones
+    std::map<int, Running> over; // waiting for the reports of earlier trials
     int heard = 0;
     std::deque<Trial> more;
     std::set<std::string> answered, asked;
-    std::map<std::string, int> askedBy; // by prompt: how many commands
+    std::map<std::string, int> askedBy; // number of commands by prompt
     std::set<std::pair<std::string, Touch>> offered;
     struct Buttons {
         std::vector<std::pair<Trial, Touch>> staying, closing;
@@ -1489,9 +1502,9 @@ bool isWanted(const std::vector<std::string> &selection)
     return !with || ("," + std::string(with) + ",").find("," + names + ",") != std::string::npos;
 }
 
-// ---- Keys that menus show beside their entries
+// ---- Keys shown beside menu entries
 
-// What `act` makes of the scene, of what is seen and of what is selected, in a process of its own
+// Runs `act` in a process of its own and returns the resulting scene, view and selection.
 std::string madeBy(const std::function<void()> &act)
 {
     return toldByChild([&](std::ostream &text) {
@@ -1518,13 +1531,13 @@ void runWith(int module, std::vector<Step> steps)
     }
 }
 
-// Choosing the entry and holding its key have one effect on the model that is dragged over.
+// Choosing the entry or holding its key must have the same effect when the model is dragged.
 TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
 {
     if (getenv("WALK"))
         GTEST_SKIP() << "one command is asked for";
 
-    // The menus show numbers of modes in place of their keys.
+    // Replaces the keys shown in the menus by the numbers of their modes.
     for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode)
         snprintf(VN_getSupraKeyStruct()[mode].keyTexts[0], 40, "%d", mode);
     vn_supraSetMenuShortcuts();
@@ -1543,7 +1556,7 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
         const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
         const char *shown = menu ? menu->entries[command.entry].shortcut : nullptr;
         const int mode = shown ? atoi(shown) : 0;
-        if (!mode || mode == VN_KEYMODE_INTERACTIVE_UPDATE) // which lasts only as long as it is held
+        if (!mode || mode == VN_KEYMODE_INTERACTIVE_UPDATE) // it only lasts while its key is held
             continue;
         ++checked;
         const int button = command.name.ends_with("Redo") ? RIGHTMOUSE : LEFTMOUSE;
@@ -1552,7 +1565,7 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
         const auto begin = [&] {
             enter(command.module);
             select({"crate"});
-            vn_historyBeginCommand("Delete"); // a step to undo, or to do again
+            vn_historyBeginCommand("Delete"); // a step that can be undone or redone
             VN_GrafList *list = vn_currentGrafList();
             VN_graflistDeleteNode(list, VN_grafnodeGetByName(list, "wheel", VN_GRAF_MODEL), 1);
             vn_historyEndCommand();
@@ -1566,7 +1579,7 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
         });
         const std::string held = madeBy([&] {
             begin();
-            std::vector<Step> steps = {pointer(x, y)}; // keys may mean the view below it
+            std::vector<Step> steps = {pointer(x, y)}; // keys can depend on the view below it
             for (int place = 0; place < 4; ++place)
                 if (const int key = VN_getSupraKey(mode, 0, place); key != -1)
                     steps.push_back(press(key));
@@ -1580,7 +1593,7 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
 
 TEST_F(Walk, FindsNoBrokenPromise)
 {
-    nice(10); // thousands of processes: tests of windows beside them wait for answers
+    nice(10); // gives way to window tests, which wait for answers
     const char *wanted = getenv("WALK");
     const bool all = wanted && strcmp(wanted, "all") == 0;
     const std::string one = wanted && !all ? wanted : "";
@@ -1615,7 +1628,8 @@ TEST_F(Walk, FindsNoBrokenPromise)
             those.insert(those.end(), kinds.begin(), kinds.end());
         else if (those.empty())
             those.push_back(kinds[number % kinds.size()]);
-        // With which all is looked at. Menus with an entry for each curve have one function for all of them.
+        // With this selection everything is checked. Menus with an entry for each curve use the same function for all
+        // of them.
         const bool isOneOfMany = inMenu[menuOf(command)] > 150 && number % 3 != 0;
         if (__asan_init && !isThorough && isOneOfMany)
             continue;
@@ -1640,7 +1654,7 @@ TEST_F(Walk, FindsNoBrokenPromise)
         changes += what.second == "CHANGED" ? situations.size() : 0;
     std::cout << changes << " changed the scene\n";
     for (auto &[what, situations] : trials.broken) {
-        const auto isExcused = [&](const std::string &situation) { // which begins as "(crate, confirmed)"
+        const auto isExcused = [&](const std::string &situation) { // begins as "(crate, confirmed)"
             return exceptions.has(what.first, what.second, situation.substr(1, situation.find(',') - 1)) ||
                    exceptions.has(inItsScene(what.first), what.second);
         };
@@ -1656,7 +1670,7 @@ TEST_F(Walk, FindsNoBrokenPromise)
     }
 }
 
-// What one command leaves behind, the next one meets. WALK_SEED=17 tries that row alone.
+// Each command works on the results of the one before. WALK_SEED=17 runs only that row.
 TEST_F(Walk, FindsNoBrokenPromiseInRows)
 {
     nice(10);
@@ -1702,7 +1716,7 @@ TEST_F(Walk, FindsNoBrokenPromiseInRows)
         }
 }
 
-// With objects that they change
+// Commands that may take long, with objects that they change
 const struct {
     const char *command;
     std::vector<std::string> selected;
