@@ -17,31 +17,32 @@
 #include "platform/gl/gl_test.h"
 #include "tests/editor/module_pages.h"
 
-// A person at the dialogs of the system, with mouse and keys: for tests of the commands that open them. With nothing left
-// to do there is nobody, and no dialog opens.
+// Simulates a user who works in dialogs with mouse and keys, to test commands that open them. As soon as no actions are
+// left, the program behaves as without a user: no dialog opens.
 class DialogUser
 {
   public:
     struct Action {
-        int item;               // is clicked
+        int item;               // this item is clicked
         int row = -1;           // of a list or popup menu, from 0
-        std::string typed = ""; // before, into `typedInto`, in place of what stands there
-        int typedInto = 0;      // -1: where the cursor is
+        std::string typed = ""; // typed before the click, replacing the text in `typedInto`
+        int typedInto = 0;      // -1: at the cursor
         int button = gl::LEFTMOUSE;
-        int byX = 0, byY = 0; // the pointer moves before the button is let go
+        int byX = 0, byY = 0; // moves the pointer before the button is released
     };
     static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
-    std::deque<std::deque<Action>> dialogs; // one row of actions for each that opens
-    std::deque<int> answers;                // to questions: buttons, from 0
-    bool stays = false;                     // and reads notices when nothing else is to be done
+    std::deque<std::deque<Action>> dialogs; // a row of actions for each dialog that opens
+    std::deque<int> answers;                // buttons pressed in questions, from 0
+    bool stays = false;                     // reads messages, too, after the last action
 
-    // What was shown: the lines of questions and notices, as "a|b|c"; and before each action the text of each item. A
-    // check box or radio button has 0 or 1, a list its rows: marked ones in brackets, greyed ones behind a "-"
+    // What was shown: the lines of questions and messages, as "a|b|c", and the text of each item before each action.
+    // Check boxes and radio buttons show 0 or 1. Lists show their rows: selected ones in brackets, disabled ones behind
+    // a "-".
     std::vector<std::string> asked;
     std::vector<std::map<int, std::string>> seen;
 
-    // The main window opens, and the person takes a seat.
+    // Opens the main window and starts the simulated user.
     void begin()
     {
         unsetenv("DISPLAY");
@@ -52,7 +53,7 @@ class DialogUser
         gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1); // into the map of this screen
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1); // into the colour map of this screen
         VN_initEvent();
         gl::seat(
             gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },
@@ -171,14 +172,14 @@ class DialogUser
         return steps;
     }
 
-    // Which looks out for keys all the time, and goes on moving while one is held
+    // Menus read the keyboard continuously and keep moving while a key is held.
     static void pressInMenu(Steps &steps, int key)
     {
         steps.insert(steps.end(), {gl::polls(99), gl::press(key), gl::polls(3), gl::release(key)});
     }
 };
 
-// For as long as it lives
+// The simulated user is there during the lifetime of this object.
 struct PresentUser : DialogUser {
     PresentUser() { begin(); }
     ~PresentUser() { end(); }

@@ -8,7 +8,7 @@
 #include "editor/ui/canvas.h"
 #include "tests/built.h"
 
-// Pages of the screen stay for as long as the process runs.
+// Keeps a page until the process ends.
 inline VN_Canvas *kept(VN_Canvas *page)
 {
     static std::vector<VN_Canvas *> &pages = *new std::vector<VN_Canvas *>;
@@ -16,8 +16,8 @@ inline VN_Canvas *kept(VN_Canvas *page)
     return page;
 }
 
-// The screen pages of the modules as the build has made them, by module. With them come the system's menus, dialogs and
-// colours. They are read once and stay.
+// Returns the screen pages of the modules, by module, as the build has made them. This also reads the menus, dialogs
+// and colours. All is read only once.
 inline const std::vector<VN_Canvas *> &modulePages()
 {
     static const std::vector<VN_Canvas *> pages = [] {

@@ -1,4 +1,4 @@
-// Animation files leave a hierarchy and move another one.
+// Animation files are taken from one hierarchy and used for another.
 
 #include "core/anim/fcurve_types.h"
 #include "editor/anim/animation_owner.h"

@@ -18,7 +18,7 @@
 #include "tests/anim/animated_scene.h"
 #include "tests/built.h"
 
-// A curve of a model in a view of the editor: frames 0 to 50 and values from 0 to 5 in 400 x 400 pixels
+// A curve of a model in a view of the editor, which shows frames 0 to 50 and values 0 to 5 in 400 x 400 pixels
 struct CurveView : AnimatedScene {
     void SetUp() override
     {
@@ -77,7 +77,7 @@ struct CurveView : AnimatedScene {
         if (const char *folder = getenv("LUMACAST_PICTURES"); folder && picture)
             writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
     }
-    // How many pixels near a frame and value show this colour of the selection
+    // Counts the pixels near a frame and value that have the colour of this selection.
     int count(float frame, float value, int selection) const
     {
         const int x = int(frame * 8), y = int(value * 80);
@@ -88,7 +88,7 @@ struct CurveView : AnimatedScene {
         return found;
     }
 
-    // Presses a button at a frame and value, goes to others and lets it go
+    // Presses a button at a frame and value, moves the pointer and releases the button.
     template <class Command>
     void press(Command command, float frame, float value, float toFrame, float toValue,
                int button = gl::LEFTMOUSE)
@@ -96,7 +96,7 @@ struct CurveView : AnimatedScene {
         const auto pointer = [](float atFrame, float atValue) {
             return gl::pointer(int(atFrame * 8), int(atValue * 80));
         };
-        VN_setGrafport(&view); // the camera learns where the curves are seen
+        VN_setGrafport(&view); // the camera needs the place of the view
         VN_unsetGrafport();
         VN_Event event = {};
         event.type = VN_EVENT_VIEW;

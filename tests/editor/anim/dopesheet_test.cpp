@@ -1,4 +1,4 @@
-// Keys edited in the dope sheet, by a person at the mouse.
+// Keys are edited in the dope sheet with the mouse.
 
 #include "core/anim/dopesheet.h"
 #include "editor/dopesheet.h"
@@ -61,7 +61,7 @@ class DopeSheet : public ItemScene
         VN_dopeItemTableUpdate();
         VN_dopeSheetFrame(&view, 1);
     }
-    // A selected model with keys on these frames, each with its number as value
+    // Makes a selected model with keys at these frames. The value of each key is its frame.
     __VN_Model *moving(const char *name, const std::vector<int> &at, int type = VN_FCV_MODEL_TRANSLATION_X)
     {
         __VN_Model *model = shown(name);
@@ -73,7 +73,7 @@ class DopeSheet : public ItemScene
         return model;
     }
 
-    // Presses in a row, and lets go on another frame
+    // Presses the button in a row and releases it at another frame.
     void drag(int frame, int toFrame, int button = gl::LEFTMOUSE, bool shift = false, size_t row = 0)
     {
         const vn_DopeArea area(&view);
@@ -218,12 +218,12 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     selectOnly(nodeOf(box));
     update();
     EXPECT_FALSE(VN_dopeSh.zoneShown) << "its row has gone";
-    drag(30, 30); // no frames: between what is there
+    drag(30, 30); // no frames: the keys are inserted there
     VN_dopeItemOper(VN_DOPE_PASTE);
     EXPECT_EQ(frames(curve), (Frames{0, 30, 35, 50}));
     EXPECT_EQ(VN_dopeSh.endFrame, 40);
 
-    // An object that had no such curve gets one; undone it stands where it stood.
+    // An object without such a curve gets one. After undo it must be at its old place.
     __VN_Model *still = shown("still");
     const VN_Vector one = {1, 1, 1}, none = {}, place = {7, 0, 0};
     VN_modelSetState(still, &one, &none, &place);
@@ -262,7 +262,7 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
     EXPECT_NEAR(x(box), 10, 1e-3) << "it has caught up";
 }
 
-// What was moved at this frame without a key stays: the ball, which is in the zone, and then the box.
+// What was moved at this frame without a key must stay there: first the ball, which is in the zone, then the box.
 TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
 {
     __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
@@ -366,7 +366,8 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
     expect(20, 20, 120);
 }
 
-// It comes from another frame, where nothing beside the zone would leave it.
+// The undone command ran at another frame. Models outside the zone aren't moved at the current one, so undo itself must
+// bring them there.
 TEST_F(DopeSheet, WhatIsUndoneComesToThePresentFrameBesideTheZone)
 {
     __VN_Model *leg = moving("leg", {0, 40});

@@ -44,7 +44,7 @@ struct ExpressionDialog : ItemScene {
             VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
         ItemScene::TearDown();
     }
-    // What the person does there with the expressions of a model
+    // Opens the dialog for the expressions of a model and runs these actions.
     int edit(__VN_Model *model, const std::deque<DialogUser::Action> &actions)
     {
         VN_graflistUnselectAll(list);
@@ -82,7 +82,7 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     at(1);
     EXPECT_FLOAT_EQ(wheel->trans.y, 6);
 
-    // The next one, and back again
+    // To the next expression and back again
     EXPECT_EQ(edit(wheel, {{NEXT}, {NEXT}, {DELETE}, {CANCEL}}), 0);
     EXPECT_EQ(user.seen.at(0)[FORMULA], ballX + " * A");
     EXPECT_EQ(user.seen.at(0)[VARIABLES], "3");
@@ -90,7 +90,7 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     EXPECT_EQ(user.seen.at(2)[TARGET], wheelY);
     EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
 
-    // What was done in the dialog is one step.
+    // All changes made in one dialog are one undo step.
     EXPECT_TRUE(VN_historyUndoRedo(0));
     EXPECT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
     EXPECT_TRUE(VN_historyUndoRedo(0));
@@ -138,7 +138,7 @@ TEST_F(ExpressionDialog, TakesAnotherName)
     EXPECT_EQ(user.seen.at(0)[NAME], "rise");
     EXPECT_EQ(user.seen.at(0)[FORMULA], "5");
 
-    // Which another one can't take
+    // The name can't be used for another formula.
     edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "7", FORMULA}});
     EXPECT_EQ(user.seen.at(0)[NAME], "expr1");
     VN_statusInitPath();
@@ -150,7 +150,7 @@ TEST_F(ExpressionDialog, TakesAnotherName)
     EXPECT_NE(vn_statusOfRun().find("\"rise\" is taken", logged), std::string::npos);
 }
 
-// Whatever would install it, the dialog stays open and the former formula holds.
+// Whichever button would install it, the dialog must stay open and the former formula must stay active.
 TEST_F(ExpressionDialog, RefusesWhatIsNoParameter)
 {
     edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
@@ -186,7 +186,7 @@ TEST_F(ExpressionDialog, KeepsHowAFormulaIsAssigned)
     EXPECT_FLOAT_EQ(valueAbove(10), 3);
 }
 
-// The relation that is off is that of a parameter, not of a formula.
+// Formulas are switched on and off by the relation of their parameter.
 TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
 {
     const auto relation = [this](__VN_Model *model, int type) {
@@ -202,7 +202,7 @@ TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
     EXPECT_EQ(relation(ball, VN_FCV_MODEL_TRANSLATION_X)->active, 1);
 }
 
-// As before the first save
+// Before the first save, a scene has no database.
 TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
 {
     VN_DbInfo *const database = std::exchange(VN_pDbiin, nullptr);
@@ -215,7 +215,7 @@ TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
     VN_pDbiin = database;
 }
 
-// The fading that lists of curves show with the camera is the scene's.
+// Lists of curves show the depth fading with the camera, but it belongs to the scene.
 TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
 {
     VN_graflistUnselectAll(list);
@@ -230,7 +230,7 @@ TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
     EXPECT_EQ(offered.find("fdstrt"), offered.npos);
 }
 
-// A new formula is typed behind the element that it drives.
+// In a new formula, typing must continue after the name of the element that it drives.
 TEST_F(ExpressionDialog, TypingGoesOnWhereTheTextEnds)
 {
     edit(wheel, {{CHECK, -1, "etrny", -1}, {CANCEL}});

@@ -5,7 +5,7 @@
 #include "editor/fcurve_editor.h"
 #include "tests/editor/anim/curve_view.h"
 
-// The ball of the sample scene: it jumps twice
+// The ball of the sample scene, which jumps twice
 TEST_F(CurveView, ShowsASelectedCurveWithItsKeysAndItsFormerShape)
 {
     for (int frame = 1; frame <= 49; frame += 4) {
@@ -83,7 +83,7 @@ TEST_F(CurveView, LockedKeysGoOnlyWhenTheUserAgrees)
     EXPECT_EQ(curve->nbKeys, 4) << "nothing is selected";
 
     VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
-    vn_fcvDeleteTaggedKeys(); // no dialog can be shown, so nobody agrees
+    vn_fcvDeleteTaggedKeys(); // without a dialog, the locked key is kept
     ASSERT_EQ(curve->nbKeys, 2);
     EXPECT_EQ(VN_fkeyFrame(&curve->keys[0]), 1);
     EXPECT_EQ(VN_fkeyFrame(&curve->keys[1]), 20);

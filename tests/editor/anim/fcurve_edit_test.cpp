@@ -19,7 +19,7 @@
 
 namespace
 {
-// "10:1 20:2": frames and values, rounded to what a pixel is worth
+// Returns keys as "10:1 20:2": frames and values, rounded to the precision of a pixel.
 std::string shown(const fcurve *fcv)
 {
     std::string text;
@@ -114,7 +114,7 @@ TEST_F(CurveEdit, OneUndoPutsBackTheTaggedKeysOfAllCurves)
     EXPECT_EQ(shown(other), "10:1 20:2");
 }
 
-// At the origin of the view stands no key, but a curve's node has its centre there.
+// The node of a curve has its centre at the view's origin, which must not get in the way of keys.
 TEST_F(CurveEdit, AKeyNearTheOriginIsHit)
 {
     press(VN_fcurveMoveKey, 10, 1, 1, 0.1f);
@@ -159,7 +159,7 @@ TEST_F(CurveEdit, SlopesFollowTheirHandles)
     EXPECT_NEAR(curve->keys[1].leftSlope, 0, 0.1);
     EXPECT_NEAR(curve->keys[1].rightSlope, VN_frameRate / 5, 0.1) << "they have parted";
 
-    // Straight segments have no handles that could be in the way.
+    // Straight segments have no handles.
     press([](VN_Event *event) { VN_fcurveInterpPoint(event, -1); }, 20, 3, 20, 3, gl::MIDDLEMOUSE);
     EXPECT_EQ(curve->keys[1].interp, VN_INTERP_LINEAR);
     EXPECT_FALSE(vn_hasSlopeHandle(curve, 1, 1));
@@ -191,7 +191,7 @@ TEST_F(CurveEdit, WholeCurvesAreMovedAndScaled)
         EXPECT_EQ(VN_historyUndoRedo(0), 0) << "one step for all curves";
     }
 
-    // Of the tagged keys only, and locked ones never
+    // Moves only tagged keys, and never locked ones.
     press(VN_fcurveTransSclTag, 10, 1, 15, 2);
     EXPECT_EQ(shown(curve) + " | " + shown(other), before) << "the key isn't tagged";
     for (const int i : {0, 1, 2})
@@ -300,7 +300,7 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
     using enum dialogs::f_curve_key::Item;
     PresentUser user;
     user.dialogs = {{{NEXT},
-                     {NEXT}, // round to the first one
+                     {NEXT}, // from the last key on to the first
                      {APPLY, -1, "30", FRAME},
                      {OK, -1, "4", VALUE}}};
     EXPECT_EQ(vn_fcurveSetKeyDialog(curve, 2), 1);

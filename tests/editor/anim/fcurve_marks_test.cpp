@@ -44,7 +44,7 @@ class MarksTest : public CurveTest
         CurveTest::TearDown();
     }
 
-    // The mouse frames keys: the button is down at one corner by now.
+    // Drags the mouse around keys. The button is already down at the first corner.
     void drag(int x1, int x2, int y1, int y2)
     {
         unsetenv("DISPLAY");
@@ -95,7 +95,7 @@ TEST_F(MarksTest, LocksKeepTheOtherMarks)
     };
     event.x = 20; // the last key
     for (const auto &c : cases) {
-        drag(0, 10, 0, 0); // a border through the first two
+        drag(0, 10, 0, 0); // the edge of the area crosses the first two keys
         setTypes(VN_KEY_FREE, VN_KEY_LOCKED, marked);
         c.run(&event);
         EXPECT_EQ(types(), c.types) << c.what;

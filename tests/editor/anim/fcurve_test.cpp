@@ -17,7 +17,7 @@
 namespace
 {
 
-// ---- values
+// ---- Values
 
 TEST_F(CurveTest, SegmentsGoByTheInterpolationOfTheirFirstKey)
 {
@@ -26,7 +26,7 @@ TEST_F(CurveTest, SegmentsGoByTheInterpolationOfTheirFirstKey)
         float atQuarter, atHalf;
     } cases[] = {
         {VN_INTERP_CONSTANT, 0, 0},      {VN_INTERP_LINEAR, 2.5f, 5},       {VN_INTERP_SPLINE, 1.5625f, 5},
-        {VN_INTERP_PLATEAU, 1.5625f, 5}, {7 /* of a damaged file */, 0, 0},
+        {VN_INTERP_PLATEAU, 1.5625f, 5}, {7 /* from a damaged file */, 0, 0},
     };
     for (const auto &c : cases) {
         reset(VN_FCV_FOG_COLOUR_RED);
@@ -47,7 +47,7 @@ TEST_F(CurveTest, OutsideItsKeysACurveExtrapolates)
     } cases[] = {
         {CONSTANT, 1, -1, 0},    {CONSTANT, 1, 5, 10},     {LINEAR, 1, -1, -10},
         {LINEAR, 1, 3, 30},                          // along the end segment
-        {LINEAR, 2, -1, 0},      {LINEAR, 2, 3, 10}, // along the slope of an end key, which is level
+        {LINEAR, 2, -1, 0},      {LINEAR, 2, 3, 10}, // along the slope of the end key, which is horizontal
         {CYCLE, 1, 1.25f, 2.5f}, {CYCLE, 1, -0.75f, 2.5f}, {CYCLE, 1, 1000.25f, 2.5f},
         {CYCLE, 1, 2, 10},       {CYCLE, 1, -1, 10},       {CYCLE, 1, 0, 0}, // the end of a period counts
     };
@@ -60,7 +60,7 @@ TEST_F(CurveTest, OutsideItsKeysACurveExtrapolates)
     }
 }
 
-// A short cycle far away, and times that aren't any, must not keep a renderer waiting.
+// Short cycles at distant times, and invalid times, must not take long.
 TEST_F(CurveTest, CyclesEndAtAnyTime)
 {
     add(0, 1, VN_INTERP_LINEAR);
@@ -92,13 +92,13 @@ TEST_F(CurveTest, TheActiveRangeAndTheSwitchChooseTheTimeThatIsRead)
     EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 3, 0), 3);
 }
 
-// The search begins where the last one ended; the value must not show it.
+// The search starts at the key found last, which must not influence the value.
 TEST_F(CurveTest, TheValueAtATimeDoesNotDependOnTheOneBefore)
 {
     for (int i = 0; i < 300; ++i)
         add(i * 0.1f, float((i * 37) % 100), i % 5);
     add(12.5f, 50, VN_INTERP_SPLINE);
-    fcv->keys[200].time = fcv->keys[201].time = fcv->keys[199].time; // as a collapsed range leaves them
+    fcv->keys[200].time = fcv->keys[201].time = fcv->keys[199].time; // as in a collapsed range
 
     std::vector<float> times, fresh;
     for (int i = 0; i < 1000; ++i)
@@ -182,7 +182,7 @@ TEST_F(CurveTest, ARangeIsSwitchedOnAndOff)
         EXPECT_EQ(VN_fcurveValue(fcv, time, 0), 0) << time;
 }
 
-// ---- keys
+// ---- Keys
 
 TEST_F(CurveTest, AKeyOnTheFrameOfAnotherReplacesIt)
 {
@@ -340,10 +340,10 @@ TEST_F(CurveTest, ChangedCurvesAreCountedOnceWhileSomebodyAsks)
     VN_cusValNumCallback = 0;
 }
 
-// ---- editing
+// ---- Editing
 
 struct EditTest : CurveTest {
-    // free, locked and path keys, each with slopes set by the user
+    // Adds free, locked and path keys, each with slopes set by the user.
     void SetUp() override
     {
         CurveTest::SetUp();
@@ -411,7 +411,7 @@ TEST_F(CurveTest, AStretchedRangeTakesTheRestAlong)
     vn_fcurveOffsetAndScale(fcv, 1, 1, 9, 1, 1);
     EXPECT_EQ(times(), (std::vector<float>{1.5f, 4, 7}));
 
-    // All on one time: the curve stays finite.
+    // With all keys at the same time, the curve must stay finite.
     vn_fcurveOffsetAndScale(fcv, 0, 1, 9, 0, 0);
     for (float time : {0.0f, 1.0f, 2.0f})
         EXPECT_TRUE(isfinite(VN_fcurveValue(fcv, time, 1)));
@@ -531,7 +531,7 @@ TEST_F(CurveTest, SnapshotsAndCopiesStandAlone)
     EXPECT_EQ(copy->keys[0].owner, copy);
     VN_fcurveDispose(&copy);
 
-    VN_fcurveTransfer(fcv->aux, fcv); // undoes the edits
+    VN_fcurveTransfer(fcv->aux, fcv); // takes the edits back
     EXPECT_EQ(fcv->keys[2].value, 4);
 }
 

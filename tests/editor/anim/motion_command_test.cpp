@@ -1,4 +1,4 @@
-// The Motion module's commands on what is selected.
+// Commands of the Motion module on selected objects
 
 #include <math.h>
 
@@ -59,7 +59,7 @@ class MotionCommands : public ItemScene
         VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, 0);
     }
 
-    // What the user is told
+    // Returns the messages for the user.
     static std::string timing(bool wholeScene, std::deque<DialogUser::Action> dialog)
     {
         PresentUser user;
@@ -74,7 +74,7 @@ class MotionCommands : public ItemScene
         return said;
     }
 
-    // The types of its curves that have keys, with their values at a frame: "139:5 140:0"
+    // Returns the types of the element's curves that have keys, with their values at a frame: "139:5 140:0".
     std::string keysAt(__VN_Elem *elem, int frame)
     {
         std::string text;
@@ -187,14 +187,14 @@ TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
         for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
             if (model == box || type == VN_FCV_MODEL_ROTATION_X)
                 VN_fcurveAddKey(animate(model, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
-    VN_historyUndoRedo(0); // brings back what was reset
+    VN_historyUndoRedo(0); // brings the reset curves back
     EXPECT_EQ("4:9 139:5 140:6 141:7", keysAt(elemOf(ball), 1));
     VN_historyUndoRedo(0);
     EXPECT_EQ("4:9", keysAt(elemOf(ball), 1));
     EXPECT_EQ("4:9 139:9", keysAt(elemOf(box), 1));
 }
 
-// Whichever of the two is selected
+// Whether the camera or its interest is selected
 TEST_F(MotionCommands, UndoBringsBackThePathsOfACameraAndItsInterest)
 {
     VN_historySetActive(1);
@@ -336,14 +336,14 @@ TEST_F(MotionCommands, KeysMoveAboutTheMiddleFrame)
     EXPECT_EQ((std::vector<int>{5, 25, 45}), frames(fcv));
 }
 
-// It has a point for each frame, and can't last longer.
+// A trajectory has a point for each frame and can't get longer.
 TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
 {
     using enum dialogs::sequence_offset_and_scale::Item;
     const struct {
         bool wholeScene;
         const char *offset, *scale;
-        int frame; // in which the ball is where it was at 20
+        int frame; // at which the ball is where it was at 20
     } cases[] = {{true, "10", "1", 30}, {false, "-5", "1", 15}, {true, "10", "2", 20}};
     for (const auto &[wholeScene, offset, scale, frame] : cases) {
         __VN_Model *ball = shown("ball");

@@ -1,4 +1,4 @@
-// Open dialogs while the frame changes, and while a long command goes on
+// Dialogs stay open while the frame changes or a long command runs.
 
 #include "core/anim/fcurve_types.h"
 #include "core/dialog/dialog.h"
@@ -26,7 +26,7 @@ class DialogsMeanwhile : public AnimatedScene
         gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
-        gl::play({gl::pointer(1, 1)}); // somebody is there
+        gl::play({gl::pointer(1, 1)}); // as if a user were there
     }
     void TearDown() override
     {
@@ -48,7 +48,7 @@ TEST_F(DialogsMeanwhile, ShowWhatIsAnimated)
     dialog->sourceKind = VN_SOURCE_LIGHT;
     VN_dialogDraw(dialog);
 
-    // Its numbers are what the last evaluation left in the light. What no curve drives keeps what the user typed.
+    // Animated values show the light's current colour. Values without a curve must keep what the user has typed.
     using enum dialogs::create_light::Item;
     VN_setTexed(dialog, RED, "0.125");
     VN_setTexed(dialog, GREEN, "0.125");

@@ -9,7 +9,7 @@
 #include "core/system/vector_operators.h"
 #include "tests/anim/item_scene.h"
 
-// Items, and paths for them
+// Objects and paths for them
 class Paths : public ItemScene
 {
   protected:

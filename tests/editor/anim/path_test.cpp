@@ -1,4 +1,4 @@
-// What follows a path: its time there, its keys, and what becomes of it when the path changes.
+// Objects that follow paths: their timing, their keys, and how they react to changes of the path
 
 #include <map>
 #include <random>
@@ -22,7 +22,7 @@
 #include "tests/editor/anim/path_scene.h"
 #include "tests/editor/dialog_user.h"
 
-// --- on the way
+// --- Following a path
 
 TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
 {
@@ -79,7 +79,7 @@ TEST_F(Paths, TakeNewTimes)
     EXPECT_EQ((Numbers{0, 100}), percents(fcv));
 }
 
-// From there on its end stays where it stands: the path lies too far away for the place that it had.
+// The path is too far away for the former place of the foot, so the foot moves along from there.
 TEST_F(Paths, TakeHeldChainsAlongAsTheyAre)
 {
     __VN_Model *body = shown("body"), *hips = shown("hips", body), *root = VN_chainCreate({}, {}),
@@ -140,9 +140,10 @@ TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
     }
 }
 
-// --- and its mirror image
+// --- Mirrored paths
 
-// At each frame the image is where a mirror shows the original, whatever the plane and whatever moves it.
+// At each frame the mirrored model must be where a mirror shows the original, for each plane and each kind of
+// animation.
 TEST_F(Paths, AMirrorImageMovesBehindThePlane)
 {
     using enum dialogs::symmetry_plane::Item;
@@ -202,7 +203,7 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
     VN_glbDuplic.transfoAnim = former;
 }
 
-// --- path keys
+// --- Path keys
 
 TEST_F(Paths, KeysStandForPointsWhateverBecomesOfThePath)
 {
@@ -210,7 +211,7 @@ TEST_F(Paths, KeysStandForPointsWhateverBecomesOfThePath)
         SCOPED_TRACE(VN_splName[type]);
         __VN_Model *model = shown("model"), *path = splinePath(type, threeSteps);
         auto *spline = static_cast<VN_Spline *>(path->definition);
-        const int first = type == VN_SPLINETYPE_CARDINAL; // key of point 0
+        const int first = type == VN_SPLINETYPE_CARDINAL; // the key of point 0
         vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
         fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
         for (int frame : {11, 21})
@@ -294,9 +295,9 @@ TEST_F(Paths, AllThatFollowKeepTheirPoints)
     EXPECT_EQ((Numbers{0, 100}), percents(curveOf(VN_procData->camera, VN_GRAF_CAMERA)));
 }
 
-// --- keys by position
+// --- Keys by position
 
-// Wherever and whenever an item is keyed, it is there at that time, also after all that is keyed later, and in a tiny scene.
+// An object must be at its keyed position at the time of the key, whatever is keyed later, and in tiny scenes, too.
 TEST_F(Paths, KeyedPositionsStay)
 {
     std::mt19937 random(7);
@@ -375,11 +376,12 @@ TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
         }
 }
 
-// Far from the origin, and at the end of a long way, every small step is a point of its own; what stands still gets none.
+// Far from the origin and at the end of a long path, each small step must get a point of its own. Without movement, no
+// point is added.
 TEST_F(Paths, SlowStepsAreKept)
 {
     const struct {
-        VN_Vector start, path; // of the model in the world, and where its path lies
+        VN_Vector start, path; // of the model in world space, and of the path
         float way;             // before the slow steps
     } cases[] = {{{10000, 0, 0}, {}, 0},
                  {{0, 0, 0}, {}, 20000},
@@ -413,14 +415,14 @@ TEST_F(Paths, SlowStepsAreKept)
                     << i;
             }
 
-            at(55); // keyed once more where it stands
+            at(55); // keyed again at the same position
             VN_frameCurrent = 70;
             ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 1));
             EXPECT_EQ(points, vn_pathPoints(path));
         }
 }
 
-// Curves that don't go through their points give way to new ones, which the user is told.
+// Curves that don't go through their points change near new ones. The user must be told.
 TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
 {
     for (const int order : {2, 3, 4}) {
@@ -444,7 +446,7 @@ TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
     }
 }
 
-// A new key between others has the model where it was put, or the user is told.
+// With a new key between others, the model must be where it was put, or the user must be told.
 TEST_F(Paths, PassBesideNewPointsWithAWord)
 {
     const std::vector<VN_Vector> points = {{0, 0, 0}, {10, 5, 0}, {20, 0, 0}, {30, 5, 0}, {40, 0, 0}};
@@ -481,7 +483,7 @@ TEST_F(Paths, PassBesideNewPointsWithAWord)
     }
 }
 
-// Steps of hundredths far from the origin: between its keys a model goes on evenly.
+// Far from the origin, with steps of a few hundredths, a model must move evenly between its keys.
 TEST_F(Paths, SlowStepsFarAwayAreSmooth)
 {
     const int32_t interpolation = std::exchange(VN_glbAnim.fcvInterp, VN_INTERP_LINEAR);
@@ -505,7 +507,7 @@ TEST_F(Paths, SlowStepsFarAwayAreSmooth)
     VN_glbAnim.fcvInterp = interpolation;
 }
 
-// Where an item pauses, it is keyed once more without a new point, which would bend the path before and behind it.
+// If an object is keyed again at the same position, no point may be added, as that would bend the path around it.
 TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
 {
     std::mt19937 random(3);
@@ -534,7 +536,7 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
             SCOPED_TRACE(std::string(what) + " " + std::to_string(round));
             for (const int frame : before) {
                 at(float(frame));
-                if (frame != 21) // here it pauses
+                if (frame != 21) // it pauses at frame 21
                     *position = place();
                 if (type == VN_GRAF_MODEL)
                     VN_modelUpdateSonState(father, model, 1);
@@ -566,7 +568,7 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
     VN_glbAnim.fcvInterp = interpolation;
 }
 
-// Each key keeps its place, also where others have the model on the same point, and where the path goes round.
+// Each key must keep its position, also if several keys use the same point, and on closed paths.
 TEST_F(Paths, KeysComeBackToAPlace)
 {
     const VN_Vector a = {0, 0, 0}, b = {10, 0, 0}, c = {10, 10, 0}, d = {0, 10, 5};
@@ -604,8 +606,8 @@ TEST_F(Paths, KeysComeBackToAPlace)
     }
 }
 
-// Two cars on one path. Whoever keys one of them leaves the other where it was in each frame, as long as the path keeps its
-// form, and else on the path and at its keys.
+// Two cars follow the same path. If one of them is keyed, the other must stay where it was in each frame. If the path
+// changes its shape, it must still be on the path and at its keys.
 TEST_F(Paths, KeysOfOneLeaveTheOthers)
 {
     enum Change { NONE, AT_KEYS, ALL };
@@ -625,7 +627,7 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
         __VN_Model *path = splinePath(type, threeSteps), *a = shown("a"), *b = shown("b");
         vn_itemFollowPath(a, VN_GRAF_MODEL, path, 5, 25, 1);
         vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 50, 1);
-        VN_Fcvkey &start = curveOf(b, VN_GRAF_MODEL)->keys[0]; // it sets off faster
+        VN_Fcvkey &start = curveOf(b, VN_GRAF_MODEL)->keys[0]; // makes it start faster
         start.slopeFlags |= VN_SLOPE_SET_BY_USER;
         start.interp = VN_INTERP_SPLINE;
         start.leftSlope = start.rightSlope = 120;
@@ -653,7 +655,7 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
     }
 }
 
-// Their branch stays where it moves, unlike one that lies along a curve.
+// A lattice leaves the models of a branch where they move, unlike a curve along which the branch lies.
 TEST_F(Paths, OfPartsInALatticeMoveWithThem)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);
@@ -674,7 +676,7 @@ TEST_F(Paths, OfPartsInALatticeMoveWithThem)
     VN_modelRemoveLattice(father, 1, 1);
 }
 
-// "Save Key, All" of what has no keys for its place yet.
+// "Save Key, All" is used on an object whose position has no keys yet.
 TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
 {
     const int32_t method = VN_glbManip.scalingMethod;
@@ -701,7 +703,7 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
             animate(father, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {1, 90}});
             animate(father, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 3}});
         }
-        if (isBent) // a path in the branch would be, too
+        if (isBent) // a path within the branch would be bent, too
             vn_modelFitToCurve(father, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1);
         std::vector<VN_Vector> places;
         for (int frame = 1; frame <= 40; ++frame) {
@@ -735,7 +737,7 @@ TEST_F(Paths, HideWithAllThatFollows)
     EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(path)->display);
 }
 
-// --- keys of whole objects
+// --- Keys of whole objects
 
 TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
 {

@@ -1,4 +1,4 @@
-// One kind of animation becomes another, and whatever moves a model becomes plain curves, shapes and copies.
+// One kind of animation is converted into another, and any movement into plain curves, shapes or copies.
 
 #include <cmath>
 #include <functional>
@@ -22,7 +22,7 @@ class Plots : public Paths
 };
 } // namespace
 
-// --- from one kind of animation to another
+// --- Converting animation
 
 TEST_F(Plots, ConversionsKeepThePositions)
 {
@@ -64,7 +64,7 @@ TEST_F(Plots, ConversionsKeepThePositions)
         check();
     }
 
-    // By an explicit path, which covers the scene
+    // By an explicit path, which covers the length of the scene
     selectOnly(nodeOf(son));
     vn_motionPathToExplicit();
     std::vector<VN_Vector> places;
@@ -91,7 +91,8 @@ TEST_F(Plots, ConversionsKeepThePositions)
     EXPECT_EQ(0, vn_explPathToExplPosFcv(son)) << "has curves already";
 }
 
-// Who works on a part of the film plays that alone. A bystander with a far key makes nothing longer.
+// Only a part of the film is played here, but a conversion must cover the whole movement. Other objects with later keys
+// must not make it longer.
 TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
 {
     VN_frameStart = 10;
@@ -119,14 +120,14 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
     ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(car), &first, &last));
     EXPECT_EQ((std::pair{0, 60}), (std::pair{first, last}));
 
-    __VN_Model *wheel = shown("wheel"); // goes on for ever
+    __VN_Model *wheel = shown("wheel"); // moves for ever
     animate(wheel, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 9}})->postExtrap = VN_EXTRAP_CYCLE;
     ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(wheel));
     ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(wheel), &first, &last));
     EXPECT_EQ((std::pair{0, 30}), (std::pair{first, last}));
 }
 
-// They go on doing so, and find what they add to.
+// Formulas stay active after the conversion, so the new keys must not contain what they add.
 TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
 {
     const auto drive = [this](__VN_Model *model, const char *text) {
@@ -140,7 +141,7 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
     };
     __VN_Model *car = shown("car");
     animate(car, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
-    drive(car, ".G.etrnz += 2"); // what carries them is where it is seen
+    drive(car, ".G.etrnz += 2"); // visible in the models below it
     const struct {
         const char *what;
         std::function<void()> convert;
@@ -179,7 +180,7 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
     release(car);
 }
 
-// Where there are no keys, its goal stays as it is.
+// On axes without keys, the goal must stay as it is.
 TEST_F(Plots, AChainsEndWithKeysOfOneAxisGetsAPath)
 {
     __VN_Model *leg = VN_chainCreate({1, 7, 0}, {}), *end = VN_chainAddJoint(leg, 0, 0, {}, 9, VN_IKCNS_NONE);
@@ -199,7 +200,7 @@ TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
     __VN_Model *figure = shown("figure"), *hand = shown("hand", figure);
     ASSERT_EQ(1, vn_itemFollowPath(figure, VN_GRAF_MODEL,
                                    splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {9, 0, 0}}), 1, 9, 1));
-    for (const bool isLeft : {true, false}) { // the second time nothing is on a path any more
+    for (const bool isLeft : {true, false}) { // the second time, nothing follows a path any more
         selectOnly(nodeOf(figure));
         VN_selectGrafnode(list, nodeOf(hand), VN_SELECT_NODE);
         testing::internal::CaptureStderr();
@@ -209,7 +210,8 @@ TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
     }
 }
 
-// Whatever else moves it: its curves have it where it was, in each frame, and so have those of all that stay on the path.
+// When a model leaves its path, its new curves must keep its position in each frame, whatever else moves it. Objects
+// that stay on the path must keep theirs, too.
 TEST_F(Plots, LeavingAPathKeepsEachFrame)
 {
     VN_Camera *camera = VN_procData->camera;
@@ -291,7 +293,7 @@ TEST_F(Plots, AxesWithoutCurvesKeepTheirValue)
     EXPECT_EQ(100, fcv->keys[15].value);
 }
 
-// --- plotting
+// --- Plotting
 
 TEST_F(Plots, WhatMovesAModelIsPlotted)
 {
@@ -323,13 +325,13 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     son->path = nullptr;
     check(10, 20);
 
-    // Another plot replaces only the keys of its frames.
+    // A second plot replaces only the keys of its own frames.
     VN_fcurveAddKey(x, VN_fkeyFrameCreate(30, 1, 0, 0, 1));
     ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 12, 18));
     EXPECT_EQ(12, x->nbKeys);
     EXPECT_EQ(12, x->aux->nbKeys);
 
-    // A new trajectory keeps the frames of the former one.
+    // A new trajectory keeps the other frames of the former one.
     ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 20));
     ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 14, 16));
     int first, last;
@@ -372,13 +374,13 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         const fcurve *shapes =
             VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION);
         ASSERT_NE(nullptr, shapes);
-        Numbers once = frames; // a later shape takes the place of one at its frame
+        Numbers once = frames; // a later shape replaces one at the same frame
         once.erase(std::unique(once.begin(), once.end()), once.end());
         EXPECT_EQ(once, this->frames(shapes));
         while (model->nbdef > 1)
             VN_shapeRemoveKey(model, 1);
 
-        // Ten degrees a frame tell when each was made.
+        // The model turns by 10 degrees per frame, which shows when each copy was made.
         VN_glbDuplic.connectionTo = 0;
         VN_glbDuplic.startFrame = start;
         VN_glbDuplic.endFrame = end;
@@ -426,7 +428,7 @@ TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
     VN_glbDuplic = former;
 }
 
-// Their common father has no prefix, so that they lose theirs, and are called alike.
+// Their common father has no prefix, so the copies lose theirs and would have equal names.
 TEST_F(Plots, CopiesOfModelsWithAPrefixGetNumbers)
 {
     __VN_Model *model = shown("ball");

@@ -1,4 +1,4 @@
-// Save key: what an object is now is there again when the scene comes back to the frame.
+// "Save Key": when the scene comes back to the frame, the object must be as it was when it was keyed.
 
 #include "core/anim/savekey.h"
 #include "editor/anim/key_view.h"
@@ -29,7 +29,7 @@ namespace
 {
 using Values = std::map<int, float>; // by f-curve type
 
-// Of the element's curves, which all have one key, at the current frame
+// Returns the values of the element's curves at the current frame. Each must have one key.
 Values keysOf(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     Values values;
@@ -86,7 +86,7 @@ void expectKeys(const Values &keys, size_t count, const Values &some, const char
 }
 } // namespace
 
-// --- materials and textures
+// --- Materials and textures
 
 TEST_F(Looks, AreKeyedWithAllThatCanBeAnimated)
 {
@@ -157,7 +157,7 @@ TEST_F(Looks, AShapeTakesThePointsThatTheUserSees)
     EXPECT_EQ(0, static_cast<VN_Mesh *>(model->data[1])->vertices[3].position.z);
 }
 
-// --- cameras, lights, setups
+// --- Cameras, lights, setups
 
 TEST_F(Keying, TakesWhatEachKindOfLightHas)
 {
@@ -231,7 +231,7 @@ TEST_F(Keying, TakesWhatACameraAndTheSetupsHold)
     VN_defaultControl = formerControl;
 }
 
-// --- places
+// --- Positions
 
 TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
 {
@@ -246,7 +246,7 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
         VN_GrafType type;
         int path, firstAxis;
         VN_Vector *set;         // what the user moves
-        const VN_Vector *place; // where that is in the world
+        const VN_Vector *place; // the resulting place in world space
     } cases[] = {
         {son, other, VN_GRAF_SUBMODEL, VN_FCV_MODEL_PATH, VN_FCV_MODEL_TRANSLATION_X, &son->trans,
          &son->gtrs},
@@ -291,7 +291,7 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
     }
 }
 
-// Cameras and spots have an element for where they look, which has the curves of both places.
+// Cameras and spot lights have an element for their interest, which has the curves for both positions.
 TEST_F(Keying, IsUndoneWithThePathThatItMade)
 {
     light *spot = VN_newLight(VN_LIGHT_SPOT);
@@ -321,7 +321,7 @@ TEST_F(Keying, IsUndoneWithThePathThatItMade)
     VN_historyDispose();
 }
 
-// The dialog that comes before a sun's keys sets these. Its record only points to them.
+// The dialog before the keys of a sun sets its place and time, which are stored outside the light.
 TEST_F(Keying, IsUndoneWithThePlaceAndTimeOfTheSun)
 {
     VN_SunData &sun = *VN_newLight(VN_LIGHT_SUN)->sun;

@@ -1,4 +1,4 @@
-// What commands change of the animation is undone, done again and undone once more.
+// Changes of the animation by commands are undone, redone and undone again.
 
 #include <cmath>
 #include <set>
@@ -125,7 +125,7 @@ struct Scene : ItemScene {
         groups.toggleApart(0);
         groups.storeIn(system);
     }
-    // Files keep the order in which the system lists its groups and their members, whatever the hierarchy says.
+    // Orders the groups and their members differently from the hierarchy. Files keep this order.
     void groupOtherwise()
     {
         group();
@@ -168,7 +168,7 @@ struct Scene : ItemScene {
         ball->phyProps = VN_dynamatterAllocate();
         animate(ball, VN_FCV_MODEL_ELASTICITY, {{0, 0}, {2, 1}});
     }
-    // Of a hierarchy, the camera and a spot light, with all that their animation is called
+    // Animates a hierarchy, the camera and a spot light. Their animation has names of its own.
     void animateAll()
     {
         VN_modelCreateParent(nodeOf(ball), nodeOf(other), 0);
@@ -207,7 +207,7 @@ struct Scene : ItemScene {
     }
     void nothing() {}
 
-    std::multiset<std::pair<int, bool>> tiedBy() // the kinds of ties, and whether they act
+    std::multiset<std::pair<int, bool>> tiedBy() // kinds of relations, and whether they are active
     {
         std::multiset<std::pair<int, bool>> ties;
         for (const VN_ARelation *tie : tiesOfOther())
@@ -215,7 +215,7 @@ struct Scene : ItemScene {
         return ties;
     }
 
-    // Under which names the animation would be saved
+    // Returns the names under which the animation would be saved.
     std::set<std::string> files()
     {
         std::set<std::string> all;
@@ -226,7 +226,7 @@ struct Scene : ItemScene {
         return all;
     }
 
-    // Where the models stand in two frames, and in the present one
+    // Returns the positions of the models at two frames and at the current one.
     std::set<std::string> played()
     {
         std::set<std::string> all;
@@ -290,7 +290,7 @@ TEST_P(Undone, ChangeComesBackWhole)
     }
 }
 
-// It gives places back as they were in the frame of the command. What evaluating the present one makes of them is no work.
+// Undo restores the positions at the frame of the command. Evaluating the current frame must not count as a change.
 TEST_P(Undone, AtAnotherFrameNothingIsLeftToSave)
 {
     const auto at = [](int frame) {
