@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// A scene of one model, and a database "BACKUP" that is due
+// A scene with one model, and a database "BACKUP" for which an autosave is due
 struct Autosave : SavedScene {
     void SetUp() override
     {
@@ -38,7 +38,7 @@ struct Autosave : SavedScene {
         SavedScene::TearDown();
     }
 
-    // Descriptions of scenes in a folder beside the databases, and whether it is locked
+    // Returns the number of scene descriptions in a folder beside the databases, and whether it is locked.
     std::string holds(const char *name) const
     {
         int scenes = 0;
@@ -48,7 +48,7 @@ struct Autosave : SavedScene {
         return std::to_string(scenes) + (fs::exists(folder / name / "VN_DB_LOCK__") ? " locked" : "");
     }
 
-    // As a program that starts finds its database in the user's list
+    // Registers the database again, as a program does at its start with those of the user's list.
     void start()
     {
         VN_dbDatabaseDelete(&VN_dbdir, backup, 0, 0, 0, nullptr);
@@ -59,7 +59,7 @@ struct Autosave : SavedScene {
     VN_DbInfo *backup = nullptr;
 };
 
-// While it lives, nothing can be written, if so wanted.
+// With isFull, nothing can be written to files during its lifetime.
 class FullDisk
 {
   public:
@@ -110,7 +110,8 @@ TEST_F(Autosave, GoesOnAfterTheClockWasSetBack)
     EXPECT_EQ(holds("BACKUP"), "1");
 }
 
-// What a crash, the user or a full disk has left doesn't stop it, and the former copy is worth more than none.
+// Whatever a crash, the user or a full disk has left behind, autosaving must go on, and must never lose the former
+// copy.
 TEST_F(Autosave, NeverLosesTheFormerCopy)
 {
     vn_autosaveWhenDue();
@@ -122,7 +123,7 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
     const struct {
         const char *left;
         std::function<void()> make;
-        const char *kept; // when the next save fails
+        const char *kept; // if the next save fails
     } cases[] = {
         {"all", [&] { copy(place); }, "1"},
         {"the former aside", [&] { copy(aside); }, "1"},
@@ -160,13 +161,13 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
             EXPECT_TRUE(isFull || backup->valid);
         }
 
-    ASSERT_EQ(VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE), 1); // another user
+    ASSERT_EQ(VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE), 1); // locks it as another user
     VN_autosavetime -= 61;
     vn_autosaveWhenDue();
     EXPECT_EQ(holds("BACKUP"), "1 locked");
 }
 
-// Another process, which saves until it is killed
+// Runs in another process, which saves until it is killed.
 TEST_F(Autosave, DISABLED_GoesOn)
 {
     backup->path = strdup(getenv("TEST_BACKUP"));
@@ -203,7 +204,7 @@ TEST_F(Autosave, LeavesAWholeSceneWheneverItIsKilled)
     }
 
     VN_autosavetime -= 61;
-    vn_autosaveWhenDue(); // whoever held the lock is dead
+    vn_autosaveWhenDue(); // the process that held the lock is dead
     EXPECT_EQ(holds("BACKUP"), "1");
     for (const fs::directory_entry &entry : fs::directory_iterator(folder))
         EXPECT_NE(entry.path().filename().string()[0], '.') << entry.path() << " is left over";
@@ -251,7 +252,7 @@ TEST_F(AutosaveDialog, SwitchesItOnOnceThereIsADatabaseForIt)
     EXPECT_EQ(900, VN_autosaveperiode);
     EXPECT_GE(VN_autosavetime, time(nullptr) - 10);
 
-    // It stays open until the period can be used.
+    // The dialog must stay open until the interval is valid.
     use({{OTHER}, {OK, -1, "40000", MINUTES}, {OK, -1, "7", MINUTES}});
     EXPECT_EQ(420, VN_autosaveperiode);
     use({{ACTIVE}, {OK}});

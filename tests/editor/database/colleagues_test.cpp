@@ -40,7 +40,8 @@ namespace
 
 std::string told;
 
-// Two people have the same scene open, a ball and a bowl on a floor. One of them is this process.
+// Two people work on the same scene: a ball and a bowl on a floor. One of them is this process, the other one is called
+// the colleague.
 class Colleagues : public SavedScene
 {
   protected:
@@ -65,7 +66,7 @@ class Colleagues : public SavedScene
         SavedScene::TearDown();
     }
 
-    // By the command. Whether it was saved, which the questions may have kept
+    // Saves with the command and returns whether a new version was written. The answers to questions can prevent that.
     bool saveHere(std::deque<int> answers = {}, const std::string &newName = "")
     {
         using namespace dialogs;
@@ -79,7 +80,8 @@ class Colleagues : public SavedScene
         return filesOf("db/SCENES") != before;
     }
 
-    // Others act at each question and notice. He goes on then: by the last button, unless that gives up or does less.
+    // Runs a command. At each question and message, `othersAct` is called first. Then the command is continued with the
+    // last button that neither cancels nor does less.
     void doHereWhile(const std::function<void()> &othersAct, const std::function<void()> &command)
     {
         const auto act = [&]() -> std::vector<gl::Step> {
@@ -110,11 +112,11 @@ class Colleagues : public SavedScene
         doHereWhile(othersAct, [] { VN_dialogSaveInDatabase(1, -1); });
     }
 
-    // The same while one question stands. How many there were
+    // The same, but a colleague acts during one of the questions. Returns the number of questions.
     int doWhileColleague(const std::function<void()> &acts, int question,
                          const std::function<void()> &command, const std::function<void()> &afterwards)
     {
-        // He comes before the command, as one who is born at its question had its dialogs.
+        // The process of the colleague must start before the command, or it would inherit the open dialogs.
         int word[2], questions = 0, status = 1;
         EXPECT_EQ(0, pipe(word));
         const pid_t colleague = fork();
@@ -140,7 +142,7 @@ class Colleagues : public SavedScene
         return questions;
     }
 
-    // By the database manager: to another database, or away
+    // Moves a scene to another database with the database manager, or deletes it.
     void removeScene(const std::string &scene, VN_DbInfo *to)
     {
         VN_ElemDict files;
@@ -161,7 +163,7 @@ class Colleagues : public SavedScene
         VN_elemdictDispose(&files, 0);
     }
 
-    // A model that no scene names
+    // Moves or deletes a model that no scene uses.
     void removeTree(VN_DbInfo *to)
     {
         VN_ElemDict files;
@@ -185,7 +187,7 @@ class Colleagues : public SavedScene
         VN_elemdictDispose(&files, 0);
     }
 
-    // Which name nothing
+    // Adds scenes that use no files.
     void addScenes(const std::string &database, int count)
     {
         for (int i = 0; i < count; ++i)
@@ -193,7 +195,7 @@ class Colleagues : public SavedScene
                 << "DSC ;";
     }
 
-    // Files that scenes of the database name, but that aren't there
+    // Returns the files that are used by scenes of the database but don't exist.
     std::string missing(const std::string &database)
     {
         std::set<std::string> there;
@@ -219,7 +221,7 @@ class Colleagues : public SavedScene
         return saved == 1;
     }
 
-    // Opens the latest version, or another one, changes that model as nobody did before, and saves.
+    // Opens the latest or the given version, changes this model in a new way and saves.
     bool change(const std::string &name, bool byProgram, std::string scene = "")
     {
         ++changes;
@@ -249,7 +251,7 @@ class Colleagues : public SavedScene
         const pid_t colleague = fork();
         if (colleague == 0) {
             const bool isDone = work();
-            LockWhenWriting::giveBack(); // of the save in which this process began
+            LockWhenWriting::giveBack(); // it was taken by this process, from which the colleague was forked
             _exit(isDone ? 0 : 7);
         }
         int status = 1;
@@ -257,7 +259,7 @@ class Colleagues : public SavedScene
         ASSERT_EQ(0, status);
     }
 
-    // It is there, but can't be read.
+    // Makes a file unreadable, though it exists.
     static void blockFile(const std::filesystem::path &file)
     {
         std::filesystem::remove(file);
@@ -286,7 +288,7 @@ class Colleagues : public SavedScene
         ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
     }
 
-    // Each with a formula, and these have the same name.
+    // Saves two scenes with a formula each. Both formulas have the same name.
     void saveTownAndPark()
     {
         drive("MOD ball1.etrnz = 5");
@@ -307,7 +309,7 @@ class Colleagues : public SavedScene
 
     std::string sharedFloor() const { return read("db/MODELS/SHARE/town-floor1.1-0.hrc"); }
 
-    // Versions of ball and bowl in a scene
+    // Returns the versions of ball and bowl that a scene uses.
     std::string partsOf(const char *scene)
     {
         const std::string text = read((std::string("db/SCENES/") + scene + ".dsc").c_str());
@@ -326,7 +328,7 @@ class Colleagues : public SavedScene
 
     DatabaseUser user;
     int saveButton = dialogs::save_scene::SAVE;
-    std::string first; // version of the scene
+    std::string first; // first version of the scene
     int changes = 0;
     __VN_Model *ball = nullptr, *bowl = nullptr, *floor = nullptr;
 };
@@ -367,7 +369,8 @@ TEST_F(Colleagues, GoOnWithTheirOwnVersionOnceTheyWantThat)
     }
 }
 
-// One that is new follows no version, also when it was rescued.
+// A new scene doesn't continue a version, even if it was rescued after a crash. So the question must name the
+// colleague's scene.
 TEST_F(Colleagues, AreNamedWhereANewSceneHasTheNameOfTheirs)
 {
     if (geteuid() != 0)
@@ -387,7 +390,7 @@ TEST_F(Colleagues, AreNamedWhereANewSceneHasTheNameOfTheirs)
         << user.asked[0];
 }
 
-// A program saves as if it were alone, and hears whose work it has passed over.
+// Programs save without asking, but must report whose work isn't in the new version.
 TEST_F(Colleagues, AreToldOfByPrograms)
 {
     ++bowl->renderMode;
@@ -403,7 +406,7 @@ TEST_F(Colleagues, AreToldOfByPrograms)
 
 TEST_F(Colleagues, HearOnceOfASceneThatTheyCannotRead)
 {
-    for (int i = 0; i < 4; ++i) { // until old versions would go
+    for (int i = 0; i < 4; ++i) { // until old versions would be removed
         ++ball->renderMode;
         ASSERT_TRUE(saveHere());
     }
@@ -456,7 +459,7 @@ TEST_F(Colleagues, KeepTheirWorkInSharedModels)
     }
 }
 
-// Some disks number their files anew whenever the system has forgotten them.
+// Some disks give files new numbers when they are no longer cached. That must not look like a change by a colleague.
 TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
 {
     namespace fs = std::filesystem;
@@ -479,8 +482,8 @@ TEST_F(Colleagues, AreNotTakenForADiskThatNumbersItsFilesAnew)
     }
 }
 
-// Curves move the default objects, too. "Save" and programs leave them as they are until somebody edits them, also in a scene that
-// comes back from an autosave.
+// If a file can't be read, a default object stands in for it, which curves may move. "Save" and programs must keep the
+// old file until the user edits the default object. The same holds for scenes restored from an autosave.
 TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
 {
     const auto animate = [&](VN_ChapKind kind, void *object, int type) {
@@ -549,14 +552,14 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                     ++version;
                     continue;
                 }
-                std::filesystem::remove( // the next one needs all as it was
+                std::filesystem::remove( // the next case needs the original state
                     folder / ("db/SCENES/town." + std::to_string(version + 1) + "-0.dsc"));
                 for (const auto &file : std::filesystem::directory_iterator(folder / chapter))
                     if (before.find(file.path().filename()) == before.npos && file.path().stem() != "Chapter")
                         std::filesystem::remove(file);
             }
 
-        // Under another name, too, the scene knows where they are.
+        // A scene saved under another name must still find the files.
         clearScene();
         ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
         nameScene((std::string("city") + part.chapter).c_str());
@@ -573,7 +576,8 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
     }
 }
 
-// Scenes find its file by its name. What somebody makes of the default object has a file of its own, and any name.
+// Scenes find the file by its name, so an unreadable object can't be renamed. Once the default object is edited, it
+// gets a file of its own and any name.
 TEST_F(Colleagues, CannotRenameWhatTheyCannotRead)
 {
     ball->renderMode = 7;
@@ -606,7 +610,7 @@ TEST_F(Colleagues, CannotRenameWhatTheyCannotRead)
     }
 }
 
-// Undo leaves the marks of what it takes back.
+// Undo leaves the marks of the changes that it takes back. They must not count as an edit.
 TEST_F(Colleagues, HaveNotEditedWhatTheyUndo)
 {
     const std::string files = filesOf("db/MODELS");
@@ -622,7 +626,7 @@ TEST_F(Colleagues, HaveNotEditedWhatTheyUndo)
     EXPECT_EQ(files, filesOf("db/MODELS"));
 }
 
-// Formulas that were made since have a file of their own, until somebody can read both.
+// Formulas added since then are in a file of their own, until both files can be read.
 TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
 {
     drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
@@ -657,7 +661,7 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
     }
 }
 
-// Whoever can read them finds them with the models that have come back.
+// When the formulas can be read again, they must belong to the same models, which were deleted and restored meanwhile.
 TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
 {
     drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
@@ -677,7 +681,7 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
             EXPECT_EQ(1, VN_historyUndoRedo(1));
             ASSERT_TRUE(saveByProgram());
             drive(deleted == 0 ? "MOD bowl1.etrnz = 3" : "MOD ball1.etrnz = 3");
-            VN_edRemoveExpressionsFromArg(dict, elemOf(models.at(1 - deleted))); // the last one goes
+            VN_edRemoveExpressionsFromArg(dict, elemOf(models.at(1 - deleted))); // removes the last one
         });
         takeModels();
         ASSERT_TRUE(saveByProgram());
@@ -690,7 +694,7 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
     }
 }
 
-// What comes and goes in between has formulas of the same names.
+// A scene that was loaded and removed meanwhile has formulas with the same names.
 TEST_F(Colleagues, GetFormulasBackUnderTheirNames)
 {
     ASSERT_NO_FATAL_FAILURE(saveTownAndPark());
@@ -719,7 +723,7 @@ TEST_F(Colleagues, GetFormulasBackUnderTheirNames)
     EXPECT_EQ(5, models.at(0)->trans.z);
 }
 
-// One save leaves materials out, the next one doesn't.
+// The first save leaves out materials, the second one doesn't.
 TEST_F(Colleagues, SaveMaterialsThatTheyCouldNotReadAndHaveEdited)
 {
     __VN_Material *paint = VN_materialAllocate();
@@ -739,7 +743,7 @@ TEST_F(Colleagues, SaveMaterialsThatTheyCouldNotReadAndHaveEdited)
     }
 }
 
-// Formulas of both scenes have the same names.
+// The formulas of both scenes have the same names.
 TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
 {
     ASSERT_NO_FATAL_FAILURE(saveTownAndPark());
@@ -763,7 +767,7 @@ TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
               places);
 }
 
-// The other scene came and went again. Its formulas have the names of those that were made since.
+// The other scene was loaded and undone. Its formulas have the same names as those added since.
 TEST_F(Colleagues, ForgetFormulasThatNothingNeedsAnyMore)
 {
     drive("MOD ball1.etrnz = 5");
@@ -787,7 +791,8 @@ TEST_F(Colleagues, ForgetFormulasThatNothingNeedsAnyMore)
     EXPECT_EQ(3, models.at(0)->trans.z);
 }
 
-// It writes all that it has loaded, since nobody notes what programs change.
+// Programs save all that they have loaded, as their changes aren't marked. A shared model that wasn't changed must
+// stay.
 TEST_F(Colleagues, KeepSharedModelsThatAProgramHasOnlyLoaded)
 {
     shareFloor();
@@ -808,7 +813,7 @@ TEST_F(Colleagues, KeepSharedModelsThatAProgramHasOnlyLoaded)
     EXPECT_EQ(first, read("db/MODELS/SHARE/town-floor1.1-0.bak")) << "the older one is still of use";
 }
 
-// While the user thinks, others save: they aren't kept waiting, and he is asked about them, too.
+// While a question is open, others can save without waiting. The user must then be asked about their version, too.
 TEST_F(Colleagues, SaveWhileOneIsAsked)
 {
     colleagueChanges("ball");
@@ -822,7 +827,7 @@ TEST_F(Colleagues, SaveWhileOneIsAsked)
     EXPECT_EQ("town.1-0.dsc town.2-0.dsc town.3-0.dsc town.4-0.dsc", filesOf("db/SCENES"));
 }
 
-// The number of a deleted version is given once more.
+// The number of a deleted version can be used again.
 TEST_F(Colleagues, KeepModelsWhoseVersionSomebodyHasMadeAnew)
 {
     for (const bool byProgram : {false, true}) {
@@ -831,7 +836,7 @@ TEST_F(Colleagues, KeepModelsWhoseVersionSomebodyHasMadeAnew)
         ASSERT_TRUE(saveHere({2}));
         const std::string his = latest(), before = partsOf(his.substr(0, his.rfind('.')).c_str());
         colleagueDoes([&] {
-            VN_dbtStandalone = VN_standaloneRenderer = 1; // no screen
+            VN_dbtStandalone = VN_standaloneRenderer = 1; // no display
             removeScene(his, nullptr);
             return latest() != his && change("ball", true);
         });
@@ -845,7 +850,8 @@ TEST_F(Colleagues, KeepModelsWhoseVersionSomebodyHasMadeAnew)
     }
 }
 
-// Whatever they do meanwhile, no scene lacks a file afterwards, and nobody's latest version is gone or behind an older one.
+// Whatever colleagues do while a question is open, no scene may lack a file afterwards, and no latest version may be
+// lost or end up behind an older one.
 TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
 {
     VN_DbInfo *other = makeDatabase("other");
@@ -859,13 +865,13 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
         return saveByProgram();
     });
     namespace fs = std::filesystem;
-    fs::rename(folder / "db/SCENES/park.1-0.dsc", folder / "park"); // so that no scene names the tree
+    fs::rename(folder / "db/SCENES/park.1-0.dsc", folder / "park"); // so that no scene uses the tree
     ++ball->renderMode;
-    show("tree"); // is another one's, too
+    show("tree"); // also the name of another model
     fs::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc", folder / "db/MODELS/town-tree1.1-0.hrc");
 
     const auto removeAll = [&](VN_DbInfo *to) {
-        VN_dbtStandalone = VN_standaloneRenderer = 1; // no screen
+        VN_dbtStandalone = VN_standaloneRenderer = 1; // no display
         for (std::string scene; scene = latest(), !scene.empty();) {
             removeScene(scene, to);
             ASSERT_NE(scene, latest());
@@ -893,7 +899,7 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
     const struct {
         const char *what;
         std::function<void()> act;
-        int question; // that stands meanwhile: the last one
+        int question; // which is open meanwhile: the last one
         const char *leaves;
         bool ofTree = false;
     } commands[] = {
@@ -903,7 +909,7 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
         {"deletes the tree", [&] { removeTree(nullptr); }, 1, "MODELS/park-tree1.1-0.hrc", true},
         {"moves the tree", [&] { removeTree(other); }, 1, "MODELS/park-tree1.1-0.hrc", true},
     };
-    const auto linkAll = [&](const char *from, const char *to) { // each file stays what it is
+    const auto linkAll = [&](const char *from, const char *to) { // files are replaced, never changed
         fs::remove_all(folder / to);
         fs::copy(folder / from, folder / to,
                  fs::copy_options::recursive | fs::copy_options::create_hard_links);
@@ -953,13 +959,14 @@ TEST_F(Colleagues, HearThatASceneHasGoneWhileTheyWereAsked)
     EXPECT_EQ("town.1-0 can't be read.", last);
 }
 
-// Colleagues go on while many scenes are looked at for the first time, and the plan begins anew.
+// While many scenes are read for the first time, colleagues may write. The command must then plan again, but must come
+// to an end.
 TEST_F(Colleagues, AreLetInOnceForEachDatabaseOfManyScenes)
 {
     VN_DbInfo *other = makeDatabase("other");
     addScenes("db", 12);
     addScenes("other", 12);
-    for (int version = 1; version <= 20; ++version) // more than it keeps, so that it asks for their users
+    for (int version = 1; version <= 20; ++version) // more than are kept, so that it looks for scenes that use them
         std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
                                    folder /
                                        ("other/MODELS/town-ball1." + std::to_string(version) + "-0.hrc"));
@@ -968,7 +975,7 @@ TEST_F(Colleagues, AreLetInOnceForEachDatabaseOfManyScenes)
     EXPECT_EQ("", missing("other"));
 }
 
-// What he writes then counts for all that the program does afterwards.
+// A program that lets a colleague write must plan again with the new files before it goes on.
 TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
 {
     VN_standaloneRenderer = 1;
@@ -1002,7 +1009,8 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
         ;
 }
 
-// The free name that it has found for a scene stays free while it looks for those of its elements.
+// During the second plan the lock must be kept: a name found free for a scene must stay free while names for its
+// elements are looked for.
 TEST_F(Colleagues, WaitWhileAProgramReadsForItsSecondPlan)
 {
     VN_standaloneRenderer = 1;
@@ -1022,7 +1030,7 @@ TEST_F(Colleagues, WaitWhileAProgramReadsForItsSecondPlan)
     VN_standaloneRenderer = 0;
 }
 
-// It deletes a scene, and reads which others name its files.
+// The program deletes a scene. Before, it reads which other scenes use its files.
 TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
 {
     addScenes("db", 500);
@@ -1032,7 +1040,7 @@ TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
         ++ball->renderMode;
         while (!std::filesystem::exists(folder / "db/VN_DB_LOCK__") &&
                std::filesystem::exists(folder / "db/SCENES/town.1-0.dsc"))
-            usleep(100); // on a busy machine the lock comes and goes between two looks
+            usleep(100); // the lock can be free again between two looks
         LockWhenWriting lock(db);
         const bool isSaved = save(db) == 1;
         lock.end();
@@ -1048,7 +1056,7 @@ TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
     EXPECT_EQ("", missing("db"));
 }
 
-// "Yes" and "All" are said about the files that are there then.
+// "Yes" and "All" only hold for the files that existed when the question was shown.
 TEST_F(Colleagues, KeepFilesThatCameAfterTheAnswer)
 {
     const auto write = [this](const char *name) {
@@ -1102,7 +1110,7 @@ TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
     vn_paintSession = nullptr;
 }
 
-// "Replace All" is said about the picture that is there then.
+// "Replace All" only holds for the picture that existed when the question was shown.
 TEST_F(Colleagues, KeepPicturesThatCameAfterTheAnswer)
 {
     vn_PaintSession session;
@@ -1122,13 +1130,13 @@ TEST_F(Colleagues, KeepPicturesThatCameAfterTheAnswer)
     vn_paintSession = nullptr;
 }
 
-// A selection leaves formulas out that read others.
+// Saving a selection leaves out formulas that read other objects. An emergency save at that moment must contain them.
 TEST_F(Colleagues, AreRescuedWithAllFormulasWhileASelectionIsSaved)
 {
     VN_DbInfo *rescued = makeDatabase("rescued");
     drive("MOD ball1.etrnz = 5 + bowl1.etrnx");
     std::filesystem::copy_file(folder / "db/MODELS/town-ball1.1-0.hrc",
-                               folder / "db/MODELS/town-tree1.1-0.hrc"); // another one's
+                               folder / "db/MODELS/town-tree1.1-0.hrc"); // another model's file
     for (const __VN_Model *model : {ball, show("tree")})
         VN_findGlData(list, const_cast<__VN_Model *>(model), VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     saveButton = dialogs::save_scene::SAVE_SELECTED;
@@ -1163,7 +1171,7 @@ TEST_F(Colleagues, SaveAtTheSameMoment)
     waitpid(colleague, nullptr, 0);
 }
 
-// Another one has an object of that name.
+// Without its prefix, the object has the name of another one in the database.
 TEST_F(Colleagues, GetAroundANameWithoutItsPrefix)
 {
     using namespace dialogs;
@@ -1179,7 +1187,7 @@ TEST_F(Colleagues, GetAroundANameWithoutItsPrefix)
     EXPECT_TRUE(std::filesystem::exists(folder / "db/MODELS/oak.1-0.hrc")) << filesOf("db/MODELS");
 }
 
-// They can't ask. A lock that was left behind slows nobody down, and stays for whoever can.
+// Programs can't ask, so they wait only for new locks. An old lock is ignored and left for someone who can decide.
 TEST_F(Colleagues, WaitAsProgramsOnlyForALockThatIsNew)
 {
     VN_standaloneRenderer = 1;
@@ -1215,7 +1223,7 @@ TEST_F(Colleagues, SaveWhileOneReadsThatTheDiskIsFull)
     ++bowl->renderMode;
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit full = {150, usual.rlim_max}; // has room for the lock
+    const rlimit full = {150, usual.rlim_max}; // enough for the lock
     const auto handler = signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &full);
     int notices = 0;
@@ -1241,7 +1249,7 @@ class Team : public SavedScene
     };
     static constexpr Account anna = {70001, 70000}, bert = {70002, 70000}, stranger = {70003, 70003};
 
-    // Others may go through the folders of the test to that of the team.
+    // Makes a folder that the members of the team can write into and others can reach.
     std::filesystem::path makeTeamFolder(const std::string &name)
     {
         namespace fs = std::filesystem;
@@ -1255,7 +1263,7 @@ class Team : public SavedScene
         return made;
     }
 
-    // Whose name nobody can take without being root: then all are one user
+    // Does the work as another account. That needs root; otherwise all accounts are the same user.
     template <class Work>
     static bool does(const Account &who, int mask, Work work)
     {
@@ -1313,7 +1321,8 @@ TEST_F(Team, SavesOneSceneInTurns)
         EXPECT_NE(second, read(floor.c_str()));
         EXPECT_EQ(second, read((name + "/MODELS/SHARE/town-floor1.1-0.bak").c_str()));
 
-        // Who is no member reads what everybody may read. Where all are one user, nobody may write.
+        // Users outside the team can read what is public. Without root, all are the same user, so writing is forbidden
+        // for everyone.
         if (geteuid() != 0)
             for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / name))
                 if (entry.is_directory())
@@ -1331,7 +1340,7 @@ TEST_F(Team, SavesOneSceneInTurns)
     }
 }
 
-// Each has the scene that he was at, whoever comes last.
+// All users must get back their own scene, whichever of them saved last.
 TEST_F(Team, BacksUpIntoOneDatabase)
 {
     if (geteuid() != 0)
@@ -1369,7 +1378,7 @@ TEST_F(Team, BacksUpIntoOneDatabase)
     }
 }
 
-// Pictures have no versions: whoever agrees to replace one gets its place, unless its owner has locked it.
+// Pictures have no versions. A picture can be replaced after a question, unless its owner has locked it.
 TEST_F(Team, ReplacesPicturesOfEachOther)
 {
     const std::filesystem::path ball = makeTeamFolder("pictures") / "ball";
@@ -1384,7 +1393,8 @@ TEST_F(Team, ReplacesPicturesOfEachOther)
     EXPECT_FALSE(does(anna, 022, paint));
 }
 
-// The studio's logo has one copy in the database, whose file stays with whoever chose it first.
+// The database contains one copy of the studio's logo, which belongs to the first user who chose it. Others must be
+// able to use it.
 TEST_F(Team, ChoosesPicturesThatAColleagueHasUsed)
 {
     setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);

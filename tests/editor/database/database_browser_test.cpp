@@ -47,7 +47,8 @@ using enum dialogs::database_browser::Item;
 using Actions = std::deque<DialogUser::Action>;
 enum { YES, NO }; // buttons of questions
 
-// Two databases, `one` with the models car (in versions 1 and 2) and bus, `two` with van, and a directory `files`
+// Two databases: `one` with the models car (versions 1 and 2) and bus, `two` with van. The directory `files` is no
+// database.
 struct DatabaseBrowser : DatabaseFolder {
     void SetUp() override
     {
@@ -131,7 +132,7 @@ TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
     }
 }
 
-// Databases and chapters stay rows. The first icon leads back to them.
+// Databases and chapters are still shown as rows. The first icon leads back to them.
 TEST_F(DatabaseBrowser, ShowsElementsAsIcons)
 {
     VN_dbed.list.listShowIcons = 1;
@@ -168,7 +169,8 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
     }
 }
 
-// Nobody else writes there between the answer and the file, and who has saved it since the question isn't passed over.
+// Between the answer and the writing nothing else can write there. If a colleague has replaced the file since the
+// question was shown, it must be asked again.
 TEST_F(DatabaseBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
 {
     const std::string file = "one/PALETTES/a.pal";
@@ -210,7 +212,7 @@ TEST_F(DatabaseBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
     EXPECT_FALSE(std::filesystem::exists(path("one/VN_DB_LOCK__")));
 }
 
-// Its columns were changed in another dialog before.
+// The columns were changed in another dialog before.
 TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
 {
     VN_SprdSetup setup, *shown = &setup;
@@ -218,7 +220,7 @@ TEST_F(DatabaseBrowser, ASpreadsheetThatWasSavedCountsAsSaved)
     setup.modified = 1;
     vn_sprdSetQuery(&setup.root.query, vn_sprdAllElements);
     user.dialogs = {{{spreadsheet_query::SAVE}}, {{save::SAVE}}, {{spreadsheet_query::OK}}};
-    user.answers = {1}; // there are no attributes here: the query is "Ignore"d
+    user.answers = {1}; // no attributes here, so the query is "Ignore"d
     VN_sprdQueryDialogue(&shown);
     EXPECT_EQ(1, setup.saved);
     EXPECT_TRUE(std::filesystem::exists(path("one/SPREADSHEET_SETUP/mine.1-0.spd")));
@@ -245,7 +247,7 @@ TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
     VN_defaultSupraKeys();
 }
 
-// Effects work on lights of some kinds.
+// Effects may work only on certain types of lights.
 TEST_F(DatabaseBrowser, LetsLightsBeChosen)
 {
     using enum dialogs::lights_or_models_list::Item;
@@ -320,12 +322,12 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     EXPECT_NE(std::string::npos, user.asked[0].find("doesn't point to a database!"));
     EXPECT_EQ("|Database already in list.|", user.asked[1]);
 
-    manage(0, {{{ROWS, 2}, {DEFAULT}, {CANCEL}}}, {1}); // reading and writing go on where they were
+    manage(0, {{{ROWS, 2}, {DEFAULT}, {CANCEL}}}, {1}); // the databases for reading and writing stay
     EXPECT_EQ("one two ", databases());
     EXPECT_EQ(two, VN_pDbiout);
     EXPECT_EQ("DATABASE one \nPATH " + path("one") + " \n" + listed + theirs, read("DatabaseDir.rsrc"));
 
-    // The harmless button is the first one, which Return presses.
+    // The first button is pressed by Return, so it must be the harmless one.
     for (const int answer : {0, 1}) {
         manage(0, {{{ROWS, 1}, {DELETE_DB}, {CANCEL}}}, {answer});
         EXPECT_EQ(answer == 0, exists("one/MODELS/bus.1-0.hrc"));
@@ -336,7 +338,7 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     unsetenv("VN_DBDIR");
 }
 
-// The list can't name them, so they are known until the program ends.
+// Such paths can't be written to the list of databases, so they are known only until the program ends.
 TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
 {
     const auto typed = DialogUser::typed;
@@ -381,7 +383,7 @@ TEST_F(DatabaseManager, DeletesAndSharesFiles)
     EXPECT_EQ("another", read("one/MODELS/car.1-0.hrc"));
 }
 
-// With "Rename" on, a file can be moved to where it is.
+// With "Rename" on, a file can be moved within its folder.
 TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
 {
     using enum dialogs::database_exchange::Item;
@@ -402,7 +404,7 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
     exchange(2, {{LEFT, 1}, {COPY}, {EXIT}}, {}, {});
     EXPECT_TRUE(exists("two/MODELS/bus.1-0.hrc"));
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
-    exchange(1, {{LEFT, 1}, {MOVE}, {EXIT}}, {}, {1}); // greyed
+    exchange(1, {{LEFT, 1}, {MOVE}, {EXIT}}, {}, {1}); // disabled
     EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
     exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}},
              {{DialogUser::typed(name_prompt::NAME, "tram"), {name_prompt::OK}}, {{EXIT}}}, {1});
@@ -412,12 +414,12 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
     exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}},
              {{DialogUser::typed(name_prompt::NAME, "night/tram"), {name_prompt::OK}}, {{EXIT}}}, {1});
     EXPECT_TRUE(std::ranges::any_of(
-        user.seen, [](auto &shown) { return shown[name_prompt::NAME] == "night_tram"; })); // as it is typed
+        user.seen, [](auto &shown) { return shown[name_prompt::NAME] == "night_tram"; })); // as typed
     EXPECT_TRUE(exists("one/MODELS/night_tram.1-0.hrc"));
 }
 
-// A scene that comes into another database shows the pictures there, and leaves those of others alone. Nothing is written
-// before the last question
+// A scene that is copied to another database must use the pictures there, without changing those of other scenes.
+// Nothing may be written before the last question.
 TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
 {
     const auto writeTexture = [&](const std::string &name, const std::string &picture,
@@ -483,7 +485,7 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
     EXPECT_EQ("wall", read("two/PICTURES/wall.pic"));
 }
 
-// A row stands for one file or for all frames of a sequence, whatever others are called.
+// A row stands for one file or for all frames of a sequence, and not for files with similar names.
 struct PictureRows : DatabaseManager {
     enum Row { BALL = 1, WALK, WALK_OLD, WALKER, BALL_TGA }; // with all suffixes
 
@@ -497,7 +499,8 @@ struct PictureRows : DatabaseManager {
         }
     }
 
-    // What differs from `before`, as "-one/PICTURES/ball.pic": gone, "+" new, "!" other, "#" locked or unlocked
+    // Returns the changes since `before`: "-" deleted, "+" new, "!" other content, "#" locked or unlocked, as in
+    // "-one/PICTURES/ball.pic".
     using Files = std::map<std::string, std::pair<std::string, bool>>;
     Files files() const
     {
@@ -559,7 +562,7 @@ TEST_F(PictureRows, CommandsWorkOnTheFilesOfARow)
     }
 }
 
-// And never in place of another picture that the user wants to keep
+// Sequences are copied and moved completely, and never replace pictures that the user wants to keep.
 TEST_F(PictureRows, AreExchangedWhole)
 {
     using enum dialogs::database_exchange::Item;
@@ -571,7 +574,7 @@ TEST_F(PictureRows, AreExchangedWhole)
     };
     const struct {
         const char *what;
-        int row; // 1 ball, 2 walk; or 0: walk.old and walker, which have "wal" in their names
+        int row; // 1 ball, 2 walk; 0 selects by "wal": walk.old and walker
         int command;
         std::deque<int> answers;
         const char *changed;

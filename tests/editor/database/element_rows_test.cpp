@@ -13,7 +13,7 @@ namespace
 {
 
 struct ElementRows : DatabaseFolder {
-    // Without the blanks between the columns
+    // Returns the rows without the blanks between the columns.
     std::vector<std::string> rows(VN_ChapKind kind, int withParent = 0, int flat = 0)
     {
         VN_Textlist *list = nullptr;

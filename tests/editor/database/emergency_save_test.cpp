@@ -37,8 +37,8 @@ class EmergencySave : public SavedScene
         SavedScene::TearDown();
     }
 
-    // An application that dies of that; the signal that its starter sees. No thread may do what happens meanwhile: one that
-    // allocates while the process is copied leaves the copy a lock that nobody opens.
+    // Runs an application that is ended by `end` and returns the signal seen by its parent. `meanwhile` must not run in
+    // a thread of this process: if a thread allocates during the fork, the child inherits a locked heap.
     static int endOf(
         void (*end)(), const std::function<void()> &meanwhile = [] {})
     {
@@ -50,7 +50,7 @@ class EmergencySave : public SavedScene
             VN_setupEmergencySave(1);
             VN_signalInit(0);
             end();
-            for (;;) // what follows a request goes on beside
+            for (;;) // after a termination request, saving goes on in another thread
                 pause();
         }
         meanwhile();
@@ -63,7 +63,7 @@ class EmergencySave : public SavedScene
     char *home = nullptr;
 };
 
-// No compiler sees that it has no end.
+// An endless recursion that compilers can't recognize
 int sink(int depth)
 {
     static int (*volatile deeper)(int) = sink;
@@ -77,7 +77,7 @@ void throwUnseen()
     throw 1;
 }
 
-// free() finds it once it has locked the memory.
+// free() notices the damage while it holds the lock of the heap.
 void damageMemory()
 {
     constexpr size_t size = 5000, distance = 5008; // of neighbours
@@ -91,7 +91,7 @@ void damageMemory()
         }
 }
 
-// Most of the time this thread has locked the memory.
+// Allocates all the time, so that the heap is locked most of the time when the signal arrives.
 void allocateOn()
 {
     std::thread([] {
@@ -106,7 +106,7 @@ void allocateOn()
         }
 }
 
-// As the program that showed them has ended, or the connection to another machine is lost
+// Closes the other end of stderr, as if the terminal had been closed or a remote connection lost.
 void speakToNobody()
 {
     int ends[2];
@@ -132,7 +132,7 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
         {"the session is closed while the program works", allocateOn, SIGTERM},
         {"memory is damaged", damageMemory, SIGABRT},
     };
-    // The sanitizers have memory of their own, whose locks a copy of the process inherits.
+    // The sanitizers have their own heap, whose locks are inherited by the forked process.
     const bool isSanitized = dlsym(RTLD_DEFAULT, "__asan_init");
     for (const auto &each : ends) {
         if (isSanitized && (each.end == damageMemory || each.end == allocateOn))
@@ -158,7 +158,7 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
     }
 }
 
-// The processes that this one waits for
+// Returns the child processes of a process.
 static std::vector<pid_t> childrenOf(pid_t process)
 {
     const std::string id = std::to_string(process);
@@ -175,7 +175,8 @@ static bool hasHandler(pid_t process, int signal)
     return false;
 }
 
-// Batch jobs leave a TMPDIR that is gone, disks are tidied, and the system ends whoever needs much memory.
+// TMPDIR can be missing in batch jobs, files can be deleted by others, and the system kills processes that need too
+// much memory.
 TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
 {
     const std::filesystem::path wanted = folder / "wanted";
@@ -212,7 +213,7 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
     for (const auto &[how, lose] : losses) {
         SCOPED_TRACE(how);
         const bool isThere = &lose != &losses[0].second;
-        bool isLate = false; // on a busy machine: the scene was there before
+        bool isLate = false; // busy machine: the scene was already written
         const auto loseOnceBegun = [&] {
             for (int i = 0; isThere && i < 100000 && !hasWritten("MODELS", ".hrc"); ++i)
                 usleep(100);
@@ -247,7 +248,7 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
     former.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", former.c_str(), 1);
 }
 
-// As when several sessions lose one display
+// As if several sessions lost the same display
 TEST_F(EmergencySave, OffersTheSceneOfEachSession)
 {
     show("car");
@@ -270,7 +271,7 @@ TEST_F(EmergencySave, OffersTheSceneOfEachSession)
     EXPECT_EQ(offered.size(), 4u);
 }
 
-// A home may be that of several machines, and of several editors that ask about one scene.
+// A home folder can be shared by several machines, and several editors can ask about the same scene.
 TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
 {
     const auto write = [&](const std::string &path, const std::string &database, const char *machine) {
@@ -287,7 +288,7 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
 
     write(first, "/nowhere/a", "");
     EXPECT_EQ(offered(), "a");
-    write(first, "/nowhere/b", ""); // another editor has loaded that scene meanwhile, and ended
+    write(first, "/nowhere/b", ""); // another editor has answered, and crashed itself
     VN_lastCrashLog(1);
     EXPECT_EQ(offered(), "b") << "replaced";
     VN_lastCrashLog(1);
@@ -301,7 +302,7 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
     EXPECT_TRUE(std::filesystem::exists(first));
     EXPECT_FALSE(std::filesystem::exists(second));
 
-    // Those that can't be removed don't hide others. Nobody keeps root from it, who becomes somebody else here.
+    // Notes that can't be deleted must not hide others. Root can delete everything, so the test becomes another user.
     write(first, "/nowhere/d", "");
     write(second, "/nowhere/e", "");
     const pid_t person = fork();
@@ -326,7 +327,7 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
     EXPECT_EQ(status, 0);
 }
 
-// By machines that are gone
+// The first names are taken by notes of machines that are gone.
 TEST_F(EmergencySave, FindsRoomForItsNote)
 {
     const std::string former = getenv("TMPDIR") ? getenv("TMPDIR") : "";
@@ -356,7 +357,7 @@ TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)
     EXPECT_EQ(nullptr, VN_lastCrashLog(0));
 }
 
-// Nothing marks a pose, and much else has moved since the scene was saved.
+// A pose on an animated object isn't marked as a change, and much else has moved since the save.
 TEST_F(EmergencySave, RescuesAMerePoseOfAnAnimatedScene)
 {
     __VN_Model *car = show("car");
@@ -385,7 +386,7 @@ TEST_F(EmergencySave, RescuesAMerePoseOfAnAnimatedScene)
     VN_lastCrashLog(1);
 }
 
-// A host has handlers of its own, and its user may want none at all.
+// Hosts have signal handlers of their own, and their users may not want emergency saves.
 TEST_F(EmergencySave, StaysAwayUnlessItIsWanted)
 {
     struct sigaction before, after;

@@ -37,7 +37,7 @@ class ForeignModelCommands : public SceneUser
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    // The names of the scene's models; selected ones in brackets
+    // Returns the names of the scene's models; selected ones in brackets.
     std::string shown() const
     {
         std::string text;
@@ -48,7 +48,7 @@ class ForeignModelCommands : public SceneUser
         return text;
     }
 
-    // One that is written as a line
+    // Adds a model that is exported as a line.
     __VN_Model *line(const char *name, __VN_Model *father = nullptr)
     {
         VN_Spline *spline = VN_splineAllocate();
@@ -113,7 +113,7 @@ TEST_F(ForeignModelCommands, ExportWhatInstancesShowWhereTheyAre)
     EXPECT_NE(std::string::npos, text.find("\ng post\nl 5 6\n")) << text;
 }
 
-// It shows what its master inherits, and so does what hangs on it.
+// An instance shows the colours that its master inherits, and so do the models below the instance.
 TEST_F(ForeignModelCommands, ExportInstancesInTheColoursOfTheirMaster)
 {
     write("paint.mtl", "newmtl blue\nKd 0 0 1\n");
@@ -158,7 +158,7 @@ TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
     EXPECT_EQ(std::string::npos, first.find("unselected"));
     EXPECT_NE(std::string::npos, second.find("\ng wheel\nl 3 4\n")) << second;
 
-    // Who cancels keeps what is written so far.
+    // Cancelling keeps the files written so far.
     fs::remove(folder / "lamp.obj");
     user.dialogs = {{{export_wavefront::OK}}, {{OK}}, {{CANCEL}}};
     vn_dialogModelWriteWavefront();

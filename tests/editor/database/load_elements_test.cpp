@@ -24,7 +24,7 @@
 #include "tests/database/sample_appearance.h"
 #include "tests/folder.h"
 
-// A scene whose elements have been entered by its description, and a database with their files.
+// A scene whose elements were listed by its description, and a database with their files
 class LoadElements : public CurrentScene
 {
   protected:
@@ -45,7 +45,7 @@ class LoadElements : public CurrentScene
         CurrentScene::TearDown();
     }
 
-    // An element of the load under way. `parent` is an element of the same chapter, or -1.
+    // Adds an element that is still to be loaded. `parent` is an element of the same chapter, or -1.
     int enter(VN_ChapKind kind, const char *name, int parent = -1, int relation = VN_REL_PARENT_LINK)
     {
         const int index = add(kind, name, nullptr);
@@ -92,13 +92,13 @@ TEST_F(LoadElements, ElementsOfAHierarchyFindTheirNodesByName)
     ASSERT_TRUE(top && object(first) && object(second));
     models.push_back(top);
     EXPECT_STREQ("car", top->name);
-    EXPECT_STREQ("axle", object(first)->father->name); // the walk meets this one first
+    EXPECT_STREQ("axle", object(first)->father->name); // this one is found first
     EXPECT_EQ(top, object(second)->father);
     EXPECT_EQ(second, object(second)->elem);
     EXPECT_EQ(1, elem(VN_CHAP_MODELS, second)->shared);
 
     EXPECT_EQ(nullptr, object(lost));
-    EXPECT_STREQ("axle", object(handle)->name); // below a lost one they look from the top
+    EXPECT_STREQ("axle", object(handle)->name); // below a missing node, names are looked up from the root
     EXPECT_NE(told.npos, told.find("A model node named [door] was expected under root [car]")) << told;
     EXPECT_EQ(told.find("expected under"), told.rfind("expected under")) << told;
 }
@@ -161,7 +161,7 @@ TEST_F(LoadElements, EachCameraHasARecordOfItsOwn)
     }
 }
 
-// Files of one stream are read in the order in which a save writes them, which isn't that of the chapters.
+// Files in one stream are read in the order in which a save writes them, not in the order of the chapters.
 TEST_F(LoadElements, OneStreamHasModelsFirstAndAnimationsLast)
 {
     __VN_Model *car = newModel("car");
@@ -221,12 +221,12 @@ TEST_F(LoadElements, APrecisionIsReplacedByItsLatestVersion)
     EXPECT_STREQ("car.3-1", car->listNode->fullName);
     models.push_back(finer);
 
-    // One that can't be read leaves the element with the file that it has.
+    // If the new file can't be read, the element keeps its present one.
     EXPECT_EQ(nullptr, replace(0));
     EXPECT_STREQ("car.3-1", car->listNode->fullName);
 }
 
-// --- animations
+// --- Animations
 
 class LoadAnimations : public LoadElements
 {
@@ -250,13 +250,13 @@ class LoadAnimations : public LoadElements
             } else if (auto *curve = static_cast<fcurve *>(data)) {
                 VN_fcurveDispose(&curve);
             }
-            animations.elems[i]->data = nullptr; // models look after their curves when they go
+            animations.elems[i]->data = nullptr; // the curves are freed with their models
         }
         LoadElements::TearDown();
     }
 
-    // A file with one curve, 0 to `end` in one second, for each named element. `switched`: the relation that it turns
-    // on and off.
+    // Writes a file with one curve for each named element, which goes from 0 to `end` in a second. `switched`: the
+    // relation that the curve switches on and off.
     void writeAnimation(std::initializer_list<const char *> names, float end, int switched = -1)
     {
         VN_HierAnim anim;
@@ -279,10 +279,10 @@ class LoadAnimations : public LoadElements
         VN_hieranimDispose(&anim);
     }
 
-    // Reads it and makes an element of each curve.
+    // Loads the file and makes an element for each curve.
     int loadAnimation()
     {
-        VN_elemdictSetNewFlag(dict, 1, 0); // as the load before left it
+        VN_elemdictSetNewFlag(dict, 1, 0); // as after the load before
         const int file = enter(VN_CHAP_ANIMATION, "drive");
         load();
         VN_elemdictExpandAnimations(dict);
@@ -296,7 +296,7 @@ class LoadAnimations : public LoadElements
         return curve ? static_cast<fcurve *>(curve->data) : nullptr;
     }
 
-    // Others than those of SetUp, with nodes in the views
+    // Makes new models, which are shown in views, unlike those of SetUp.
     void showModels()
     {
         car = newModel("car");
@@ -358,10 +358,10 @@ TEST_F(LoadAnimations, AppliedToAHierarchyAreMovedOrMerged)
     ASSERT_EQ(4, merged->nbKeys);
     EXPECT_FLOAT_EQ(70, merged->keys[3].value);
     EXPECT_FLOAT_EQ(6, merged->keys[3].time);
-    EXPECT_EQ('-', names(VN_CHAP_ANIMATION).back()); // the second curve's element
+    EXPECT_EQ('-', names(VN_CHAP_ANIMATION).back()); // the element of the second curve is gone
 }
 
-// It belongs to the relation and doesn't count as one of the element.
+// The curve belongs to the relation and isn't listed as one of the element.
 TEST_F(LoadAnimations, SwitchRelations)
 {
     const int models = chapter(VN_CHAP_MODELS);
@@ -421,8 +421,8 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     free(db.name);
 }
 
-// From the Get menu: only what is selected takes part in the animation, and of its tracks those that the filter lets
-// through. Nothing of the rest stays in the scene.
+// In the Get menu, animation is loaded only for the selected elements, and only for tracks that pass the filter.
+// Nothing else may stay in the scene.
 TEST_F(LoadAnimations, GoToWhatIsSelected)
 {
     VN_pDbiin = &db;
@@ -468,7 +468,7 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
     }
     EXPECT_EQ(0, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)])) << "used once";
 
-    // Curves take it back with the next frame, and not before the user could key it.
+    // On an animated model, the pose lasts until the next frame, so that the user can key it.
     writeAnimation({nameOf(wheel)}, 10);
     connect(loadAnimation(), car, 0);
     ASSERT_TRUE(curveOf(wheel));
@@ -480,7 +480,7 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
     VN_pDbiin = nullptr;
 }
 
-// Goals move its joints, too.
+// Loading a pose must also restore the goals of a chain, which move its joints.
 TEST_F(LoadAnimations, ThePoseOfAChainComesBackAndIsUndone)
 {
     VN_pDbiin = &db;

@@ -9,7 +9,7 @@
 
 using namespace dialogs;
 
-// What a user makes with the menus is in the file, after changes of mind too.
+// Everything that a user makes with the menus must be saved, also after undo and redo.
 class MadeByHand : public SavedScene
 {
 };

@@ -35,7 +35,7 @@ TEST_F(ManagerMessages, HoldTheirNumbersAndTexts)
     EXPECT_EQ(asked, user.asked);
 }
 
-// Nobody there to answer: nothing is deleted, overwritten or taken from another user.
+// Without a user to answer, nothing may be deleted, overwritten or unlocked.
 TEST_F(ManagerMessages, TakeTheAnswerThatLosesNothing)
 {
     const struct {

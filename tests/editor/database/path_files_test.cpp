@@ -1,4 +1,4 @@
-// Scenes whose items follow paths come back from their files.
+// Scenes with objects that follow paths are saved and loaded.
 
 #include <map>
 #include <tuple>
@@ -23,7 +23,7 @@ class PathFiles : public SavedScene
         return found < 0 ? nullptr : static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, found)->data);
     }
 
-    // Every file of a database, with its bytes
+    // Returns all files of a database with their content.
     std::map<std::string, std::string> contents(const char *database) const
     {
         std::map<std::string, std::string> files;
@@ -88,12 +88,12 @@ TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
     for (size_t i = 0; i < places.size(); ++i)
         EXPECT_LT(length(loaded[i] - places[i]), 1e-3f) << i;
 
-    // Saved again, all is the same to the byte.
+    // A second save must write identical files.
     VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, 0);
     ASSERT_EQ(1, save(makeDatabase("second")));
     EXPECT_EQ(contents("db"), contents("second"));
 
-    // Path keys still go along with their points.
+    // Path keys must still move with their points.
     auto *spline = static_cast<VN_Spline *>(named("ball1")->path->definition);
     const VN_Vector before = {-5, 0, 0};
     VN_splineAddPoint(spline, 1, &before);

@@ -19,7 +19,7 @@
 namespace
 {
 
-// A database that keeps two versions of each model, and an element car-wheel that was just made.
+// A database that keeps two versions of each model, and a new element car-wheel
 class SaveNames : public DatabaseFolder
 {
   protected:
@@ -74,7 +74,7 @@ TEST_F(SaveNames, OfNewElementsAreAskedFor)
     EXPECT_EQ(3u, user.asked.size());
 }
 
-// The scene's settings and formulas have its name, which was asked for already.
+// Settings and formulas are named after the scene, whose name was already asked for.
 TEST_F(SaveNames, OfWhatIsNamedAfterTheSceneAreNotAskedFor)
 {
     for (const auto &[kind, file] : {std::pair(VN_CHAP_EXPRESSIONS, "EXPRESSIONS/town.1-0.exp"),
@@ -101,7 +101,7 @@ TEST_F(SaveNames, OfLoadedElementsGoOnWithTheNextVersion)
     EXPECT_STREQ("door.1-0", unknown->listNode->fullName);
 }
 
-// An element that nobody can be asked about gets a new version; that harms nothing.
+// Without a user to ask, an element gets a new version, which loses nothing.
 TEST_F(SaveNames, NeedNoAnswer)
 {
     writeVersions({1});
@@ -123,7 +123,7 @@ TEST_F(SaveNames, TellWhichVersionsBecomeSuperfluousAndRemoveNone)
     EXPECT_TRUE(old.empty());
 }
 
-// What a scene file calls its elements becomes a path here.
+// Names of elements in scene files must not be able to lead to other folders.
 TEST_F(SaveNames, AreNeverPaths)
 {
     for (const int standalone : {0, 1}) {
@@ -240,7 +240,7 @@ TEST_F(RestrictedSave, KeepsTexturesWithTheirMaterialAndBackwards)
     animate(VN_CHAP_TEXTURES3D, 0);
     EXPECT_FALSE(leftOut(VN_CHAP_TEXTURES3D, 0));
     EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 0));
-    EXPECT_FALSE(leftOut(VN_CHAP_TEXTURES2D, 0)); // for its material's sake
+    EXPECT_FALSE(leftOut(VN_CHAP_TEXTURES2D, 0)); // it is needed by its material
     EXPECT_TRUE(
         vn_elemCheckRestrictedSave(&dict, chapter(VN_CHAP_TEXTURES2D), elem(VN_CHAP_TEXTURES2D, 0), 0));
 }

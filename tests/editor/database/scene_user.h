@@ -7,7 +7,7 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/folder.h"
 
-// A user in an empty scene, and a folder for files, where browsers begin
+// A simulated user in an empty scene, and a folder in which file browsers start
 class SceneUser : public CurrentScene
 {
   protected:

@@ -14,7 +14,7 @@ class Hierarchy : public CurrentScene
   protected:
     DatabaseUser user;
 
-    // Those that were linked go with their roots.
+    // Linked models are freed with their roots.
     void TearDown() override
     {
         std::erase_if(models, [](const __VN_Model *model) { return model->father != nullptr; });
@@ -63,7 +63,7 @@ TEST_F(Hierarchy, TheHeadSpeaksForAll)
     relate(door, path, VN_REL_PIVOT_PLANE);
 
     link(car, door);
-    link(car, door); // a second time changes nothing
+    link(car, door); // a second time has no effect
     EXPECT_EQ("110 car", relations(elemOf(door)));
     EXPECT_EQ("117 path, 118 path", relations(elemOf(car)));
     EXPECT_EQ(elemOf(car)->index, elemOf(handle)->hierRoot);
@@ -76,7 +76,7 @@ TEST_F(Hierarchy, TheHeadSpeaksForAll)
     EXPECT_EQ(0, elemOf(door)->hierLevel);
     EXPECT_EQ(elemOf(door)->index, elemOf(handle)->hierRoot);
 
-    link(group, car); // but for a group
+    link(group, car); // except to a group
     EXPECT_EQ("110 group, 117 path, 118 path", relations(elemOf(car)));
 }
 
@@ -91,7 +91,7 @@ TEST_F(Hierarchy, ANewPrefixMakesNoTwins)
     EXPECT_STRNE(elemOf(wheel)->listNode->fullName, elemOf(other)->listNode->fullName);
 }
 
-// A father that is not known to be below another one yet.
+// The father isn't yet known to be below another model.
 TEST_F(Hierarchy, IsCountedAnewWhenItWasNot)
 {
     __VN_Model *car = addModel("car"), *door = addModel("door", car), *handle = addModel("handle");
@@ -136,7 +136,7 @@ TEST_F(Hierarchy, ObjectsTakeTheNamesOfTheirElements)
         const char *expected;
     } cases[] = {
         {VN_CHAP_LIGHTS, &lamp, nullptr, lamp.name, "a_name_of_more_than_thirty_ch"},
-        {VN_CHAP_LIGHTS, &spot, &interest, spot.name, ""}, // it has the name of the light's own element
+        {VN_CHAP_LIGHTS, &spot, &interest, spot.name, ""}, // its name is that of the light's own element
         {VN_CHAP_MATERIALS, &material, nullptr, material.name, "a_name_of_more_than_thirty_ch"},
         {VN_CHAP_WAVES, &wave, nullptr, wave.name, longName},
     };
@@ -168,7 +168,7 @@ TEST_F(Hierarchy, ARefusedNameComesBackAsAProposal)
         int answer;
         const char *after, *told;
     } cases[] = {
-        {1, "", "ball", 1, "ball", nullptr}, // it is its name already
+        {1, "", "ball", 1, "ball", nullptr}, // it already has this name
         {1, nullptr, "cube", 0, "ball",
          "This element is flagged as SHARED... |You cannot rename it unless you explicitely make|it "
          "distinct. Use "

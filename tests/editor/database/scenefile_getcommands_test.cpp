@@ -61,7 +61,7 @@ TEST_F(GetCommands, LoadScenesAndElements)
     EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {OK}}));
 }
 
-// Escape, while the models are read
+// Escape is pressed while the models are read.
 TEST_F(GetCommands, LeaveTheSceneAsItWas)
 {
     __VN_Model *crate = show("crate");
@@ -81,7 +81,7 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
         const vn_LongWork work("Loading");
         const auto press = [] {
             return gl::qenter(gl::ESCKEY, 1), 0.0;
-        }; // whenever somebody looks at the clock
+        }; // at the next check of the clock
         const irix::Clock former = irix::setClock({press, [](double) {}});
         EXPECT_EQ(0, VN_dbLoadScene(dict, db, "town.1-0"));
         irix::setClock(former);
@@ -95,7 +95,7 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
     VN_edCameraRemoveShader(dict);
 }
 
-// From beside the databases a model comes alone, and a scene not at all: it needs its elements.
+// From a folder that is no database, a model can be loaded alone. A scene can't, as it needs its elements.
 TEST_F(GetCommands, LoadFilesOfOtherPlaces)
 {
     using enum dialogs::database_browser::Item;

@@ -48,7 +48,7 @@ class SceneLoad : public SavedScene
         return VN_elemdictGetRelationFromIds(dict, elemOf(from), id, inModels, elemOf(to)->index, -1);
     }
 
-    // A car that drives on a road until a curve lets it go.
+    // Makes a car that stays on a road until a curve switches that off.
     void makeTown()
     {
         __VN_Model *car = show("car"), *road = show("road");
@@ -56,14 +56,14 @@ class SceneLoad : public SavedScene
         animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
         car->trans = {1, 2, 3};
         auto *limits = static_cast<VN_RelPosLimData *>(VN_calloc(1, sizeof(VN_RelPosLimData)));
-        limits->isAreaBox = 1; // none of its sides acts
+        limits->isAreaBox = 1; // with none of its sides active
         relate(car, road, VN_REL_POSITION_LIMIT, limits);
         relate(car, road, VN_REL_POSITION_CONSTRAINT)->fcvElem =
             elemOf(animate(car, VN_FCV_ACTIVATION_CURVE, 1));
         nameScene("town");
     }
 
-    // All kinds of objects that have files, as far as they are built.
+    // Makes objects of all kinds that have files.
     void makeCity()
     {
         VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
@@ -120,7 +120,7 @@ class SceneLoad : public SavedScene
 TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
 {
     makeTown();
-    VN_sceneRefresh(); // a load ends with it too
+    VN_sceneRefresh(); // as at the end of a load
     ASSERT_EQ(1, save(db));
     clearScene();
     VN_addInDictionary = 0;
@@ -138,7 +138,7 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     ASSERT_NE(nullptr, drives);
     EXPECT_EQ(2, drives->fcvElem);
 
-    // Only what its curves moved needs saving, but another database gets the same scene.
+    // Only the models moved by curves need saving, but another database must get the complete scene.
     vn_edGetDirtyFlags(dict);
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(i == 0, elem(VN_CHAP_MODELS, i)->dirty & ~vn_dirtySinceLoad) << i;
@@ -163,7 +163,7 @@ TEST_F(SceneLoad, GivesEveryKindOfObject)
     EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
 }
 
-// Beside curves, an animation file can hold parameters that stand still. Where a root stands, its scene tells.
+// An animation file can also contain static values. But the position of a root comes from its scene.
 TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
 {
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
@@ -182,7 +182,7 @@ TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
     EXPECT_EQ(2, dict->chapters[chapter(VN_CHAP_ANIMATION)].nbElems); // the file and its curve
 }
 
-// A pose: the values that all parameters of a hierarchy had when it was kept.
+// Structure keys store a pose: the values of all parameters of a hierarchy.
 TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
 {
     __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm);
@@ -217,7 +217,8 @@ TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
     key->data = nullptr;
 }
 
-// Nobody tells whether cameras, lights or curves were changed, nor what a client did since the load.
+// Changes of cameras, lights and curves aren't marked, nor are those made by clients. Still, a save without changes
+// must not write new versions.
 TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
 {
     makeTown();
@@ -227,7 +228,7 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
     ASSERT_EQ(1, save(db));
     EXPECT_EQ(files, allFiles());
 
-    // The first time, models stand where their curves have put them meanwhile.
+    // The first save after a load can write models that were moved by their curves.
     std::string settled, scene = "town.1-0";
     for (const bool again : {false, true}) {
         clearScene();
@@ -246,8 +247,8 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
     EXPECT_NE(scene, elem(VN_CHAP_SCENES, 0)->listNode->fullName);
 }
 
-// As while it is copied. Programs save all that they have loaded, but half an object takes the place of its file only once somebody
-// has edited it.
+// Files can be incomplete, for instance while they are copied. Programs save all that they have loaded, but an
+// incomplete object may replace its file only after it was edited.
 TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
 {
     makeCity();
@@ -298,7 +299,7 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
     VN_statusSetHandler(nullptr);
 }
 
-// Nobody can make them whole there.
+// In the other database the settings can't be completed later, so the readable part is copied.
 TEST_F(SceneLoad, OfCutSettingsTakesTheRestIntoAnotherDatabase)
 {
     show("pond");
@@ -312,7 +313,8 @@ TEST_F(SceneLoad, OfCutSettingsTakesTheRestIntoAnotherDatabase)
     EXPECT_NE("", filesOf("copy/SETUP_VANT"));
 }
 
-// A spot light and its interest have one file. A wrong number in their pair may name any of the others.
+// A spot light and its interest share a file. The relation that joins the two may contain a wrong number, which can be
+// that of any light.
 TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
 {
     for (const int type : {VN_LIGHT_POINT, VN_LIGHT_INFINITE, VN_LIGHT_SPOT})
@@ -344,7 +346,7 @@ TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
     VN_statusSetHandler(nullptr);
 }
 
-// A camera and its interest, and a spot light and its, share one animation file.
+// A camera and its interest share an animation file, and so do a spot light and its interest.
 TEST_F(SceneLoad, GivesBothOfAPairTheirCurves)
 {
     makeCity();
@@ -369,7 +371,7 @@ TEST_F(SceneLoad, GivesBothOfAPairTheirCurves)
     }
 }
 
-// Loaded once more into the scene that it has become, it brings everything but the pictures, under new names.
+// The scene is loaded into itself. All elements but the pictures come in again, with new names.
 TEST_F(SceneLoad, IntoASceneLeavesTheNamesOfThatOne)
 {
     makeCity();
@@ -389,7 +391,8 @@ TEST_F(SceneLoad, IntoASceneLeavesTheNamesOfThatOne)
     EXPECT_EQ(1, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_PICTURES)]));
 }
 
-// What the open scene shows, and how long, is its own affair. Models that follow the other camera follow this one.
+// The open scene keeps its camera, its length and its settings. Models that followed the camera of the loaded scene now
+// follow this one.
 TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
 {
     const auto makeScene = [this](const char *name, float degrees, int end) {
@@ -434,7 +437,7 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
     VN_fcurveAddKey(fog, VN_fkeyCreate(1, 20, 0, 0, VN_INTERP_LINEAR));
     __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
     VN_edFcvAdd(fog, scene, chapter(VN_CHAP_SCENES), scene->index);
-    __VN_Model *boat = show("boat"); // its animation belongs to nobody
+    __VN_Model *boat = show("boat"); // its animation belongs to no model
     __VN_Elem *turn = VN_edGetElemFromAnimFile(animate(boat, VN_FCV_MODEL_ROTATION_X, 5), nullptr);
     ASSERT_EQ(
         1, vn_animDissociate(chapter(VN_CHAP_MODELS), elemOf(boat), elem(VN_CHAP_ANIMATION, turn->hierRoot)));
@@ -464,7 +467,7 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
     }
     VN_historyDispose();
     VN_historySetActive(wasActive);
-    takeModels(); // the loaded ones have gone with it
+    takeModels(); // the loaded models were removed by the undo
 }
 
 TEST_F(SceneLoad, MergesTheScenesThatItIncludes)
@@ -501,7 +504,7 @@ TEST_F(SceneLoad, ThatFailsLeavesTheSceneAsItWas)
     EXPECT_EQ("car1 road1 pond1", names(VN_CHAP_MODELS));
     EXPECT_EQ(1, VN_addInDictionary);
 
-    // An empty scene stays one, and loads the next.
+    // An empty scene stays empty and can load another one.
     clearScene();
     EXPECT_EQ(0, load(db, "nowhere.1-0"));
     EXPECT_EQ("no_name", names(VN_CHAP_SCENES));
@@ -509,7 +512,7 @@ TEST_F(SceneLoad, ThatFailsLeavesTheSceneAsItWas)
     EXPECT_EQ("town", names(VN_CHAP_SCENES));
 }
 
-// What is left of it would come in as a smaller one, and be saved so.
+// The rest would load as a smaller scene, which could then be saved.
 TEST_F(SceneLoad, RefusesAScenePartOfWhichWasCut)
 {
     makeTown();
@@ -533,8 +536,8 @@ TEST_F(SceneLoad, RefusesAScenePartOfWhichWasCut)
     EXPECT_EQ(1, load(db, "world.1-0"));
 }
 
-// Words that are lost, repeated, exchanged or turned into others, and files that end anywhere. Whatever is left is
-// loaded, linked and evaluated.
+// Words are lost, repeated, exchanged or replaced, and files end anywhere. Whatever is left must be loaded, linked and
+// evaluated without harm.
 TEST_F(SceneLoad, OfDamagedDescriptionsDoesNoHarm)
 {
     makeTown();
@@ -580,16 +583,16 @@ TEST_F(SceneLoad, OfDamagedDescriptionsDoesNoHarm)
         save(db);
         clearScene();
     }
-    EXPECT_EQ("db", filesOf("")); // nothing beside the database
+    EXPECT_EQ("db", filesOf("")); // nothing outside the database
 }
 
-// The model file has them all the same. Each gets an element again, and hangs where it hung.
+// The model file still contains these models. Each must get an element again, in its place in the hierarchy.
 TEST_F(SceneLoad, FindsModelsWhoseLinesAreMissing)
 {
     __VN_Model *base = newModel("base");
     newModel(
         "tong",
-        newModel("rope", newModel("crane", base))); // in this order: then the next line takes a number over
+        newModel("rope", newModel("crane", base))); // in this order the next line takes over a number
     VN_graflistAddData(list, base, VN_GRAF_MODEL, 0);
     nameScene("town");
     ASSERT_EQ(1, save(db));
@@ -634,7 +637,7 @@ TEST_F(SceneLoad, TakesAStreamAsItWasWritten)
     }
 }
 
-// A model may have a name that no file can have. Its element has another one then, and so has the model in its file.
+// Models can have names that are invalid for files. Their elements get other names, which are also in the model's file.
 TEST_F(SceneLoad, FindsNodesWhateverTheirNames)
 {
     VN_pDbiout = VN_pDbiin = db;
@@ -662,7 +665,7 @@ TEST_F(SceneLoad, FindsNodesWhateverTheirNames)
     }
 }
 
-// Elements that the user picks in a database join the scene.
+// Elements that the user chooses in a database are added to the scene.
 TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
 {
     makeTown();
@@ -682,7 +685,8 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     models.push_back(road);
 }
 
-// Its curves have moved it since, and its bodies were weighed: that is no work of the user, and "Delete" doesn't ask.
+// Curves have moved the car, and the masses of bodies were computed. These aren't changes by the user, so "Delete" must
+// not ask.
 TEST_F(SceneLoad, LeavesNoModelUnsaved)
 {
     __VN_Model *car = show("car"), *body = show("body");
@@ -693,7 +697,7 @@ TEST_F(SceneLoad, LeavesNoModelUnsaved)
     nameScene("town");
     ASSERT_EQ(1, save(db));
     clearScene();
-    VN_standaloneRenderer = 0; // an editor asks
+    VN_standaloneRenderer = 0; // questions are possible
     ASSERT_EQ(1, load(db, "town.1-0"));
     VN_sceneUpdate(0.5f);
     EXPECT_FALSE(vn_hasUnsavedWork());
@@ -705,7 +709,7 @@ TEST_F(SceneLoad, LeavesNoModelUnsaved)
     VN_deleteSelection(0);
     EXPECT_TRUE(user.asked.empty());
     EXPECT_EQ(0, VN_graflistTypeCount(list, VN_GRAF_MODEL, VN_GRAF_SUBMODEL, nullptr));
-    EXPECT_EQ(1, VN_historyUndoRedo(0)); // the models are the test's to free
+    EXPECT_EQ(1, VN_historyUndoRedo(0)); // the test must free the models
     takeModels();
     VN_historyDispose();
 }

@@ -43,7 +43,7 @@ class ScenePictures : public DatabaseFolder
 
     static glb_map *&pictures() { return VN_grafLists[VN_procData->grafIndex].mapList; }
 
-    // shown: of a sequence, the frame that the scene's time asks for
+    // shown: in a sequence, the frame at the scene's current time
     __VN_LclMap *addTexture(const std::string &picture, int sequence = 0, const std::string &shown = "")
     {
         __VN_LclMap *texture = textures.emplace_back(new __VN_LclMap()).get();
@@ -94,7 +94,7 @@ TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
     EXPECT_TRUE(exists("db/PICTURES/car.2.pic"));
     EXPECT_FALSE(exists("db/PICTURES/car.old.pic"));
     EXPECT_EQ(path("db/PICTURES/inside"), inside->picName);
-    EXPECT_EQ(path("outside/missing"), missing->picName); // not to a file that isn't there
+    EXPECT_EQ(path("outside/missing"), missing->picName); // not replaced by a missing file
     EXPECT_NE(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->dirty);
     EXPECT_EQ(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->isNew) << "the user would be asked for another name";
     EXPECT_EQ(0, chapter(VN_CHAP_TEXTURES2D)->elems[2]->dirty);
@@ -112,7 +112,7 @@ TEST_F(ScenePictures, OfOneNameDoNotReplaceEachOther)
     EXPECT_EQ("b", read(std::filesystem::relative(b->fileName, folder)));
 }
 
-// What lies in the database may belong to other scenes, and to other textures of this one.
+// Pictures in the database may be used by other scenes, and by other textures of this one.
 TEST_F(ScenePictures, LeaveOthersOfTheirNameAlone)
 {
     write("db/PICTURES/ball.pic", "ball");
@@ -147,7 +147,7 @@ TEST_F(ScenePictures, LeaveOthersOfTheirNameAlone)
     EXPECT_FALSE(exists("db/PICTURES/walk.1.pic"));
 }
 
-// A list goes on naming what it was made of, which another computer may not have.
+// The copied list must name the copied pictures, as another computer may not have the original ones.
 TEST_F(ScenePictures, OfAListComeAlongWithOneThatNamesThem)
 {
     write("db/PICTURES/one.pic", "other");
@@ -170,13 +170,13 @@ TEST_F(ScenePictures, OfAListComeAlongWithOneThatNamesThem)
     EXPECT_EQ("2", read("db/PICTURES/two.pic"));
     EXPECT_NE(0, chapter(VN_CHAP_TEXTURES2D)->elems[0]->dirty);
 
-    // Once all is there, nobody is asked.
+    // Once all pictures are there, no question is asked.
     pictures() = nullptr;
     EXPECT_EQ(1, copy());
     EXPECT_EQ(1u, user.asked.size());
 }
 
-// Scenes of strangers may name any file of the user's as their list.
+// A scene from somewhere else could name any private file of the user as its picture list.
 TEST_F(ScenePictures, NeverBringAPrivateTextAlong)
 {
     using std::filesystem::perms;
@@ -204,7 +204,7 @@ TEST_F(ScenePictures, NeverBringAPrivateTextAlong)
     EXPECT_TRUE(isPrivate("db/PICTURES/shots.txt"));
     EXPECT_TRUE(isPrivate("db/PICTURES/one_2.pic"));
 
-    // Nor does what it replaces lend it readers.
+    // Replacing a public file with a private one must not make it public.
     __VN_LclMap *one = addTexture("home/one");
     user.answers = {0, 0}; // "Copy", "Yes"
     EXPECT_EQ(1, copy());
@@ -212,7 +212,7 @@ TEST_F(ScenePictures, NeverBringAPrivateTextAlong)
     EXPECT_TRUE(isPrivate("db/PICTURES/one.pic"));
 }
 
-// A texture that plays a sequence finds its frames by their names, so a copy beside them would play along.
+// Textures find the frames of a sequence by their names, so a copied picture must not look like another frame.
 TEST_F(ScenePictures, JoinNoSequenceOfOthers)
 {
     for (const char *frame : {"1", "2", "3"}) {
@@ -257,7 +257,7 @@ TEST_F(ScenePictures, OfALongListStayOnceTheyHaveCome)
     EXPECT_TRUE(exists("db/PICTURES/walk.999.pic"));
 }
 
-// The command-line host gives frames four digits.
+// The command-line host writes frame numbers with four digits.
 TEST_F(ScenePictures, OfAListInTheDatabaseComeAsFramesToo)
 {
     write("db/PICTURES/inside.pic");
@@ -303,7 +303,7 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     EXPECT_EQ(1, copy());
     EXPECT_EQ("new", read("db/PICTURES/wall.pic"));
 
-    // "No" is about the other one.
+    // The answer "No" only holds for the other picture.
     write("db/PICTURES/wall.pic", "old");
     VN_strSet(&wall->picName, path("outside/wall").c_str());
     VN_strSet(&pictures()->name, wall->picName);
@@ -313,7 +313,7 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     EXPECT_EQ(path("db/PICTURES/wall_2"), wall->picName);
 }
 
-// The database may lack the very frame that the texture names.
+// The frame named by the texture may be the one that is missing in the database.
 TEST_F(ScenePictures, OfASequenceReplaceAllOfItsName)
 {
     write("outside/walk.1.pic", "new");
@@ -327,7 +327,7 @@ TEST_F(ScenePictures, OfASequenceReplaceAllOfItsName)
     EXPECT_EQ("walk.1.pic walk.2.pic", framesOf("db/PICTURES", "walk"));
 }
 
-// The scene lists the frame that one texture plays at its time, and the one at which another stands still.
+// One texture plays the sequence, the other one shows a single frame of it. The scene lists both frames.
 TEST_F(ScenePictures, OfASequenceMayAlsoStandStill)
 {
     for (const char *frame : {"1", "2", "3"})
@@ -343,7 +343,7 @@ TEST_F(ScenePictures, OfASequenceMayAlsoStandStill)
     }
 }
 
-// A colleague saves another one just then: the answer was about the one before.
+// A colleague replaces the picture after the question was shown, so the answer doesn't hold for the new one.
 TEST_F(ScenePictures, ReplaceOnlyWhatTheUserWasAskedAbout)
 {
     write("outside/wall.pic", "new");

@@ -12,7 +12,7 @@
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
 
-// Stands in for the system's function: nobody here has to wait for a disk.
+// Replaces the system's function, so that the tests don't wait for a disk.
 static std::function<void()> atSync;
 extern "C" int syncfs(int) noexcept
 {
@@ -52,23 +52,23 @@ TEST_F(SceneSave, WritesOnlyWhatChanged)
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ(0, elemOf(car)->isNew + elemOf(car)->dirty + static_cast<int>(car->changed));
 
-    car->renderMode = 2; // nobody marks it
+    car->renderMode = 2; // the change isn't marked
     ASSERT_EQ(1, save(db));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_TRUE(describes("town.2-0", "town-car1.2-0 ROOT"));
     EXPECT_TRUE(describes("town.2-0", "town-road1.1-0 ROOT"));
 
-    // A file that has gone, and a database that has none of them, get theirs without a change.
+    // Missing files are written even without a change, in this database and in others.
     std::filesystem::remove(folder / "db/MODELS/town-road1.1-0.hrc");
     ASSERT_EQ(1, save(db));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     ASSERT_EQ(1, save(makeDatabase("other")));
     EXPECT_EQ("town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("other/MODELS"));
-    ASSERT_EQ(1, save(db)); // it comes back
+    ASSERT_EQ(1, save(db)); // back in the first database
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
 }
 
-// The scene API changes objects and saves without a word before. A mark alone is no change.
+// The scene API doesn't mark changes before it saves. And a mark alone isn't a change.
 TEST_F(SceneSave, FindsTheChangesItself)
 {
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car), *road = show("road");
@@ -100,7 +100,7 @@ TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
     EXPECT_EQ(0, elemOf(road)->isNew);
 }
 
-// A backup has versions of its own. If the scene took them over, its next description could name old files.
+// A backup has its own versions. If the scene took them over, its next description could name old files.
 TEST_F(SceneSave, ABackupChangesNothingInTheScene)
 {
     __VN_Model *car = show("car");
@@ -135,8 +135,8 @@ TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
 }
 
-// Animation comes last, when the models would be there already. That of the scene's own models may have been made anew by
-// undo, which is nothing to ask about.
+// Animation is saved last, when the models would already be written. Undo can make the animation of the scene's own
+// models anew, which must not cause a question.
 TEST_F(SceneSave, ThatTheUserCancelsAtTheAnimationWritesNothing)
 {
     __VN_Model *car = show("car");
@@ -163,7 +163,7 @@ TEST_F(SceneSave, ThatTheUserCancelsAtTheAnimationWritesNothing)
     EXPECT_EQ(files, filesOf("db/SCENES") + filesOf("db/MODELS") + filesOf("db/ANIMATION"));
 }
 
-// All of them find the same next versions. Each must get its own, and its description must name that one.
+// All processes find the same next versions. Each must get its own, and its description must name the right files.
 TEST_F(SceneSave, OfManyProcessesAtOnceLosesNone)
 {
     __VN_Model *car = show("car");
@@ -207,7 +207,7 @@ TEST_F(SceneSave, OfManyProcessesAtOnceLosesNone)
     EXPECT_EQ(0u, named.count(""));
 }
 
-// Who brings the lost file back finds it as it was, in the older scene and in the new one.
+// If the missing file comes back, both the older and the new scene must find it unchanged.
 TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
 {
     __VN_Model *car = show("car");
@@ -239,7 +239,7 @@ TEST_F(SceneSave, GoesOnNamingWhatCannotBeReadButNotWhatIsGone)
     ASSERT_EQ(1, save(db));
     const std::filesystem::path file = folder / "db/ANIMATION" / filesOf("db/ANIMATION");
     std::filesystem::remove(file);
-    std::filesystem::create_symlink(file, file); // leads nowhere, but it is there
+    std::filesystem::create_symlink(file, file); // exists, but leads nowhere
     const auto isNamedAfterSave = [&](const char *former, const char *next) {
         clearScene();
         EXPECT_EQ(1, load(db, former));
@@ -272,8 +272,8 @@ TEST_F(SceneSave, NeverPutsADefaultLightInPlaceOfAMissingFile)
     EXPECT_NE(file, filesOf("db/LIGHTS"));
 }
 
-// The power may fail at any time. So the description gets its name when its files are on the disk, and what it makes
-// superfluous goes only then.
+// The power can fail at any time. So the description gets its final name only after its files are on disk, and old
+// files are deleted only after that.
 TEST_F(SceneSave, WaitsForTheDiskOnce)
 {
     __VN_Model *car = show("car");
@@ -296,8 +296,8 @@ TEST_F(SceneSave, WaitsForTheDiskOnce)
     atSync = nullptr;
 }
 
-// The database keeps one version of each file, so each save may remove what the last scene needs. A limit on the size
-// of files stands in for a full disk; without a handler it kills the process at that write.
+// The database keeps only one version of each file, so a save may delete what the last scene needs. A limit on file
+// sizes simulates a full disk. Without a signal handler, the process is killed at that write.
 TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
 {
     __VN_Model *car = show("car");
@@ -350,7 +350,7 @@ TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
         }
     EXPECT_GT(failed, 8);
 
-    for (int i = 0; i < 2; ++i) // once there is a new scene, the old one's files go with the next save
+    for (int i = 0; i < 2; ++i) // the files of the old scene are deleted with the next save
         ASSERT_EQ(0, saveWithin(1 << 20, false));
     EXPECT_EQ(std::string::npos, filesOf("db/MODELS").find("town-car1.1-0.hrc"));
     EXPECT_EQ("", read("db/SCENES/town.1-0.dsc"));

@@ -40,7 +40,7 @@ class SaveCommands : public SavedScene
         SavedScene::TearDown();
     }
 
-    // The user confirms each dialog with its first button.
+    // Confirms each dialog with its first button.
     void confirm(int dialogs, std::deque<int> answers = {})
     {
         user.dialogs.assign(size_t(dialogs), {{save_scene::SAVE}});
@@ -72,7 +72,7 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
     EXPECT_EQ(db, VN_pDbiin);
     EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
 
-    // Somebody else writes there: the user waits, or insists.
+    // The database is locked by someone else. The user can wait or insist.
     ++car->renderMode;
     std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
     for (const bool insists : {false, true}) {
@@ -82,7 +82,7 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
     }
 }
 
-// A model from elsewhere is called as one of the scene, and gets another name.
+// A model from another scene has the name of one in this scene, so it gets a new name.
 TEST_F(SaveCommands, GiveNamesThatUndoTakesBack)
 {
     show("car");
@@ -109,7 +109,8 @@ TEST_F(SaveCommands, GiveNamesThatUndoTakesBack)
     VN_historySetActive(wasActive);
 }
 
-// "town" is saved twice, gets another name, is saved, and has the first one again: its older files aren't what it is now.
+// "town" is saved twice, renamed, saved, and gets its first name back by undo. Its older files no longer match the
+// scene.
 TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
 {
     __VN_Model *car = show("car");
@@ -135,7 +136,7 @@ TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
     VN_historySetActive(wasActive);
 }
 
-// The user gives the scene a new name, but somebody else writes into the database.
+// The user renames the scene in the dialog, but the database is locked by someone else.
 TEST_F(SaveCommands, ThatFailLeaveAllNames)
 {
     using enum dialogs::save_scene::Item;
@@ -153,7 +154,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     EXPECT_STREQ("town-car1.1-0", elemOf(car)->listNode->fullName);
     EXPECT_EQ(VN_ELEM_SETTLED, elemOf(car)->isNew);
 
-    // The same once more, and alone
+    // The same again, without the lock
     std::filesystem::remove(folder / "db/VN_DB_LOCK__");
     confirm(1);
     user.dialogs[0] = {{SAVE, -1, "village", NAME}};
@@ -162,7 +163,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
 }
 
-// The user looks at another database, and then doesn't save.
+// The user chooses another database and then cancels the dialog.
 TEST_F(SaveCommands, ThatAreCancelledLeaveTheNextOneItsDatabase)
 {
     using enum dialogs::save_scene::Item;
@@ -181,7 +182,7 @@ TEST_F(SaveCommands, ThatAreCancelledLeaveTheNextOneItsDatabase)
     VN_elemdictDispose(&VN_dbed, 0);
 }
 
-// The elements of its pictures are made anew on the way. The names from before must not go back to those that were there.
+// The picture elements are made anew during the save, so restoring the old names must leave them out.
 TEST_F(SaveCommands, ThatFailPassOverThePictures)
 {
     show("car");
@@ -211,7 +212,7 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     EXPECT_EQ(0u, car->changed);
     EXPECT_EQ(VN_CHANGED_GEOMETRY, road->changed);
 
-    // A copy of the road doesn't save that of the scene, which is proposed its own database again.
+    // Copying the road to a library doesn't save it in its own scene.
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
     VN_findGlData(list, road, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     VN_DbInfo *library = makeDatabase("library");
@@ -225,8 +226,8 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
               filesOf("db/MODELS"));
 }
 
-// The database has files of these names, so the user gives another one: once, as the animation is called after its model. Who
-// then gives up has renamed nothing.
+// The database already has files with these names, so the user types another one. It is asked only once, as animation
+// is named after its model. Cancelling the second dialog must rename nothing.
 TEST_F(SaveCommands, OfRenamedElementsTakeTheirAnimationAlong)
 {
     __VN_Model *car = show("car");
@@ -256,7 +257,8 @@ TEST_F(SaveCommands, OfRenamedElementsTakeTheirAnimationAlong)
     }
 }
 
-// What is selected becomes a scene of its own, with all that moves it. The open one stays what it was, and where it was.
+// The selection is saved as a scene of its own, with all that moves it. The open scene must keep its name, its files
+// and its changes.
 TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
 {
     __VN_Model *ball = newModel("ball"), *wheel = newModel("wheel", ball);
@@ -272,7 +274,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     };
     const std::string name = elemOf(ball)->listNode->name, inside = elemOf(wheel)->listNode->name;
     drive("MOD " + inside + ".etrnx = 3 + " + name + ".etrny");
-    drive("MOD " + name + ".etrnz = 5 + road1.etrnx"); // which isn't selected
+    drive("MOD " + name + ".etrnz = 5 + road1.etrnx"); // the road isn't selected
     drive("MOD road1.etrny = 7");
     ASSERT_EQ(1, save(db));
     dict->db = db;
@@ -282,7 +284,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
         VN_findGlData(list, const_cast<__VN_Model *>(model), VN_GRAF_MODEL)->selected = state;
     };
 
-    // Nothing, or nothing that has a file
+    // Nothing is selected, or nothing that has a file of its own.
     using enum dialogs::save_scene::Item;
     for (const bool isBelow : {false, true}) {
         if (isBelow)
@@ -324,11 +326,11 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     EXPECT_EQ(0, models[0]->trans.z);
 }
 
-// Whatever was changed, worn or not, is in the scene's files after a save of all, also when one went before that had left
-// something out.
+// After a complete save, all changes must be in the scene's files, whether the object is in use or not. That must hold
+// even if a save before has left something out.
 TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
 {
-    VN_standaloneRenderer = 1; // nothing to draw
+    VN_standaloneRenderer = 1; // no display
     __VN_Model *wall = newModel("wall");
     newModel("door", wall);
     VN_graflistAddData(list, wall, VN_GRAF_MODEL, 0);
@@ -398,7 +400,7 @@ TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
     float value = 0.25f;
     for (const auto &other : others) {
         SCOPED_TRACE(other.what);
-        ASSERT_EQ(1, save(db)); // what was loaded counts as changed
+        ASSERT_EQ(1, save(db)); // loaded elements count as changed
         dict->db = db;
         value += 0.125f;
         for (const char *name : {"paint", "spare"}) {

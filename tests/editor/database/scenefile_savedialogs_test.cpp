@@ -52,7 +52,7 @@ TEST_F(SaveDialogs, TakeTheNamesOfTheScene)
     EXPECT_EQ(0, save({{CANCEL}}));
     EXPECT_EQ(0, VN_dialogsOpen);
     user.end();
-    EXPECT_EQ(0, save({{SAVE_SELECTED}})); // no screen
+    EXPECT_EQ(0, save({{SAVE_SELECTED}})); // no display
 }
 
 TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
@@ -61,7 +61,7 @@ TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
     EXPECT_TRUE(user.asked.empty());
     EXPECT_TRUE(user.seen.back()[SPACE_LEFT].ends_with(" Meg."));
 
-    char *const place = std::exchange(db->path, strdup("/proc")); // nothing has room there
+    char *const place = std::exchange(db->path, strdup("/proc")); // no files can be made there
     user.answers = {1, 0};
     EXPECT_EQ(0, save({{SAVE}}));
     EXPECT_EQ(1, save({{SAVE}}));
@@ -80,7 +80,7 @@ TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
     EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|", user.asked.at(1));
 }
 
-// A "/" makes no folder. What is typed on behind it stays in its order.
+// A "/" in a name doesn't make a folder. What is typed after it must stay in order.
 TEST_F(SaveDialogs, ShowTheNamesThatTheFilesGet)
 {
     EXPECT_EQ(1,
@@ -90,7 +90,7 @@ TEST_F(SaveDialogs, ShowTheNamesThatTheFilesGet)
     EXPECT_STREQ("night_lamp-1", scene->listNode->name);
 }
 
-// Each dialog begins with the text that the last one has left in its fields.
+// Each dialog begins with the text that was left in its fields.
 TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
 {
     using dialogs::database_browser::ROWS, dialogs::database_browser::OK;

@@ -46,7 +46,7 @@ struct Schematic : CurrentScene {
         CurrentScene::TearDown();
     }
 
-    // As a load leaves it, before it is placed
+    // Adds an element as a load does, before it gets its place.
     __VN_Elem *add(const char *name, __VN_Elem *father, __VN_Elem *instanceOf = nullptr)
     {
         __VN_Elem *elem = elemOf(addModel(name));
@@ -81,7 +81,7 @@ TEST_F(Schematic, ChildrenHangSideBySideUnderTheirParent)
     EXPECT_EQ(right->schemY - left->schemY, 2);
 }
 
-// A change may wait until the scene has gone.
+// A change can still be pending when the scene is deleted.
 TEST_F(Schematic, AnEmptiedSceneHasNothingToSettle)
 {
     __VN_Elem *car = add("car", nullptr);
@@ -93,7 +93,7 @@ TEST_F(Schematic, AnEmptiedSceneHasNothingToSettle)
     VN_elemdictLoadChapters(dict, &VN_cid, 1);
 }
 
-// What a user has placed keeps its distance; files name no collapsed element, only how many are above.
+// Elements placed by the user keep their distances. Files don't say which parent is collapsed, only how many are.
 TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
 {
     __VN_Elem *old = add("old", nullptr);
@@ -146,7 +146,7 @@ TEST_F(Schematic, AllIsLaidOutInRowsAsWideAsTheView)
 
 namespace
 {
-// Models as users make them. One unit of the view is 40 pixels, and its lower left corner is the origin.
+// Models as users make them. One unit of the view is 40 pixels; its lower left corner is the origin.
 struct SchematicOfScene : Schematic {
     void SetUp() override
     {
@@ -167,7 +167,7 @@ struct SchematicOfScene : Schematic {
     }
     void TearDown() override
     {
-        vn_schematicHold(nullptr, nullptr); // the view goes
+        vn_schematicHold(nullptr, nullptr); // the view is deleted
         VN_historyDispose();
         Schematic::TearDown();
         VN_uniqueNameFlag = 1;
@@ -194,7 +194,7 @@ struct SchematicOfScene : Schematic {
         return elemOf(made)->schemX;
     }
 
-    // The first two boxes that do, or nothing
+    // Returns the first two boxes that overlap, or "".
     std::string overlapping() const
     {
         vn_schematicSettle();
@@ -225,7 +225,7 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     make("left", car);
     __VN_GrafNode *right = make("right", car);
     EXPECT_EQ(x(last) - x(right), 2.5f);
-    EXPECT_EQ(x(car) - x(first), 3.75f); // in the middle of its children
+    EXPECT_EQ(x(car) - x(first), 3.75f); // in the middle above its children
     EXPECT_EQ(x(last), start + 2.5f);
 
     const float onScreen = x(car) - camera.position.x;
@@ -239,11 +239,11 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     EXPECT_EQ(x(last), start - 2.5f);
     ASSERT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(x(last), start + 2.5f);
-    models.erase(models.begin() + 1); // the history had it
+    models.erase(models.begin() + 1); // it was freed by the history
     models.push_back(vn_grafnodeModel(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
 }
 
-// While a view shows it, too
+// Also while the scene is shown in a view
 TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
 {
     const auto places = [] {
@@ -259,7 +259,7 @@ TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
 
     __VN_GrafNode *car = make("car"), *ball = make("ball");
     make("wheel", car);
-    elemOf(ball)->schemX += 0.3f; // where a user has put it
+    elemOf(ball)->schemX += 0.3f; // as placed by the user
     elemOf(ball)->schemFlags |= VN_SCHEM_USER_PLACED;
     vn_historyBeginCommand("");
     vn_historyEndCommand();
@@ -280,7 +280,8 @@ TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
     VN_template.nbViews = views;
 }
 
-// Whatever makes room because of it. But those that are hung elsewhere go, and the view stays for the next click.
+// The box that was clicked must stay under the pointer when others make room. If the box itself moves to another
+// parent, the view must stay where it is.
 TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
 {
     __VN_GrafNode *first = make("first"), *ball = make("ball"), *last = make("last");
@@ -302,7 +303,7 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
     std::erase(models, vn_grafnodeModel(last));
 }
 
-// The next click hits the box that the user sees.
+// The next click must hit the box that the user sees.
 TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
 {
     __VN_GrafNode *house = make("house"), *first = make("door", house), *second = make("window", house),
@@ -330,7 +331,7 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
     std::erase_if(models,
                   [&](const __VN_Model *model) { return !VN_findGlData(list, (void *)model, VN_GRAF_ANY); });
 
-    // Once materials are shown they have places of their own.
+    // When materials are shown, they get places of their own.
     vn_schematicShowKinds(dict, VN_SCHEM_SHOW_MATTER);
     EXPECT_EQ("", overlapping());
     disposeMaterials();
@@ -370,7 +371,7 @@ TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
         if (each->type == VN_GRAF_MODEL)
             models.push_back(vn_grafnodeModel(each));
 
-    // Sorted, a scene lies on both sides of the middle.
+    // A sorted scene lies on both sides of the centre.
     for (const float place : {-6.0f, -3.5f, 0.0f, 3.0f}) {
         __VN_Elem *elem = add("loaded", nullptr);
         elem->schemX = place;
@@ -399,7 +400,7 @@ TEST_F(SchematicOfScene, IsSeenFromAnyDistance)
         gl::cpack(0);
         gl::clear();
         gl::cpack(0xffffff);
-        VN_pickingMode = 1; // boxes alone
+        VN_pickingMode = 1; // only boxes
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             vn_schematicDraw(node, &camera);
         VN_pickingMode = 0;
@@ -409,7 +410,7 @@ TEST_F(SchematicOfScene, IsSeenFromAnyDistance)
     gl::resetAll();
 }
 
-// And the view comes back with the boxes, so the next click hits what is seen.
+// The view must move back together with the boxes, so that the next click hits what the user sees.
 TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
 {
     const char *const names[] = {"a", "b", "c", "d"};
@@ -435,7 +436,7 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
         EXPECT_NE(seen(), before);
         ASSERT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_EQ(seen(), before);
-        VN_schemComputeHierarchiesBBox(dict); // with the next selection
+        VN_schemComputeHierarchiesBBox(dict); // as at the next selection
         EXPECT_EQ(seen(), before);
     }
     models.clear();
@@ -443,7 +444,7 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
         models.push_back(vn_grafnodeModel(node(name)));
 }
 
-// Nothing else stood there, and what comes below its former parent would.
+// A model that was cut off must move away, as later children of its former parent would be placed there.
 TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
 {
     const auto boxes = [&](const std::vector<__VN_GrafNode *> &nodes) {
@@ -463,7 +464,7 @@ TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
     std::erase(models, vn_grafnodeModel(second));
 }
 
-// Shapes and clusters have no box. A skin has many of them.
+// Shapes and clusters have no boxes. A skin has many of them.
 TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
 {
     __VN_GrafNode *nodes[4];
@@ -506,7 +507,7 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
     char reason[256] = "";
     EXPECT_EQ(VN_modelCut(axle, reason), 1) << reason;
     models.push_back(vn_grafnodeModel(axle));
-    EXPECT_EQ(hidden(), (std::vector{1, 1, 1})); // folded itself, it is shown again
+    EXPECT_EQ(hidden(), (std::vector{1, 1, 1})); // the folded model itself is visible again
 
     EXPECT_EQ(operate(axle, VN_SCHEMATIC_EXPAND), 1);
     EXPECT_EQ(hidden(), (std::vector{1, 0, 0}));

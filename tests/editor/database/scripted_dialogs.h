@@ -2,7 +2,7 @@
 
 #include "tests/editor/dialog_user.h"
 
-// The user at the dialogs of databases, for as long as this lives
+// A simulated user for the dialogs of databases, during its lifetime
 class DatabaseUser : public DialogUser
 {
   public:

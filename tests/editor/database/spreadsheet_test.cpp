@@ -1,4 +1,4 @@
-// Spreadsheets: what queries find, how conditions are edited, and what their files keep
+// Spreadsheets: results of queries, editing of conditions, and their files
 
 #include "core/database/spreadsheet.h"
 #include "editor/spreadsheet.h"
@@ -72,7 +72,7 @@ struct Spreadsheet : CurrentScene {
     std::string find(const __VN_SprdSetupGroup &group) { return names(vn_sprdRun(dict, group)); }
 };
 
-// What a query finds, in a view of its own
+// The result of a query in a view of its own
 struct ShownSheet {
     ShownSheet(VN_ElemDict *dict, const __VN_SprdSetupGroup &group)
     {
@@ -120,7 +120,7 @@ TEST_F(Spreadsheet, AConditionIsTheSameAsTextAndAsClauses)
 {
     const struct {
         const char *text;
-        size_t nbClauses; // 0: it is no row of comparisons
+        size_t nbClauses; // 0: not a row of comparisons
     } cases[] = {{"this.chptyp == ALL", 1},
                  {"this.chptyp == MOD && ( this.rotx > 1 || this.name == \"car\" )", 3},
                  {"this.rotx + 1 > 2", 0},
@@ -211,7 +211,7 @@ TEST_F(Spreadsheet, AChangedSetupStaysUntilItIsSaved)
     view.sprdSetup = &changed;
     changed.modified = 1;
     enum { LIGHTS = 9, SAVE = 1 };
-    user.answers = {SAVE}; // but there is no database yet
+    user.answers = {SAVE}; // there is no database yet
     VN_sprdLoadPreDefSetup(&view, LIGHTS, 0);
     EXPECT_EQ(&changed, view.sprdSetup);
     EXPECT_TRUE(user.answers.empty());
@@ -237,7 +237,7 @@ TEST_F(Spreadsheet, TheUsersOwnVersionOfAPredefinedSetupComesFirst)
     EXPECT_EQ("Mine", setup->root.name);
 }
 
-// A misspelled attribute or relation would only be missing on the screen.
+// A misspelled attribute or relation would otherwise only be noticed as a missing column.
 TEST_F(Spreadsheet, EachSetupOfTheMenuIsWholeAndNamesWhatThereIs)
 {
     int count = 0;
@@ -296,7 +296,7 @@ TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
     EXPECT_EQ(shown, "car - wheel 2.5 - - \ncar - - - - wheel \nship - - - - - \n");
 }
 
-// An update of the scene in between, for another view, doesn't hide from the sheet what has come or gone.
+// The sheet must notice new and deleted elements even if the scene was updated for another view in between.
 TEST_F(Spreadsheet, AViewFollowsTheScene)
 {
     VN_Camera camera = {};
@@ -351,7 +351,7 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     VN_template = screen;
 }
 
-// Whichever was marked first
+// Whichever of the two was selected first
 TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
 {
     __VN_Model *father = newModel("father"), *son = newModel("son");
@@ -359,7 +359,7 @@ TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, son, VN_GRAF_MODEL),
                          0);
-    std::erase(models, son); // it goes with its father
+    std::erase(models, son); // freed with its father
     vn_SprdTransform wanted;
     for (const float size : {2.0f, 3.0f}) {
         wanted.values = {size, size, size};
@@ -403,7 +403,7 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
     const struct {
         int kind;
         VN_Vector __VN_Model::*values;
-        float x; // once 90 is typed
+        float x; // after typing 90
     } cases[] = {{VN_ATTR_MODEL_SCALING, &__VN_Model::scal, 90},
                  {VN_ATTR_MODEL_ROTATION, &__VN_Model::vrot, float(M_PI / 2)},
                  {VN_ATTR_MODEL_TRANSLATION, &__VN_Model::trans, 90}};
@@ -435,7 +435,7 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
     EXPECT_LT(length(both[1]->trans - VN_Vector{3, 2.5f, 0.25f}), 1e-5f) << "what the first one has";
 }
 
-// With the middle button, in a cell that wasn't selected with the others
+// The middle button is pressed in a cell that isn't selected with the others.
 TEST_F(Spreadsheet, OnlyCellsThatAreStillSelectedAreEdited)
 {
     const PresentUser user;
@@ -454,7 +454,7 @@ TEST_F(Spreadsheet, OnlyCellsThatAreStillSelectedAreEdited)
     press.x = 100;
     while (press.y < 599 && sheet.placeAt(press.x, press.y).row != 2)
         ++press.y;
-    sheet.press(press); // and nothing is typed
+    sheet.press(press); // nothing is typed
     EXPECT_FALSE(sheet.cell({0, 0}).selected || sheet.cell({1, 0}).selected);
     EXPECT_TRUE(sheet.cell({2, 0}).selected);
 }
@@ -500,7 +500,7 @@ TEST_F(Spreadsheet, HeldChainsComeAlongWithTypedPlaces)
     EXPECT_NEAR(reach, length(foot->gtrs - root->gtrs), 0.01f);
 }
 
-// Keys are numbered by their times, and two of these pass the third.
+// Keys are numbered by their times, and two of these move past the third.
 TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
 {
     fcurve *curve = VN_fcurveAllocate(VN_FCV_WAVE_TRANSLATION_X, nullptr);
@@ -533,7 +533,7 @@ TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
     VN_fcurveDispose(&curve);
 }
 
-// The view reads only on request; what it listed is gone all the same.
+// The view is updated only on request, but deleted elements must disappear at once.
 TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
 {
     VN_Camera camera = {};
