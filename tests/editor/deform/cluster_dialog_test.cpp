@@ -1,4 +1,4 @@
-// The user makes clusters of tagged points, and chooses, renames and deletes them
+// Clusters of tagged points are made, chosen, renamed and deleted in dialogs.
 
 #include "core/deform/cluster.h"
 #include "editor/deform/cluster_dialogs.h"
@@ -41,7 +41,7 @@ class ClusterDialogs : public DeformedScene
         return model;
     }
 
-    // The message that a command ends with, when there is no screen
+    // Returns the message that a command shows when there is no display.
     template <class Command>
     static std::string told(const Command &command)
     {
@@ -87,7 +87,7 @@ TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
     VN_dialogModelSetCluster();
     EXPECT_EQ("tip 2, end 3", clustersOf(model));
 
-    // Who cancels the first dialog isn't asked for the next model.
+    // Cancelling the first dialog must skip the next model, too.
     __VN_Model *other = addTagged("other", {0});
     dialogUser.dialogs = {{{CANCEL}}, {create("new")}};
     VN_dialogModelSetCluster();
@@ -128,7 +128,7 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     };
     dialogUser.dialogs = {{{DELETE}, {CANCEL}}};
     VN_dialogClusterInfo(node);
-    shown("-one,[-two]"); // the last one went, its neighbour is chosen
+    shown("-one,[-two]"); // the last one was deleted, its neighbour is chosen
     EXPECT_EQ("one 1, two 1, three 1", clustersOf(model));
     EXPECT_STREQ("three", VN_klusterGetActive(model)->name);
 
@@ -152,7 +152,7 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     EXPECT_STREQ("last", VN_klusterGetActive(model)->name);
 }
 
-// The dialog saves when its marks are set already.
+// The dialog must save only after its marks are set.
 TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
 {
     using enum dialogs::cluster_information::Item;

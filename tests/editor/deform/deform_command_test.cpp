@@ -1,4 +1,4 @@
-// The user puts models into lattices, on curves and surfaces, and makes waves
+// Models are put into lattices, on curves and on surfaces, and waves are made.
 
 #include "core/anim/fcurve_types.h"
 #include "core/deform/fitting.h"
@@ -80,7 +80,7 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
         EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
         vn_deactivateLattice(branch);
         expectNear(rest, pointsOf(cube));
-        vn_dialogGetLattice(branch); // brings it back, without a dialog
+        vn_dialogGetLattice(branch); // brings the lattice back, without a dialog
         EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
         vn_resetLattice(branch);
         expectNear(rest, pointsOf(cube));
@@ -198,7 +198,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     ASSERT_NE(wave, nullptr);
     EXPECT_NE(wave->icon, nullptr);
 
-    // Its curves go along with its frames; an end before the start is refused.
+    // The curves must be stretched to the new frames. An end before the start is refused.
     dialogUser.dialogs = {{{OK, -1, "0", END}, {PERIODIC, -1, "11", START}, {OK, -1, "60", END}}};
     VN_waveEditItem();
     EXPECT_EQ(wave->frame_end, 60);
@@ -207,7 +207,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     EXPECT_EQ(VN_fkeyFrame(&decay->keys[decay->nbKeys - 1]), 60);
     EXPECT_EQ(decay->postExtrap, VN_EXTRAP_CYCLE);
 
-    // What is changed of it is seen at once, and can be undone.
+    // A change must be visible at once and can be undone.
     VN_waveAddMdl(wave, cube, 0, 0);
     const std::vector<VN_Vector> before = pointsOf(cube);
     dialogUser.dialogs = {{{OK, -1, "0", START}}};
@@ -247,7 +247,7 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
                     2.5e-9f);
     EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING)].maxDeform, 100);
 
-    // Its controls go with it, and all come back.
+    // Its controls are deleted with the model, and undo must restore all of them.
     VN_deleteSelection(1);
     EXPECT_EQ(nbModels(), before - 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -256,7 +256,7 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
                     2.5e-9f);
     select(cube);
 
-    VN_QuickStretchGetControl(); // there already
+    VN_QuickStretchGetControl(); // it exists already
     EXPECT_EQ(nbModels(), before + 2);
     vn_historyBeginCommand("Relax");
     VN_QuickStretchRelax();

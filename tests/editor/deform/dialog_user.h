@@ -6,7 +6,7 @@
 
 struct __VN_GrafNode;
 
-// Beside the dialogs, the picks in views that a command asks for
+// A simulated user who also picks objects in views when a command asks for it
 struct PickingUser : DialogUser {
     std::deque<__VN_GrafNode *> picks;
     int pickButton = 103;

@@ -1,4 +1,4 @@
-// The user groups the balls of a system, and gives it the shape of another one
+// The balls of a system are grouped, and the system gets the shape of another one.
 
 #include <algorithm>
 
@@ -40,7 +40,7 @@ class MetaballDialogs : public AnimatedScene
             const VN_Vector size = {1, 1, 1}, turn = {};
             VN_modelSetState(ball, &size, &turn, &place);
         }
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0); // which gives names that are free
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0); // gives each model a free name
         int number = 0;
         for (const VN_Metaball *ball : vn_metaBallsOf(systemOf(model)))
             VN_modelChangeName(ball->owner, (name + std::to_string(number++)).c_str());
@@ -55,7 +55,7 @@ class MetaballDialogs : public AnimatedScene
     __VN_GrafNode *nodeOf(void *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
 };
 
-// "left: a0 a1, right; left/right": the groups with their balls, then those that don't blend
+// "left: a0 a1, right; left/right": the groups with their balls, then pairs of groups that don't blend
 static std::string groupsOf(const VN_MetaSystem *system)
 {
     std::string text;
@@ -135,7 +135,7 @@ TEST_F(MetaballDialogs, ASystemTakesTheShapeOfAnother)
         vn_metaShapeMatchAuto(match, false);
         vn_metaShapeMatchApply(match);
 
-        // Each ball of the other shape is there, and what is left over has no weight.
+        // There must be a ball for each ball of the other shape; the remaining ones must have no weight.
         const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system);
         ASSERT_EQ(4, balls.size());
         for (const VN_Metaball *wanted : vn_metaBallsOf(target))
@@ -146,7 +146,7 @@ TEST_F(MetaballDialogs, ASystemTakesTheShapeOfAnother)
         EXPECT_EQ(grows ? 0 : 2,
                   std::ranges::count_if(balls, [](const VN_Metaball *ball) { return ball->weight == 0; }));
 
-        // New ones grew out of nothing since the key before.
+        // The weight of new balls must grow from 0, beginning at the key before.
         int keyed = 0;
         for (const VN_Metaball *ball : balls) {
             fcurve *weight = VN_edFindFcv(elemOf(ball->owner), VN_RELGR_GEOM, VN_ATTR_METABALL_WEIGHT);
@@ -166,7 +166,7 @@ TEST_F(MetaballDialogs, BallsArePairedByHand)
     VN_findGlData(list, system->owner, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system), others = vn_metaBallsOf(target);
 
-    // The last one to the first, by a pick the first to the second; accepted too early once
+    // Pairs the last ball with the first one, and by a pick the first with the second. "OK" is pressed too early once.
     dialogUser.pickButton = 102;
     dialogUser.picks = {nodeOf(others[0]->owner), nodeOf(others[1]->owner)};
     dialogUser.dialogs = {{{BALLS, 1},

@@ -15,7 +15,7 @@
 #include "editor/deform/metaball.h"
 #include "tests/draw/view_of_curves.h"
 
-// Two balls, 40 pixels a unit, at (60, 100) and (140, 100)
+// Two balls at (60, 100) and (140, 100), with 40 pixels per unit
 class ShownMetaballs : public ViewOfCurves
 {
   protected:
@@ -53,7 +53,8 @@ class ShownMetaballs : public ViewOfCurves
         return VN_findGlData(&VN_grafLists[view.grafList], of, VN_GRAF_MODEL);
     }
 
-    // In units from the first ball, along the diagonal; a circle is drawn there, or only lines through the middle
+    // Returns whether something is drawn at this distance from the first ball, along the diagonal. A circle is drawn
+    // there, while other lines meet only in its centre.
     static bool isOnDiagonal(double radius)
     {
         return isDrawnAt(60 + 40 * radius * M_SQRT1_2, 100 + 40 * radius * M_SQRT1_2);
@@ -80,7 +81,7 @@ TEST_F(ShownMetaballs, ABallIsDrawnByItsOutlines)
     EXPECT_TRUE(isOnDiagonal(ballOf(balls[0])->ratio));
     EXPECT_FALSE(isOnDiagonal(1));
 
-    // How far it reaches is dashed; so is a ball that makes no surface.
+    // The radius of influence is drawn dashed, and so is a ball that makes no surface.
     const int reach = draw(VN_metaballDrawInfluence);
     EXPECT_FALSE(isOnDiagonal(ballOf(balls[0])->ratio));
     EXPECT_LT(reach, 1.5 * line);

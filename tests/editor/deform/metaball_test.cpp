@@ -46,7 +46,7 @@ class Metaballs : public AnimatedScene
 
     static VN_MetaSystem *systemOf(__VN_Model *model) { return static_cast<VN_MetaSystem *>(model->data[0]); }
 
-    // Along x; 0 0 without a surface
+    // Returns the extent of the surface along x; 0 0 if there is none.
     static std::pair<double, double> extent(__VN_Model *model)
     {
         VN_MetaSystem *system = systemOf(model);
@@ -74,7 +74,8 @@ class Metaballs : public AnimatedScene
     }
 };
 
-// In the space of the system, wherever that stands, and through models between it and the balls
+// The surface must follow in the space of the system, wherever the system is, and also if there are models between it
+// and the balls.
 TEST_F(Metaballs, SurfaceFollowsItsBalls)
 {
     __VN_Model *system = addSystem("system"), *between = newModel("between", system);
@@ -97,7 +98,7 @@ TEST_F(Metaballs, SurfaceFollowsItsBalls)
     expectExtent(system, -0.5, 0.5);
 }
 
-// What boxes and views ask for
+// Bounding boxes and views use these points.
 TEST_F(Metaballs, PointsLieOnTheSurfaces)
 {
     VN_metaballInit();
@@ -161,7 +162,7 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     EXPECT_FLOAT_EQ(volume(original), blended);
 }
 
-// A ball that flows out of another leaves less of both. Keys of the system's scaling make up for it.
+// When a ball flows out of another, the volume of both shrinks. Keys of the system's scaling must compensate for that.
 TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
 {
     const int former[] = {VN_frameStart, VN_frameEnd, VN_frameCurrent};
@@ -180,7 +181,7 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     const float first = worldVolume(1);
     EXPECT_LT(worldVolume(3), 0.9f * first);
 
-    { // A press ends it before the next frame; those that are done keep their keys.
+    { // A press ends the command before the next frame; finished frames keep their keys.
         const PresentUser user;
         gl::play({gl::polls(2), gl::press(gl::LEFTMOUSE), gl::polls(1000)});
         VN_metaSystemPreserveVolume();
@@ -193,7 +194,7 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     for (int frame : {2, 3, 1})
         EXPECT_NEAR(worldVolume(frame) / first, 1, 0.01) << frame;
     if (system->path)
-        models.push_back(system->path); // the place is keyed on it
+        models.push_back(system->path); // the position was keyed on it
     std::tie(VN_frameStart, VN_frameEnd, VN_frameCurrent) = std::tuple(former[0], former[1], former[2]);
 }
 

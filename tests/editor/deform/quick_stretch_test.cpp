@@ -14,11 +14,11 @@
 #include "tests/anim/animated_scene.h"
 #include "tests/anim/item_scene.h"
 
-// Models that give way to their motion. All effects are off but the ones that a test switches on
+// Models that are deformed by their movement. All effects are off except those that a test switches on.
 class QuickStretches : public ItemScene
 {
   protected:
-    // Corners on the axes, one unit from the centre
+    // Adds a model with points on the axes, one unit from its centre.
     __VN_Model *addStretched(__VN_Model *father = nullptr)
     {
         __VN_Model *model = addModel("stretched", father);
@@ -78,12 +78,12 @@ static void expectNear(VN_Vector wanted, VN_Vector got, const std::string &what)
 
 TEST_F(QuickStretches, EffectsAnswerToTheMotion)
 {
-    // The model goes along X at 3 units a second.
+    // The model moves along X at 3 units per second.
     const struct {
         const char *what;
         int kind, option;
         float sensitivity;
-        VN_Vector ahead, aside; // where (1, 0, 0) and (0, 1, 0) go
+        VN_Vector ahead, aside; // where (1, 0, 0) and (0, 1, 0) are moved
     } cases[] = {
         {"bent back", VN_QS_FLEXING, 0, 0.1f, {1, 0, 0}, {-0.3f, 1, 0}},
         {"bent back by the distance", VN_QS_FLEXING, 1, 0.1f, {1, 0, 0}, {-0.3f * 0.5773f, 1, 0}},
@@ -159,7 +159,7 @@ TEST_F(QuickStretches, AnswerToAChangedCurveInTheSameFrame)
 TEST_F(QuickStretches, SpinsWindModelsUpAndPressThemFlat)
 {
     __VN_Model *model = addStretched();
-    animate(model, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {100, float(100 * 180 / M_PI)}}); // 1 radian a second
+    animate(model, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {100, float(100 * 180 / M_PI)}}); // 1 radian per second
     switchOn(model, VN_QS_ANGULAR_VELOCITY, VN_QS_STRETCHING, 0, 1);
     at(10), at(11);
     expectNear({2, 0, 0}, corner(model, 0), "wider");
@@ -188,11 +188,11 @@ TEST_F(QuickStretches, CurvesAndControlsSpeakForTheMotion)
         animate(model, VN_FCV_LINEAR_VELOCITY_X + axis, {{0, speeds[axis]}});
         animate(model, VN_FCV_LINEAR_ACCEL_X + axis, {{0, 0}});
     }
-    EXPECT_EQ(0, vn_fcurveKinStateCheckAll(model)); // nothing tells its turns
+    EXPECT_EQ(0, vn_fcurveKinStateCheckAll(model)); // there are no curves for its rotation
     at(2);
     expectNear({0, 0, 3}, corner(model, 2), "by the curves");
 
-    // 0.005 for each unit of the curve; no answer leaves the model alone, whatever the limit says
+    // The curve counts 0.005 per unit. With a sensitivity of 0 the model must stay unchanged, whatever the limit.
     const int k = vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING);
     animate(model, VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k, {{0, 100}, {100.0f / VN_frameRate, 0}});
     animate(model, VN_FCV_QUICK_STRETCH_DEFORM1 + k, {{0, 1000}});
@@ -233,7 +233,7 @@ TEST_F(QuickStretches, SonsAreCarriedByTheirFather)
     expectNear({3, 0, 0}, corner(son, 0), "son, from 2 to 4 in its father");
     expectNear({2, 1, 0}, corner(son, 1), "son, which keeps its shape");
 
-    VN_modelUpdate(son, 20.5f / VN_frameRate, nullptr); // alone, as while a shutter is open
+    VN_modelUpdate(son, 20.5f / VN_frameRate, nullptr); // alone, as for motion blur
     expectNear({3, 0, 0}, corner(son, 0), "son, by itself");
 
     settings(son)->parentOver = 0;

@@ -10,7 +10,7 @@
 #include "tests/built.h"
 #include "tests/folder.h"
 
-// A scene with a selected ball, and drivers for it: the one that comes with the system, and what tests write
+// A scene with a selected ball and drivers for it: the installed one and those that tests write
 class ChannelScene : public ItemScene
 {
   protected:
@@ -28,7 +28,7 @@ class ChannelScene : public ItemScene
                 std::filesystem::absolute(built("3D/channels") / std::filesystem::path(file)), folder / file);
         former = vn_chnFolder();
         vn_chnSetFolder(folder);
-        setenv("VN_DRIVER_TIMEOUT", "100", 1); // a busy machine starts them slowly
+        setenv("VN_DRIVER_TIMEOUT", "100", 1); // long, as programs start slowly on busy machines
         said().clear();
         VN_statusSetHandler([](int, const char *text) { said() += std::string(text) + "|"; });
     }
@@ -56,7 +56,7 @@ class ChannelScene : public ItemScene
         std::filesystem::permissions(folder / name, std::filesystem::perms::owner_all);
     }
 
-    // A driver with inputs of these names, as if it had been described
+    // Returns a driver with inputs of these names, as if its program had described them.
     static _vn_ChnDrv driver(const std::string &name, const std::vector<std::string> &dofs)
     {
         _vn_ChnDrv made;

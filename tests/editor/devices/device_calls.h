@@ -7,8 +7,8 @@
 #include <set>
 #include <string>
 
-// Devices that this machine lacks. The test program has the system's calls for them: those of other files go on to the system.
-// A device has a file of its own, which is opened as the real one would be; the calls come by its name.
+// Simulates devices. The test program replaces the system's calls for them; calls for other files are passed on. Each
+// device has a file, which is opened like the real one and by which its calls are recognized.
 struct DeviceCalls {
     std::string path;                                                        // with symbolic links resolved
     std::function<int(unsigned long request, void *data)> control = nullptr; // as ioctl

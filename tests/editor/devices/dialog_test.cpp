@@ -18,7 +18,7 @@
 #include "tests/editor/devices/channel_scene.h"
 #include "tests/editor/dialog_user.h"
 
-// The dialogs, with somebody who uses them
+// The dialogs, with a simulated user
 class ChannelDialogs : public ChannelScene
 {
   protected:
@@ -39,7 +39,7 @@ class ChannelDialogs : public ChannelScene
         ChannelScene::TearDown();
     }
 
-    // The row in which the dialogs list it
+    // Returns the row that shows this parameter in the dialogs.
     int rowOf(const std::string &parameter)
     {
         const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
@@ -77,7 +77,7 @@ TEST_F(ChannelDialogs, ObjectsAreConnected)
     VN_dialogChnItemSetup();
     EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 3 * CHN glove.index|", formulas());
 
-    // A number goes to the connection beside which it was typed.
+    // A number must go to the connection beside which it was typed.
     user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0, "2", SCALE}, {OK}}};
     VN_dialogChnItemSetup();
     EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 2 * CHN glove.index|", formulas());
@@ -87,7 +87,7 @@ TEST_F(ChannelDialogs, ObjectsAreConnected)
     EXPECT_EQ(all[1] + " = 2 * CHN glove.index|", formulas());
 }
 
-// A formula of an object drives objects: channels have their connections.
+// Formulas of objects can only drive objects; channels are set by connections.
 TEST_F(ChannelDialogs, NoFormulaOfAnObjectDrivesAChannel)
 {
     using enum dialogs::expression::Item;
@@ -114,7 +114,7 @@ TEST_F(ChannelDialogs, ListWhatCanBeAnimated)
         all);
 }
 
-// Long names lose their middle: the parameter stays to be read.
+// Long names are shortened in the middle, so that the parameter stays readable.
 TEST_F(ChannelDialogs, RowsTellTheParameters)
 {
     using enum dialogs::channel_drivers::Item;
@@ -127,7 +127,7 @@ TEST_F(ChannelDialogs, RowsTellTheParameters)
         << user.seen[0][CONNECTIONS];
 }
 
-// Into the database, and back. What the setup drives is selected, as a run wants it.
+// Saves a setup into the database and loads it. The objects that it drives must then be selected, as a run needs them.
 TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
 {
     using enum dialogs::database_browser::Item;

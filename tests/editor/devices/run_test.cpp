@@ -14,7 +14,7 @@
 #include "platform/irix/clock.h"
 #include "tests/editor/devices/channel_scene.h"
 
-// Runs without a screen: they record from the current frame to the last one.
+// Runs without a display, which record from the current frame to the last one
 class ChannelRunTest : public ChannelScene
 {
   protected:
@@ -26,7 +26,8 @@ class ChannelRunTest : public ChannelScene
 
     static void run() { VN_chnFrameInput(VN_CHN_RUN_RECORD, 0); }
 
-    // valueAt: what the device has at that time, which never falls. At both ends of a recording stands what it told next to them.
+    // Compares a recording with `valueAt`, the value of the device at a time, which never decreases. Both ends of a
+    // recording have the device's value of the nearest step.
     static void expectMotion(const fcurve &recorded, const std::function<float(float)> &valueAt,
                              float tolerance)
     {
@@ -48,7 +49,7 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     run();
     vn_historyEndCommand();
 
-    // The handle turns 60 degrees in the first half second, from frame 1 on, and goes up by half a unit.
+    // The handle turns by 60 degrees in the first half second, beginning at frame 1, and rises by half a unit.
     const struct {
         int type;
         float first, rise;
@@ -71,7 +72,8 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     VN_historyDispose();
 }
 
-// The user has chosen one in another folder. A scene doesn't tell where they were; of two with one name each stays its own.
+// The user has chosen a driver in another folder. Scenes don't store the folder. Of two drivers with the same name,
+// each must be started in its own folder.
 TEST_F(ChannelRunTest, StartsEachDriverWhereItWasChosen)
 {
     const std::filesystem::path other = folder / "other";
@@ -102,7 +104,7 @@ TEST_F(ChannelRunTest, StartsEachDriverWhereItWasChosen)
     }
 }
 
-// Whatever a driver does, the run ends, the user is told, and what the others gave is kept.
+// Whatever a driver does, the run must end, the user must be told, and the values of other drivers must be kept.
 TEST_F(ChannelRunTest, GoesOnWithoutDriversThatFail)
 {
     struct {
@@ -128,7 +130,7 @@ TEST_F(ChannelRunTest, GoesOnWithoutDriversThatFail)
     }
 }
 
-// These begin well. The motion is kept up to where they fail.
+// These drivers fail after a while. The movement before that must be kept.
 TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
 {
     struct {
@@ -159,7 +161,7 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
     }
 }
 
-// A busy machine doesn't cost the user his device.
+// A delay on a busy machine must not end the run.
 TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
 {
     VN_frameEnd = 100;
@@ -174,7 +176,7 @@ TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
     EXPECT_GT(turn->keys[turn->nbKeys - 1].value, 2);
 }
 
-// They go on doing so when the keys are played.
+// Formulas stay active when the keys are played, so the keys must not contain what they add.
 TEST_F(ChannelRunTest, LeavesOutWhatFormulasAdd)
 {
     addInstalled("recorded_motion");
@@ -215,7 +217,7 @@ TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
     }
 }
 
-// Zeros would be what nobody has sent.
+// A device that sends nothing must not set anything to 0.
 TEST_F(ChannelRunTest, LeavesAloneWhatASilentDeviceWouldDrive)
 {
     put("mute", "#!/bin/sh\nexec " + built("failing_driver") + " mute\n");
@@ -233,7 +235,7 @@ TEST_F(ChannelRunTest, LeavesAloneWhatASilentDeviceWouldDrive)
     EXPECT_NE(std::string::npos, said().find("Nothing came from mute.way")) << said();
 }
 
-// Here there is no screen on which a mouse could be.
+// Without a display there is no mouse.
 TEST_F(ChannelRunTest, TellsWhyADeviceGivesUp)
 {
     addInstalled("mouse");
@@ -248,7 +250,7 @@ TEST_F(ChannelRunTest, TellsWhyADeviceGivesUp)
     EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X));
 }
 
-// A slow device has told nothing new since the step before.
+// The device hasn't sent anything since the last step, as slow devices do.
 TEST_F(ChannelRunTest, SetsKeysOfSingleFrames)
 {
     fcurve *height = animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0.1f, 5}, {0.5f, 5}});
@@ -267,7 +269,7 @@ TEST_F(ChannelRunTest, SetsKeysOfSingleFrames)
     EXPECT_EQ(3, height->keys[1].value);
 }
 
-// Its height is animated, its place along X is the user's.
+// The height of the ball is animated, its position along X was set by the user.
 TEST_F(ChannelRunTest, ALiveRunIsUndoneBesideAnAnimatedCoordinate)
 {
     animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 30}});
@@ -298,7 +300,7 @@ TEST_F(ChannelRunTest, ALiveRunIsUndoneBesideAnAnimatedCoordinate)
     VN_historyDispose();
 }
 
-// Here a step takes a third of a second, and the device measures in each thousandth.
+// A step takes a third of a second here, while the device measures each millisecond.
 TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
 {
     VN_frameEnd = 46; // a second and a half
@@ -358,7 +360,7 @@ TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
     }
 }
 
-// What was recorded of the ball stays when the box takes its turn.
+// What was recorded for the ball must stay when the box is driven.
 TEST_F(ChannelRunTest, GoesOnWithTheObjectsThatAreSelectedNow)
 {
     const Meanwhile keepNames(VN_uniqueNameFlag, 0);
@@ -394,7 +396,7 @@ TEST_F(ChannelRunTest, GoesOnWithTheObjectsThatAreSelectedNow)
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
 }
 
-// The program of a device may serve several machines, or pass on to another one what it is told.
+// The program of a device can serve several machines, or pass its data on to another one.
 TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
 {
     struct {
@@ -433,7 +435,7 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
     }
 }
 
-// They have no node that could be selected.
+// Settings of the scene have no node that could be selected.
 TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
 {
     const int scenes = VN_cid.id[VN_CHAP_SCENES];
@@ -464,7 +466,7 @@ TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
     VN_defaultControl.fade.fdstrt = 20;
 }
 
-// While the user plays the scene, it is as it would be without them.
+// While the user plays the scene, it must look as without devices.
 TEST_F(ChannelRunTest, RestsWhileTheSceneIsPlayed)
 {
     animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0.1f, 5}, {0.5f, 5}});
@@ -480,7 +482,7 @@ TEST_F(ChannelRunTest, RestsWhileTheSceneIsPlayed)
     }
 }
 
-// As when the user ends it with Escape
+// As when the user ends the run with Escape
 TEST_F(ChannelRunTest, PutsThingsBackWhenNothingIsKept)
 {
     ball->trans.x = 2;

@@ -7,7 +7,7 @@
 
 using ChannelSetupTest = ChannelScene;
 
-// A scene's file brings drivers and connections back, here from another machine where the drivers aren't installed.
+// A scene must restore drivers and connections, even on a machine where the drivers aren't installed.
 TEST_F(ChannelSetupTest, IsSavedAndLoaded)
 {
     _vn_ChnDrv glove = driver("glove", {"thumb", "index"}), other = driver("glove", {"thumb"}), lamp;
@@ -72,7 +72,7 @@ TEST_F(ChannelSetupTest, KeepsWhatAFileCannotReplace)
     }
 }
 
-// Two setups become one: what is alike stays single, connections follow their drivers.
+// Two setups are merged: equal drivers are kept once, and connections follow their drivers.
 TEST_F(ChannelSetupTest, MergesWithTheSceneBefore)
 {
     add(driver("glove", {"thumb"}));
@@ -108,7 +108,7 @@ TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
     EXPECT_EQ("turn", lever.dofs[0].name);
 }
 
-// The folder wasn't among those that are looked through at the start.
+// The folder wasn't searched at the start.
 TEST_F(ChannelSetupTest, ADriverWithADialogIsChosenInAnyFolder)
 {
     put("crank", "#!/bin/sh\nprintf 'DOF_NUM 1\\nDOF_NAME 0 turn\\n_END\\n'\ncat >/dev/null\n");
@@ -188,7 +188,7 @@ TEST_F(ChannelSetupTest, ATakeIsPlayedIntoKeys)
     EXPECT_NEAR(5, ball->trans.x, 1e-3);
 }
 
-// Both boxes get what moves the ball. What it doesn't have stays.
+// The connections of the ball are copied to both boxes. Connections for other parameters must stay.
 TEST_F(ChannelSetupTest, ConnectionsAreCopiedFromTheObjectThatIsClicked)
 {
     const Meanwhile keepNames(VN_uniqueNameFlag, 0);
@@ -212,7 +212,7 @@ TEST_F(ChannelSetupTest, ConnectionsAreCopiedFromTheObjectThatIsClicked)
     EXPECT_NE(std::string::npos, said().find("2 channel item(s) copied from ball")) << said();
 }
 
-// Old programs left out names that nobody gave.
+// Older programs left out empty names.
 TEST_F(ChannelSetupTest, ReadsChannelsWithAndWithoutNames)
 {
     put("old.chn",

@@ -13,7 +13,7 @@
 #include "core/system/hardware.h"
 #include "platform/gl/gl_test.h"
 
-// A tablet at the other end of a terminal's line
+// A tablet at the other end of a terminal line
 class TabletTest : public testing::Test
 {
   protected:
@@ -49,13 +49,13 @@ class TabletTest : public testing::Test
         return VN_tabletInit();
     }
 
-    // What it sends, and what the system then has in its queue: "103 1|270 x|271 y|"
+    // Sends bytes as the tablet and returns the resulting entries of the event queue: "103 1|270 x|271 y|".
     std::string send(std::vector<uint8_t> bytes) const
     {
         EXPECT_EQ(ssize_t(bytes.size()), write(tablet, bytes.data(), bytes.size()));
         int arrived = 0;
         while (ioctl(VN_tabletActive, FIONREAD, &arrived) == 0 && arrived < int(bytes.size()))
-            usleep(500); // the line takes its time
+            usleep(500); // the line needs some time
         VN_tabletGetData();
         std::string entries;
         while (gl::qtest()) {
@@ -78,7 +78,7 @@ TEST_F(TabletTest, ThePenPressesWhereItIs)
     EXPECT_GT(read(tablet, commands, sizeof commands - 1), 0);
     EXPECT_EQ(0, std::string(commands).find("PH0"));
 
-    // x and y 15240: beyond the screen's lower edge. The last byte is how firmly the pen presses.
+    // x and y are 15240, below the lower edge of the screen. The last byte is the pressure of the pen.
     const std::vector<uint8_t> light = {0x90, 0x77, 0x08, 0x00, 0x77, 0x08, 9},
                                firm = {0x90, 0x77, 0x08, 0x00, 0x77, 0x08, 10};
     EXPECT_EQ("", send(light));
@@ -92,7 +92,7 @@ TEST_F(TabletTest, ThePenPressesWhereItIs)
 TEST_F(TabletTest, OthersHaveButtons)
 {
     ASSERT_EQ(1, begin("NAME HITACHI\nMODEL HDG-1217\nMODE HITACHI\nRESOLUTION 7\n"));
-    // 11904 counts are the height of the screen; 432.4 / 0.025 its width and more.
+    // 11904 counts are the height of the screen. The width of 432.4 / 0.025 counts is more than its width.
     EXPECT_EQ("102 1|270 10|271 5|", send({0x84, 0x00, 0x7d, 0x00, 0x00, 0x41}));
     EXPECT_EQ("103 1|270 10|271 5|", send({0x88, 0x00, 0x7d, 0x00, 0x00, 0x41}));
     EXPECT_EQ("", send({0x80, 0x00}));

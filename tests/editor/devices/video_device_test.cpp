@@ -1,4 +1,4 @@
-// Film and disk recorders, as a person uses them: the devices at the other end are made here, and answer as real ones do.
+// Film and disk recorders, used by a simulated user. The tests simulate the devices, which answer like real ones.
 
 #include "editor/devices/video_device.h"
 
@@ -45,7 +45,7 @@ class VideoDevices : public SceneUser
         SceneUser::TearDown();
     }
 
-    // What was told last while nobody sits at the screen
+    // Returns the last message, as shown without a display.
     static std::string &said()
     {
         static std::string text;
@@ -69,7 +69,7 @@ class VideoDevices : public SceneUser
         ASSERT_TRUE(VN_pictureWrite(path(name).c_str(), &*picture, ""));
     }
 
-    // Of a frame's middle; -1 without the picture
+    // Returns the brightness in the middle of a frame, or -1 if the picture is missing.
     int brightness(const std::string &name) const
     {
         VN_Picture picture = {};
@@ -87,7 +87,8 @@ class VideoDevices : public SceneUser
 
 // ---- Film
 
-// Tells what it was sent: "block ..." for settings, "write FLAG ..." for colours and film moves, as hexadecimal bytes
+// Stores what it receives: "block ..." for settings, "write FLAG ..." for colours and film movement, as hexadecimal
+// bytes
 class FilmRecorders : public VideoDevices
 {
   protected:
@@ -112,7 +113,7 @@ class FilmRecorders : public VideoDevices
         auto *data = static_cast<uint8_t *>(request->dxferp);
         const size_t size = request->dxfer_len;
         request->status = 0;
-        if (isReset && command[0] != 0x12) { // which is answered at any time
+        if (isReset && command[0] != 0x12) { // this command is always answered
             isReset = false;
             request->status = 2;
             request->sbp[0] = 0x70;
@@ -146,7 +147,7 @@ class FilmRecorders : public VideoDevices
     std::vector<std::string> received;
     bool isDisk = false, isShort = false, isReset = false;
     int busyFor = 0;
-    size_t refuses = 0; // which one, from 1
+    size_t refuses = 0; // the number of the refused command, from 1
 };
 
 static const std::string place2x2 =
@@ -206,7 +207,7 @@ TEST_F(FilmRecorders, TakeTheUsersSettings)
     EXPECT_TRUE(received[0].starts_with("block 70 02 21 21"));
     EXPECT_EQ("block 60 02 00 00 00 07 00 00 00 00 00 00 00 00 00 00 00 00", received[1]);
 
-    // A shorter table: nothing is sent.
+    // With a table that is too short, nothing may be sent.
     received.clear();
     put("own.lut", "short");
     user.dialogs = {{{RECORD}}};
@@ -230,7 +231,7 @@ TEST_F(FilmRecorders, MoveTheFilmInPlaceOfExposingIt)
     user.dialogs = {{{REWIND}, user.typed(FRAMES, "3"), {RECORD}}};
     vn_dialogSolitaire();
     EXPECT_EQ("write 0 10 06 00 03", received.back());
-    user.dialogs = {{{REWIND}, {CALIBRATED}, {CANCEL}}}; // as it was
+    user.dialogs = {{{REWIND}, {CALIBRATED}, {CANCEL}}}; // restores the setting
     vn_dialogSolitaire();
 }
 
@@ -258,7 +259,7 @@ TEST_F(FilmRecorders, RefusalsEndTheJob)
     busyFor = 0;
 
     received.clear();
-    isDisk = true; // which would take the first command for its own: to format itself
+    isDisk = true; // a disk would take the first command as an order to format itself
     for (const bool wasReset : {false, true}) {
         isReset = wasReset;
         EXPECT_FALSE(vn_filmExpose(job));
@@ -303,7 +304,7 @@ TEST_F(FilmRecorders, PicturesLieWhereTheyAreWanted)
         {job(centred, place(10, 10)), {-12, 4, 11, 2}},
         {job(doubled), {-1024, 8, -814, 4}},
         {job(zoomed), {-1024, 1200, -218, 600}},
-        {job(fitted, place(2000, 2000)), {-1024, 2048, 512, 1024}}, // the place doesn't count
+        {job(fitted, place(2000, 2000)), {-1024, 2048, 512, 1024}}, // the position is ignored
         {job(place(2046, 0)), {}},
         {job(tooLarge), {}},
     };
@@ -400,7 +401,7 @@ class NetworkRecorders : public VideoDevices
 
 TEST_F(NetworkRecorders, KeepASequenceAndGiveItBack)
 {
-    using enum dialogs::record_to_abekas::Item; // the other one has the same
+    using enum dialogs::record_to_abekas::Item; // the other dialog has the same items
     for (const char *name : {"shot.1", "shot.2", "shot.4"})
         putPicture(name, std::string(720, name[5] == '2' ? 'z' : 'n'), std::string(720, 'a'));
     user.dialogs = {{user.typed(NAME, path("shot.1")),
@@ -455,7 +456,7 @@ TEST_F(NetworkRecorders, FailuresAreToldAndNamesAreNoOptions)
     job.step = 0;
     EXPECT_FALSE(vn_recordPictures(job, *vn_networkRecorder(job)));
     put("Abekas.rsrc", "# HOSTNAME deck\n");
-    vn_dialogRecordAbekas(); // opens no dialog, in which nobody would do anything
+    vn_dialogRecordAbekas(); // opens no dialog, as it would be useless
     EXPECT_EQ("Resource file Abekas.rsrc names no recorder: HOSTNAME and its name.", said());
 }
 
@@ -562,7 +563,7 @@ TEST_F(VolumeRecorders, RefuseWhatTheyCantKeep)
 class VideoBoards : public VideoDevices
 {
   protected:
-    static constexpr unsigned width = 4, height = 2, bufferSize = 4096; // its buffers lie one after the other
+    static constexpr unsigned width = 4, height = 2, bufferSize = 4096; // its buffers follow each other
 
     void SetUp() override
     {
@@ -608,7 +609,7 @@ class VideoBoards : public VideoDevices
         return -1;
     }
 
-    // Next picture: the upper row of one brightness, the lower one of another
+    // Sets the next picture: the upper row has one brightness, the lower one another.
     void film(uint8_t above, uint8_t below)
     {
         std::fstream file(device.path, std::ios::in | std::ios::out | std::ios::binary);
@@ -655,7 +656,7 @@ TEST_F(VideoBoards, GiveTheirNewestPicture)
     EXPECT_FALSE(input.take(&pixels));
 }
 
-// The board is used as long as a texture wants it.
+// The board must be used as long as a texture needs it.
 TEST_F(VideoBoards, ShowTheirPictureInViews)
 {
     setenv("VN_VIDEO", device.path.c_str(), 1);
@@ -677,7 +678,7 @@ TEST_F(VideoBoards, ShowTheirPictureInViews)
     }
     EXPECT_TRUE(vn_elemIsSirius(dict, index));
 
-    // It is pulled out, and comes back.
+    // The board is unplugged and comes back.
     isGone = true;
     vn_siriusRefresh(dict, &props);
     EXPECT_EQ(0, props.texture.video);
@@ -694,7 +695,7 @@ TEST_F(VideoBoards, ShowTheirPictureInViews)
     unsetenv("VN_VIDEO");
 }
 
-// Its first row is the top one.
+// The first row of a video picture is the top one.
 TEST_F(VideoBoards, StandUprightInViews)
 {
     float matrix[4][4];

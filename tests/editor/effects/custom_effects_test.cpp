@@ -1,4 +1,4 @@
-// A saved scene with both sample effects: loaded by another process, they go on.
+// A saved scene with both sample effects: loaded by another process, they must go on.
 
 #include <string.h>
 
@@ -40,7 +40,7 @@ class CustomEffects : public SavedSample
   protected:
     CustomEffects() : SavedSample("custom_effects") {}
 
-    // Of the corner at its top, against the one at its foot
+    // Returns the angle of a corner at the top relative to the one at the bottom.
     static double twistOf(const Points &column)
     {
         const size_t top = column.size() - 3 * 48;
@@ -99,7 +99,7 @@ TEST_F(CustomEffects, KeepTheirKeysOnTheirFramesAtAnotherRate)
     EXPECT_NEAR(twist, twistOf(kept.at("column")), 0.01);
 }
 
-// Also after a save where the effects aren't installed, or only by chance
+// Also after a save on a machine without the effects, and after one with them
 TEST_F(CustomEffects, StayDetached)
 {
     const int database = makeDatabase("detached");
@@ -124,7 +124,7 @@ TEST_F(CustomEffects, StayDetached)
     EXPECT_EQ(attached, at(30));
 }
 
-// A machine without the effect shows the scene, and can save it for one that has it.
+// A machine without the effect must show the scene and save it without losing the effect.
 TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
 {
     const int database = makeDatabase("travelling");
@@ -141,7 +141,7 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
     ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
     EXPECT_EQ(there, at(30));
 
-    // Its keys move with all others, and back.
+    // The keys of a missing effect must be moved with all others, and undone.
     ASSERT_EQ(0, QLN_sceneClear(&scene));
     {
         const Meanwhile noEffects(VN_cusModel.menus.next, static_cast<custom_menu_list_struct *>(nullptr));
@@ -164,13 +164,13 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
     EXPECT_NEAR(twistOf(there.at("column")), twistOf(at(60)["column"]), 0.01);
 }
 
-// One knew the curves of programs by their keys alone, a later one by all that they are. Both leave in the file what they
-// don't know.
+// One older version stored the curves of effects that run programs only by their keys, a later one with all data. Both
+// leave data in the file that they don't know.
 TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
 {
     const struct {
         std::set<std::string> unknown;
-        int keysOfSecond; // without as many as the first has, there are none for the eldest
+        int keysOfSecond; // without as many keys as the first, the oldest version shows none
         VN_Interpolation shown;
     } versions[] = {{{"CUSD", "CUSG"}, 2, VN_INTERP_SPLINE}, {{"CUSG"}, 3, VN_INTERP_LINEAR}};
     after([&] {
@@ -210,7 +210,8 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
             EXPECT_EQ(shown, swing->fcv[0]->keys[1].interp);
         }
 
-        // The later one has let go of the first value's curve: what is left was in the file before, too.
+        // The later version has removed the curve of the first value, but left the new data of the version before it in
+        // the file.
         key(10, 2);
         const auto dataOf = [=](std::string_view tag) {
             __VN_UserNode *node = icon->userData;
@@ -231,7 +232,7 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
         EXPECT_FALSE(swing->fcv[0]);
         EXPECT_TRUE(period->fcv[0]);
 
-        // Where the effect isn't installed, keys move for all of them.
+        // Without the effect, keys are moved for all versions of the data.
         key(30, 2);
         vn_iconEachCurve(icon, [](fcurve *curve) { vn_fcurveOffsetAndScale(curve, 0, 0, 9, 0, 2); });
         for (const bool isEldest : {false, true}) {
@@ -245,7 +246,7 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
     });
 }
 
-// They work about the centres of their models.
+// Effects work relative to the centres of their models, which a freeze would move.
 TEST_F(CustomEffects, KeepTheirModelsFromAFreeze)
 {
     const auto before = at(30);
@@ -276,7 +277,8 @@ TEST_F(CustomEffects, LeaveWithTheirIconsAndModels)
     });
 }
 
-// Of a shared object and of a program, whose models lose their effect with its icon, and take it along when they go
+// One effect uses a shared object, the other one a program. Models lose their effect with its icon, and an effect is
+// deleted with its models.
 TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
 {
     const auto command = [](const std::function<void()> &act) {
@@ -328,7 +330,8 @@ TEST_F(CustomEffects, OfRankPostDefFollowTheDeformationsOfTheirModel)
             return made;
         };
         const int effect = VN_REL_CUSTOM_EFFECT, end = VN_UPD_END_OF_GEOMETRY, wave = VN_REL_NODE_WAVE;
-        // The one of 1 waits until its model is done, though that of 2 lies between; nothing ends 3.
+        // The effect on model 1 must wait until the model is finished, though the one on model 2 lies between. Model 3
+        // has no end entry.
         VN_UpdNode nodes[] = {node(3, effect), node(1, effect), node(2, effect), node(1, wave),
                               node(1, end),    node(2, end),    node(4, wave)};
         VN_UpdList list = {};
@@ -345,7 +348,7 @@ TEST_F(CustomEffects, OfRankPostDefFollowTheDeformationsOfTheirModel)
     });
 }
 
-// What a user does with them, from one frame to the next
+// The user changes effects, and each frame must show the result.
 TEST_F(CustomEffects, FollowTheirUser)
 {
     PresentUser user;
@@ -367,7 +370,7 @@ TEST_F(CustomEffects, FollowTheirUser)
     after([&] { edit("twister", "5"); });
     EXPECT_EQ(twisted, at(30)) << "keys aren't changed that way";
 
-    // Its copy has the shape that was seen, and no effect.
+    // The copy must have the visible shape and no effect.
     const auto copied = after([] {
         VN_sceneFrameUpdate(30);
         __VN_Model *copy = VN_modelCopyNode(find("column"), 1);
@@ -396,7 +399,7 @@ TEST_F(CustomEffects, FollowTheirUser)
     }
 }
 
-// In the order in which they were registered: one that refuses the change leaves those behind it unasked.
+// Callbacks are called in the order of their registration. If one refuses the change, the others aren't called.
 TEST_F(CustomEffects, AskTheFirstCallbackFirst)
 {
     static std::string asked;
@@ -420,7 +423,7 @@ TEST_F(CustomEffects, AskTheFirstCallbackFirst)
     EXPECT_EQ("ab", asked);
 }
 
-// Their values stand among what an icon has to be connected.
+// The values of an effect are among the parameters of its icon that can be connected.
 TEST_F(CustomEffects, AreDrivenByDevices)
 {
     const auto shown = after([] {
@@ -447,7 +450,7 @@ TEST_F(CustomEffects, AreDrivenByDevices)
     EXPECT_NEAR(60, twistOf(shown.at("column")), 0.01) << "the column is 6 high";
 }
 
-// Without another frame. The effect turns by 6 x 75 degrees up to the last one.
+// The changes must be visible without going to another frame. The effect turns by 6 x 75 degrees up to the last frame.
 TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
 {
     PresentUser user;
@@ -489,7 +492,7 @@ TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
            }));
 }
 
-// Of the effect that turns by 6 x 75 degrees up to the last frame, and of the one that swings by 35
+// One effect turns by 6 x 75 degrees up to the last frame, the other one swings by 35.
 TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwn)
 {
     const auto twice = after([&] {
@@ -516,7 +519,7 @@ TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwn)
     EXPECT_NEAR(0, std::remainder(twistOf(left.at("column")) - angle, 360), 0.01);
 }
 
-// What the init function of an effect registers for its values goes with it, whichever of the two is deleted.
+// Callbacks registered by the init function belong to one icon only, whether the original or the copy is deleted.
 TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwnCallbacks)
 {
     static int calls;
@@ -547,7 +550,7 @@ TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwnCallbacks)
         });
 }
 
-// The icon is an argument of the operator, but not one that the effect is told.
+// The icon is an argument of the operator, but isn't passed to the effect.
 TEST_F(CustomEffects, LearnFromTheirContext)
 {
     qln_inScene(&scene, [] {

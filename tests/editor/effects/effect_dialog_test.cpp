@@ -1,4 +1,4 @@
-// The dialogs of effects, with a person who uses them.
+// The dialogs of effects, with a simulated user
 
 #include "core/anim/fcurve.h"
 #include "core/database/playctrl.h"
@@ -145,7 +145,7 @@ TEST_F(EffectDialogs, KeyTheirValues)
     EXPECT_EQ(1, curve->keys[0].value);
 }
 
-// The functions of a shared object hear of changes, and may change other items.
+// Functions of the shared object are called for each change, and may change other items.
 TEST_F(EffectDialogs, TellTheSharedObject)
 {
     std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
@@ -165,7 +165,7 @@ TEST_F(EffectDialogs, TellTheSharedObject)
     EXPECT_EQ(nullptr, effect->dialog.dsoData->callbacks[2]) << "the end of the dialog forgets them";
 }
 
-// Of the effects whose icons are selected, whatever else there is
+// Only effects whose icons are selected are changed.
 TEST_F(EffectDialogs, CurvesAreMadeLevelFromTheMenu)
 {
     install("menued", items() + "Icon sign EFFECT_ICON\nData values\n");
@@ -196,7 +196,7 @@ TEST_F(EffectDialogs, CurvesAreMadeLevelFromTheMenu)
     EXPECT_EQ(11, valueAt(1)) << "isn't selected";
 }
 
-// Not every description has a button for it.
+// Not every description contains a button to cancel.
 TEST_F(EffectDialogs, AreLeftWithEscape)
 {
     custom_effect_list_struct *plain =

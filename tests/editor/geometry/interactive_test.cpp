@@ -55,7 +55,7 @@
 
 using namespace dialogs;
 
-// Commands as they are used: with clicks and in dialogs
+// Commands that are used with clicks in views and in dialogs
 class Interactive : public CurveScene
 {
   protected:
@@ -93,7 +93,7 @@ class Interactive : public CurveScene
             count += vn_grafnodeModel(node) != nullptr;
         return count;
     }
-    // What a command has added to the scene
+    // Takes ownership of the models that a command has added to the scene.
     void ownNew()
     {
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
@@ -102,7 +102,7 @@ class Interactive : public CurveScene
                 models.push_back(model);
     }
 
-    // Dialogs lead the pointer all over the screen: the model must fill the view.
+    // Shows the model in the whole view, as dialogs move the pointer anywhere on the screen.
     void showUnderPointer(__VN_Model *model)
     {
         Pointer::under = nodeOf(model);
@@ -121,7 +121,7 @@ TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
     __VN_Model *model = add("grid", VN_MODELTYPE_MESH, grid.release());
     Pointer::under = nodeOf(model);
 
-    // 0 to 4 to 8; the last click opens a menu, which is left to others
+    // Connects 0 with 4 and 4 with 8. The last click opens a menu, which another handler must get.
     user.click({{MIDDLE, nullptr, 0}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 8}});
     VN_gotcha = 0;
     VN_Event *event = VN_getEvent();
@@ -131,12 +131,12 @@ TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
     EXPECT_EQ(mesh->nbPolygons, 6);
     EXPECT_TRUE(vn_meshFindEdge(mesh, 4, 8));
 
-    // The left button makes one
+    // The left button adds a single edge.
     user.click({{LEFT, nullptr, 1}, {LEFT, nullptr, 5}, {LEFT, nullptr, 7}});
     event = VN_getEvent();
     VN_doAddEdgToMesh(&event);
     EXPECT_EQ(mesh->nbPolygons, 7);
-    EXPECT_EQ(VN_getEvent()->type, VN_EVENT_VIEW); // the third click is left
+    EXPECT_EQ(VN_getEvent()->type, VN_EVENT_VIEW); // the third click isn't used
 }
 
 TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
@@ -148,7 +148,7 @@ TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
     Pointer::under = nodeOf(model);
     VN_addVertexToMesh(mesh, {2, 0, 0}, -1);
 
-    // The wrong way round, twice the same, too few; then all right
+    // First the wrong direction, a repeated vertex and too few vertices, then a valid polygon
     user.click({{LEFT, nullptr, 1},
                 {LEFT, nullptr, 3},
                 {LEFT, nullptr, 1},
@@ -160,7 +160,7 @@ TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
     ASSERT_EQ(mesh->nbPolygons, 2);
     EXPECT_EQ(VN_validMesh(mesh, 1), 1);
 
-    // Beside all vertices: a new one closes it
+    // A click beside all vertices closes the polygon with a new one.
     user.click({{LEFT, nullptr, 4}, {LEFT, nullptr, 1}, {LEFT, nullptr, -1}});
     EXPECT_EQ(VN_insertMeshPolygon(VN_getEvent()), 1);
     EXPECT_EQ(mesh->nbPolygons, 3);
@@ -202,8 +202,8 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
         }
     };
 
-    // Point (2, 0) onto (2, 0); the second choice of direction makes rows of constant u. Rows go 2 back and, typed too
-    // large, 3 on.
+    // Point (2, 0) is joined with (2, 0). The second direction chosen makes rows of constant u. The zip goes 2 rows
+    // back and 3 forwards, though a larger number is typed.
     const std::vector<UserScript::Click> clicks = {
         {LEFT, nodeOf(support), 10}, {LEFT, nodeOf(support), 3}, {LEFT, nodeOf(zipped), 10}};
     const std::deque<DialogUser::Action> direction = {{zip_direction::COLUMNS}, {zip_direction::OK}};
@@ -238,7 +238,7 @@ TEST_F(Interactive, ACurveIsRefinedOnTrial)
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->highlighted, 0);
 }
 
-// In every direction and mode that is offered, and back again
+// In each direction and mode offered, and back again
 TEST_F(Interactive, NurbsAreClosedAsTheUserChooses)
 {
     using enum dialogs::open_close_surface::Item;
@@ -302,7 +302,7 @@ TEST_F(Interactive, RowsAreAddedOnTrial)
     EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->definition)->highlighted, 0);
 }
 
-// Along an axis and along a path, alive and not
+// Along an axis and along a path, live and not
 TEST_F(Interactive, SelectedContoursAreExtruded)
 {
     using enum dialogs::extrusion::Item;
@@ -342,7 +342,7 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
     solid = run({{Z}, {DEGREES}, {OK}});
     ASSERT_EQ(solid->type, VN_MODELTYPE_NURBS_SURFACE);
 
-    // What can't be chosen for polygons can be again for a contour.
+    // What is disabled for polygons must be enabled again for a contour.
     node = nodeOf(add("cube", VN_MODELTYPE_MESH, makeCube().release()));
     VN_glbManip.target = VN_MANIP_POL;
     EXPECT_EQ(run({{CANCEL}}), nullptr);
@@ -354,7 +354,7 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
         EXPECT_GE(point.x, -3.001f);
     EXPECT_EQ(person.seen.back()[AXES], "1");
 
-    // Nothing is drawn of three keys.
+    // A b-spline with three keys shows nothing.
     node = nodeOf(addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 2, 0}, {3, 2, 0}}));
     const size_t before = nbModels();
     run({{PATCH}, {OK}});
@@ -386,7 +386,7 @@ TEST_F(Interactive, SelectedContoursAreRevolved)
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 3 * 2);
 }
 
-// Whatever the contour: something is seen of what a command leaves, or it says why there is nothing.
+// For each contour, a command must either make something visible or say why it can't.
 TEST_F(Interactive, NoContourIsTurnedDownInSilence)
 {
     using enum dialogs::revolution::Item;
@@ -449,7 +449,7 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
                        {cut_nurbs_curve::CUT},
                        {cut_nurbs_curve::EXIT}}};
     VN_nurbsCrvCut(curve, 3);
-    EXPECT_EQ(nbModels(), before + 4); // the one at the end cuts nothing
+    EXPECT_EQ(nbModels(), before + 4); // the cut at the end has no effect
     ownNew();
 
     __VN_Model *surface =
@@ -459,12 +459,12 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
     VN_nurbsSrfExtract(surface, 0, 0);
     EXPECT_EQ(nbModels(), before + 5 + 4);
     ownNew();
-    VN_nurbsSrfExtract(surface, 1, 0); // nothing is drawn on it: lines of constant v, twice
+    VN_nurbsSrfExtract(surface, 1, 0); // no curve is drawn on it: lines of constant v, twice
     EXPECT_EQ(nbModels(), before + 5 + 4 + 2);
     ownNew();
 }
 
-// It stands eight above its father, who has a lattice for all below him, and is selected or clicked.
+// The model is 8 above its father, whose lattice deforms the whole branch. It is either selected or clicked.
 TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
 {
     using enum dialogs::boolean::Item;
@@ -489,7 +489,7 @@ TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
         VN_selectGrafnode(list, nodeOf(isClicked ? other : son), VN_SELECT_NODE);
         showUnderPointer(isClicked ? son : other);
         user.click({{LEFT}});
-        person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have
+        person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have in common
         VN_Event *event = nullptr;
         ASSERT_EQ(VN_booleanPerform(&event), 1);
         ownNew();
@@ -512,7 +512,7 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
     VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
     showUnderPointer(second);
     user.click({{LEFT}});
-    person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have
+    person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have in common
     VN_Event *event = nullptr;
     EXPECT_EQ(VN_booleanPerform(&event), 1);
     EXPECT_EQ(nbModels(), 3u);
@@ -522,7 +522,7 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
     EXPECT_NEAR(volume, 4, 1e-4f);
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->creaseAngle, 45);
 
-    // Another kind of event ends it, and is left to the module.
+    // Another kind of event ends the command and is left for the module.
     user.click({});
     person.dialogs = {{{OK}}};
     VN_gotcha = 0;
@@ -562,7 +562,8 @@ TEST_F(Interactive, ABooleanLeavesPolygonsAwayFromTheCut)
         EXPECT_EQ(static_cast<const VN_Mesh *>(each->definition)->nbPolygons, before + 4) << each->name;
 }
 
-// Made of the selected model and one that is shown; later its settings change, and what is made with them
+// A live boolean is made of the selected model and a visible one. Then its settings are changed, and those of booleans
+// based on it.
 TEST_F(Interactive, ABooleanFollowsItsSettings)
 {
     using enum dialogs::animated_boolean_settings::Item;
@@ -618,7 +619,7 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
                        {X_MAXIMUM},
                        {Z},
                        {Z_REFERENCE_CENTRE},
-                       {OK}}}; // the largest X at the smallest, the smallest Z at the middle
+                       {OK}}}; // the largest X at the smallest, the smallest Z at the centre
     EXPECT_EQ(vn_dialogAlignment(), 1);
     EXPECT_NEAR(moved->gmat[3][0], -6, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][1], 0, 1e-4f);
@@ -633,7 +634,7 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     }
 }
 
-// A tree whose crown reaches from 1 to 3, upside down and of half its size
+// A tree whose crown reaches from 1 to 3. Its instance is upside down and half as large.
 TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
 {
     using enum dialogs::alignment::Item;
@@ -654,7 +655,7 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
     EXPECT_EQ(vn_dialogAlignment(), 1);
     EXPECT_NEAR(instance->gmat[3][1], 1.5f, 1e-4f);
 
-    // The tree itself, with that choice: its crown comes down, wherever its empty father is.
+    // Then the tree itself with the same settings: its crown must stand on the ground, wherever its empty father is.
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(tree), VN_SELECT_BRANCH);
     user.click({{LEFT}});
@@ -663,7 +664,7 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
     EXPECT_NEAR(tree->gmat[3][1], -1, 1e-4f);
 }
 
-// A sheet of 10 x 10 in the xz plane, and windows above it
+// A sheet of 10 x 10 in the xz plane, and curves above it that cut windows into it
 class TrimCommands : public Interactive
 {
   protected:
@@ -694,7 +695,7 @@ class TrimCommands : public Interactive
         person.dialogs = {dialog};
         VN_nurbsTrimOrProj(operation);
     }
-    // A click on the middle of the sheet
+    // Runs the command with a click on the middle of the sheet.
     void takeOff(surfaceOpType kind, const std::deque<DialogUser::Action> &dialog)
     {
         VN_Event event = {};
@@ -730,13 +731,13 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
     trimBy(window, {{ALONG_Y}, {PREVIEW}, {LIST, 0}, {OK}});
     EXPECT_EQ(holes(sheet), 0) << "its only image was left out";
 
-    trimBy(window, {{OK}}); // as the last time
+    trimBy(window, {{OK}}); // with the settings of the last time
     EXPECT_EQ(holes(sheet), 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(holes(sheet), 0);
     EXPECT_EQ(VN_historyUndoRedo(0), 0) << "nothing was done but that";
 
-    // A direction without length is refused; in the curve's own dialog a step count loses its sign.
+    // A direction of length 0 is refused. In the curve's own dialog, a negative step count becomes positive.
     trimBy(window, {{TYPED_DIRECTION},
                     DialogUser::typed(DIRECTION_Z, "0"),
                     {CURVE},
@@ -747,7 +748,7 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->noStep, 7);
 }
 
-// The window is halfway between the centre, 4 above the sheet, and the sheet, which has moved with it.
+// The window lies halfway between the centre, 4 above the sheet, and the sheet, which has moved with it.
 TEST_F(TrimCommands, ACentreIsGivenFromTheSurface)
 {
     using enum dialogs::trim_nurbs_surface::Item;
@@ -786,14 +787,15 @@ TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
     EXPECT_EQ(holes(sheet), 0);
     EXPECT_EQ(count, 4u);
 
-    // Both run into one.
+    // Both windows merge into one.
     const VN_Vector one = {1, 1, 1}, none = {}, place = {-4, 0, -3};
     VN_modelSetState(first, &one, &none, &place);
     at(1);
     EXPECT_EQ(holes(follower), 1);
 }
 
-// It lies in the same place, and is hidden; the next cut joins, whatever the setting is by then.
+// The live surface must lie in the place of the hidden source. The next cut must be added to it, whatever the setting
+// is then.
 TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
 {
     using enum dialogs::trim_nurbs_surface::Item;
@@ -824,7 +826,7 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
     expectBoth(0);
     expectBoth(0.5f);
 
-    // Elsewhere it would be cut in another place: the relation ends, and the cut stays.
+    // After the surface was moved, the curve would cut it in another place. So the relation ends and the cuts stay.
     trimBy(addWindow(2, -2), {{OK}});
     EXPECT_FALSE(vn_trimIsLive(follower) && (at(++time), vn_trimIsLive(follower)));
     EXPECT_EQ(holes(follower), 3);
@@ -884,7 +886,7 @@ TEST_F(TrimCommands, CutsAreDeletedOneByOne)
     }
 }
 
-// A curve that cuts twice, and two whose cuts have grown together
+// A curve that cuts twice, and two curves whose cuts have merged
 TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
 {
     using enum dialogs::delete_trim_curves::Item;

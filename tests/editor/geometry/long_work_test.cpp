@@ -17,7 +17,7 @@
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
 
-static int looks, escapeAt; // at the clock, as each loop of long work does
+static int looks, escapeAt; // counts checks of the clock, as in each loop of long work
 
 static double timeGoesOn()
 {
@@ -31,7 +31,7 @@ static void dispose(VN_Mesh *mesh)
     VN_meshDispose(&mesh);
 }
 
-// Whatever is left in the middle has freed what it had made: the sanitized build knows.
+// Interrupted functions must free what they have made, which sanitized builds check.
 TEST(LongWork, LosesNothing)
 {
     const PresentUser user;

@@ -22,7 +22,7 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
     VN_procData->grafIndex = VN_grafListAdd();
     VN_GrafList *list = &VN_grafLists[size_t(VN_procData->grafIndex)];
 
-    // Two triangles that run an edge the same way
+    // Makes a model whose two triangles have the same direction at their common edge.
     const auto show = [&](int shapes, VN_SelectState selected) {
         __VN_Model *model = VN_modelAllocate("sheet");
         for (int i = 0; i < shapes; ++i) {
@@ -36,7 +36,7 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
     __VN_Model *plain = show(1, VN_SELECTED_NODE), *animated = show(2, VN_SELECTED_NODE);
     __VN_Model *other = show(1, VN_SELECTED_NOT);
     VN_modelCheckCreateDefinition(plain);
-    static_cast<VN_Mesh *>(plain->definition)->vertices[0].position.x = 5; // as something bends it
+    static_cast<VN_Mesh *>(plain->definition)->vertices[0].position.x = 5; // as if deformed
 
     VN_historySetActive(1);
     VN_historyDispose();
@@ -113,7 +113,7 @@ class MeshEdits : public DeformedScene
         return all;
     }
 
-    // Sound, and with the same corners in all
+    // Checks that all shapes are valid and have the same corners.
     void expectInStep(int nbVertices, int nbPolygons) const
     {
         const std::vector<VN_Mesh *> all = shapes();
@@ -162,18 +162,18 @@ TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
     EXPECT_EQ(shapes()[1]->vertices[20].position.x, 0.5f);
     expectInStep(21, 12);
 
-    EXPECT_EQ(vn_modelAddEdge(node, 20, 1), 0); // there is one
+    EXPECT_EQ(vn_modelAddEdge(node, 20, 1), 0); // the edge exists already
     EXPECT_EQ(vn_modelAddEdge(node, 20, 6), 1);
     expectInStep(21, 13);
     EXPECT_EQ(vn_modelRemoveEdge(node, edge(7, 8)), 1);
     expectInStep(21, 12);
-    EXPECT_EQ(vn_modelRemoveVertex(node, 6), 1); // and a triangle with it
+    EXPECT_EQ(vn_modelRemoveVertex(node, 6), 1); // also removes a triangle
     expectInStep(20, 11);
     EXPECT_EQ(cluster->nbPoints, 2);
     EXPECT_EQ(cluster->indexes[1], 19);
 
     const VN_Vector above = {2, 4, 0};
-    EXPECT_EQ(vn_modelAddPolygon(node, {17, 16}, &above), 0); // as the sheet runs the edge
+    EXPECT_EQ(vn_modelAddPolygon(node, {17, 16}, &above), 0); // the same direction as the sheet has at this edge
     EXPECT_EQ(vn_modelAddPolygon(node, {16, 17}, &above), 1);
     expectInStep(21, 12);
 }
@@ -200,7 +200,7 @@ TEST_F(MeshEdits, UserDataStayOnTheirPolygons)
     EXPECT_EQ(places(), (std::vector<int>{1, 10}));
     EXPECT_EQ(vn_modelRemoveEdge(node, abs(vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 0, 1))),
               1);
-    EXPECT_EQ(places(), (std::vector<int>{0, 1})); // the last one took the place of the first
+    EXPECT_EQ(places(), (std::vector<int>{0, 1})); // the last polygon has taken the place of the first
     EXPECT_EQ(model->polUserData[0]->size, 1);
 }
 
@@ -214,7 +214,7 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
     EXPECT_EQ(shapes()[1]->polygons[1].flags & 1, 0);
     EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonRight, 1));
     EXPECT_EQ(shapes()[0]->polygons[0].flags & 1, 0);
-    EXPECT_EQ(vn_newPolygonIndex(0), 0); // nothing selected
+    EXPECT_EQ(vn_newPolygonIndex(0), 0); // nothing is selected
 
     vn_colourModel(model);
     ASSERT_EQ(model->nbMtrl, 2);
@@ -233,14 +233,14 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
     EXPECT_EQ(model->curMtrl, 1);
     EXPECT_EQ(VN_meshCntList(&shapes()[0]->polygonList), 6);
     select({0, 1});
-    vn_selectPolygonByIndex(); // joins them to the current material
+    vn_selectPolygonByIndex(); // gives them the current material
     EXPECT_EQ(mesh->polygons[0].material, 1);
     EXPECT_EQ(VN_meshCntList(&shapes()[1]->polygonList), 7);
 
     select({4});
     EXPECT_EQ(vn_newPolygonIndex(0), 1);
     EXPECT_EQ(mesh->polygons[4].material, 2);
-    vn_currentPolygonIndex(); // the material never came
+    vn_currentPolygonIndex(); // the new material doesn't exist yet
     EXPECT_EQ(model->curMtrl, 1);
 
     while (model->nbMtrl > 0) {
@@ -260,7 +260,7 @@ TEST_F(MeshEdits, ATextureLiesOverRowsOfPolygons)
         float low = 9, high = -9;
         for (const int i : {1, 2, 5, 6, 9, 10})
             for (int k = 0; k < 4; ++k) {
-                // Each coordinate follows one direction of the sheet, from end to end.
+                // Each texture coordinate must follow one direction of the sheet, from end to end.
                 const VN_Node &corner = mesh->polygons[i].nodes[k];
                 const float x = float(corner.vertex % 5 - 1) / 2, y = float(corner.vertex / 5) / 3;
                 const bool along = fabsf(corner.u - x) < 1e-5f || fabsf(corner.u - (1 - x)) < 1e-5f;
@@ -277,7 +277,7 @@ TEST_F(MeshEdits, ATextureLiesOverRowsOfPolygons)
 
 TEST_F(MeshEdits, ARingOfPolygonsHasTheWholeTextureOnce)
 {
-    // A tube of eight sides and two rows
+    // A tube with eight sides and two rows
     std::vector<VN_Vector> places;
     std::vector<std::vector<int>> sides;
     for (int i = 0; i < 24; ++i)
@@ -303,7 +303,7 @@ TEST_F(MeshEdits, ARingOfPolygonsHasTheWholeTextureOnce)
                 high[c] = std::max(high[c], pair[c]);
             }
         }
-        // An eighth of the picture by a half, also at the seam
+        // Each polygon covers an eighth by a half of the picture, also at the seam.
         EXPECT_NEAR((high[0] - low[0]) * (high[1] - low[1]), 1 / 16.0f, 1e-5) << i;
     }
 }

@@ -67,7 +67,7 @@ using namespace dialogs;
 
 namespace
 {
-// A person who works with the menus of the Model module
+// A simulated user who works with the menus of the Model module
 struct ModelCommand : CurveScene {
     void SetUp() override
     {
@@ -84,7 +84,7 @@ struct ModelCommand : CurveScene {
         CurveScene::TearDown();
     }
 
-    // Runs a command that leaves one more model, selected alone; null: it doesn't
+    // Runs a command and returns the model that it has added and selected, or null if there is none.
     __VN_Model *made(void (*command)(), const std::deque<DialogUser::Action> &actions)
     {
         person.dialogs = {actions};
@@ -134,7 +134,7 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
         VN_ModelType type;
         size_t points;
     };
-    const User::Action ok = {cube::OK}; // the others have it there, too
+    const User::Action ok = {cube::OK}; // the other dialogs have it at the same place
     const auto set = [](int item, const char *text, int click) {
         return User::Action{click, -1, text, item};
     };
@@ -149,7 +149,7 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
          {{sphere::U_DEGREE_2}, set(sphere::U_STEPS, "8", sphere::OK)},
          VN_MODELTYPE_NURBS_SURFACE,
          0},
-        {VN_dialogGetSphere, {ok}, VN_MODELTYPE_NURBS_SURFACE, 0}, // as it was left
+        {VN_dialogGetSphere, {ok}, VN_MODELTYPE_NURBS_SURFACE, 0}, // with the former settings
         {VN_dialogGetCircle,
          {{circle::CARDINAL}, set(circle::STEPS, "9", circle::OK)},
          VN_MODELTYPE_SPLINE,
@@ -181,8 +181,8 @@ TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
     for (const int kind : {grid::MESH, grid::PATCH, grid::NURBS})
         EXPECT_FALSE(made(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
     EXPECT_FALSE(made(VN_dialogGetRectGrid,
-                      {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}})); // as it stood there
-    person.stays = true; // too many polygons are told in a notice
+                      {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}})); // sets the count back
+    person.stays = true; // too many polygons cause a message
     EXPECT_FALSE(made(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
                                              {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
     person.stays = false;
@@ -195,7 +195,7 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     ASSERT_TRUE(cube);
     const VN_Vector size = {3, 3, -3}, none = {};
-    VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in the world
+    VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in world space
     const std::vector<VN_Vector> before = pointsOf(cube);
 
     person.dialogs = {{{rounding::OK, -1, "0.3", rounding::AMOUNT}}};
@@ -227,7 +227,7 @@ TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
     const VN_Manipulation settings = VN_glbManip;
     VN_glbManip.target = VN_MANIP_TAG;
     vn_roundSelection();
-    EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag nobody is asked
+    EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag no dialog opens
 
     meshOf(cube)->vertices[2].flags |= 1;
     person.dialogs = {{{rounding::OK, -1, "0.5", rounding::AMOUNT}}};
@@ -243,7 +243,7 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
     __VN_Model *grid = made(VN_dialogGetRectGrid, {{grid::MESH}, {grid::OK}});
     const int vertices = meshOf(grid)->nbVertices;
     person.dialogs = {{{ANGLE, -1, "1", ANGLE}, {OK}}};
-    vn_cleanupSelection(); // flat: one polygon with four corners
+    vn_cleanupSelection(); // it is flat: one polygon with four corners remains
     EXPECT_LT(meshOf(grid)->nbVertices, vertices);
     EXPECT_TRUE(VN_validMesh(meshOf(grid), 1));
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -265,7 +265,7 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
         ASSERT_TRUE(ball);
         const VN_ModelType type = ball->type;
 
-        // What the user makes of them is limited, and he hears it.
+        // The number of polygons made by the user is limited, which is reported.
         const int limit = std::exchange(VN_nbPolMax, 10);
         person.stays = true;
         person.dialogs = {{{TARGETS}, {OK}}};
@@ -286,7 +286,7 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
     }
 }
 
-// Whoever lies on a surface is named before it goes.
+// Models that lie on the surface must be named before it is converted.
 TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
 {
     using enum dialogs::convert_patch::Item;
@@ -324,7 +324,7 @@ TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
     }
 }
 
-// An open b-spline has a key beyond each end.
+// Open b-splines have an extra key beyond each end.
 TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
 {
     using enum dialogs::convert_curve::Item;
@@ -338,7 +338,7 @@ TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
     vn_convert();
     expectNear(pointsOf(curve), before);
 
-    // The same shape as a NURBS curve is a new model beside it.
+    // As a NURBS curve of the same shape, a new model is added.
     person.dialogs = {{{KEEP_SHAPE}, {TO_NURBS}, {OK}}};
     const __VN_Model *fresh = made(vn_convert);
     ASSERT_TRUE(fresh);
@@ -357,12 +357,12 @@ TEST_F(ModelCommand, TheImageStandsBehindThePlane)
     EXPECT_NE(image, cube);
     EXPECT_NEAR(image->gmat[3][0], -5, 1e-4f);
 
-    // No plane: 0x + 0y + 0z = 1
+    // Not a plane: 0x + 0y + 0z = 1
     person.dialogs = {{{EQUATION}, {THIRD_NUMBER, -1, "0", THIRD_NUMBER}, {OK, -1, "1", LAST_NUMBER}}};
     EXPECT_EQ(vn_symmetrySelection(), 0);
 }
 
-// The ground is the world's, wherever the model stands.
+// The ground plane is that of the world, wherever the model is.
 TEST_F(ModelCommand, CutsFollowPlanes)
 {
     using enum dialogs::subdivide::Item;
@@ -386,7 +386,7 @@ TEST_F(ModelCommand, CutsFollowPlanes)
     EXPECT_EQ(meshOf(cube)->nbVertices, 8);
 }
 
-// Half a turn leaves the borders running against each other.
+// One surface is turned by 180 degrees, so that the borders run in opposite directions.
 TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
 {
     __VN_Model *sheets[2];
@@ -407,7 +407,8 @@ TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
     EXPECT_NEAR(length(to - from), 30, 1e-4); // as wide as both
 }
 
-// One that was turned about its axis begins elsewhere, and must not be turned inside out for that.
+// The second tube is turned about its axis and so starts at another point. The surface must not be turned inside out by
+// that.
 TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
 {
     constexpr int around = 8;
@@ -435,7 +436,7 @@ TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
     }
 }
 
-// Each face has its own points, so nothing is round whatever the crease angle.
+// Each face has its own points, so nothing may be smoothed, whatever the crease angle.
 TEST_F(ModelCommand, LooseFacesStayFlatInCells)
 {
     using enum dialogs::subdivide::Item;
@@ -458,7 +459,7 @@ TEST_F(ModelCommand, LooseFacesStayFlatInCells)
     expectNormalsStand(meshOf(model));
 }
 
-// A lattice lifts the upper end from 1 to 3, so that what was 2 high is 4 high.
+// A lattice lifts the upper end from 1 to 3, so that the height of 2 becomes 4.
 TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 {
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
@@ -525,7 +526,7 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
     }
 }
 
-// Else the next colour would be seen on a part of it.
+// With two materials, the next change of colour would only be visible on a part of the model.
 TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
 {
     VN_graflistSetMultiSelection(list, 1);
@@ -558,7 +559,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         vn_meshEdge(mesh, 7).flags |= byHand;
         VN_graflistSetMultiSelection(list, 1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
-        // A distance asks for a union; 0 joins no more than that.
+        // With a distance, a union is made; 0 joins nothing beyond that.
         person.dialogs = {{DialogUser::typed(DISTANCE, "0"), {OK}}};
         if (!unites)
             person.dialogs[0].insert(person.dialogs[0].begin() + 1, {UNION});
@@ -578,7 +579,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
     }
 }
 
-// Balls whose edges are all hard by their crease angle
+// All edges of these balls are hard by their crease angle.
 TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
 {
     const struct {
@@ -589,7 +590,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
                  {"clean up", vn_cleanupSelection, {{cleanup::REORDER}, {cleanup::OK}}},
                  {"merge", [] { VN_mergePerform(); }, {{merge_options::REORDER}, {merge_options::OK}}}};
     for (const auto &[what, command, dialog] : cases)
-        for (const bool isAgain : {false, true}) { // the switch is off again
+        for (const bool isAgain : {false, true}) { // the switch must be off again
             SCOPED_TRACE(what + std::string(isAgain ? ", again" : ""));
             VN_graflistUnselectAll(list);
             VN_graflistSetMultiSelection(list, 1);
@@ -602,7 +603,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
                 VN_selectGrafnode(list, VN_findGlData(list, ball, VN_GRAF_MODEL), VN_SELECT_NODE);
             }
             if (!dialog.empty())
-                person.dialogs = {dialog, {dialog.back()}}; // the second ball as the first
+                person.dialogs = {dialog, {dialog.back()}}; // the second ball like the first
             command();
             person.dialogs.clear();
             __VN_Model *ordered = vn_grafnodeModel(vn_selectedModels(VN_WALK_ALL).back());
@@ -666,7 +667,7 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     gl::winset(VN_sysid);
     VN_setView(&view, 0, 199, 0, 199, 1);
 
-    // Over the cube's front, not through it, and beside it
+    // A drag over the front of the cube must not go through it or beside it.
     const auto drag = [&](int button) {
         vn_pushQE(VN_EVENT_VIEW, 0, button, 0, 0, &view);
         while (VN_getEvent()->type != VN_EVENT_VIEW) {
@@ -705,7 +706,7 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
     }
 }
 
-// With a material and textures of its own, which come and go with it
+// The model has a material and textures of its own, which are copied and undone with it.
 TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
 {
     const struct {
@@ -802,7 +803,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
     }
 }
 
-// Fonts are found once in a run, so it has to look again while there are none.
+// Fonts are searched once per run. If none were found, the next call must search again.
 TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
 {
     using enum dialogs::text_3d::Item;
@@ -815,10 +816,10 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     EXPECT_FALSE(made(VN_dialogGetText, {{OK}})); // no text
     const __VN_Model *text = made(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
     ASSERT_TRUE(text);
-    EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a base each, and the faces
+    EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a group for each letter, and the faces
 }
 
-// The next move takes all of them, though only one could be selected before: the letters of a word are one selection.
+// All parts must be moved together, even in single selection: the letters of a word are one selection.
 TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
 {
     const auto commands = {std::pair<void (*)(), int>{[] { vn_extrusion(); }, dialogs::extrusion::OK},
@@ -852,7 +853,7 @@ TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
             models.push_back(vn_grafnodeModel(node));
 }
 
-// Where its points are seen
+// Returns the points in world space, as displayed.
 static std::vector<VN_Vector> shownPoints(const std::vector<const __VN_Model *> &models)
 {
     std::vector<VN_Vector> points;
@@ -879,7 +880,7 @@ static void putIntoBentLattice(__VN_Model *model, int branch)
     VN_modelUpdateDependency(model, nullptr);
 }
 
-// Its father is moved and scaled, and has a lattice for all below him.
+// The father is moved and scaled, and its lattice deforms the whole branch.
 TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
 {
     using enum dialogs::convert_curve::Item;
@@ -933,7 +934,7 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
     }
 }
 
-// Behind the plane of Y and Z
+// Checks that the image is mirrored at the YZ plane.
 static void expectMirrored(const __VN_Model *image, const __VN_Model *model)
 {
     const std::vector<VN_Vector> original = shownPoints({model});
@@ -979,7 +980,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
     VN_glbDuplic = former;
 }
 
-// Its skin goes on following the joints, which bend later, too.
+// The skin must follow the mirrored joints, also when they are bent later.
 TEST_F(ModelCommand, TheImageOfALimbBends)
 {
     using enum dialogs::symmetry_plane::Item;
@@ -1020,12 +1021,12 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
     expectMirrored(mirrored, skin);
 }
 
-// More would leave crossing polygons behind, and 0 corners that lie on each other.
+// Larger cuts would leave crossing polygons, and cuts of 0 coinciding corners.
 TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 {
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const VN_Vector two = {2, 2, 2}, none = {};
-    VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in the world
+    VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in world space
     const struct {
         void (*command)();
         const char *amount;
@@ -1041,8 +1042,8 @@ TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
     }
 }
 
-// A curve that becomes a face is turned round.
-// Its key holds the handles, too, which change sides.
+// A curve that becomes a face can be reversed. The keys of its cluster contain handles, which must then be exchanged,
+// too.
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored)
 {
     using enum dialogs::symmetry_plane::Item;
@@ -1120,7 +1121,7 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     VN_glbDuplic = former;
 }
 
-// A second element for them would take their curves away from them in files.
+// If undo made second elements for the shapes, the files would lose their curves.
 TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
 {
     using enum dialogs::symmetry_plane::Item;

@@ -1,5 +1,5 @@
-// Commands that only reorganise leave the film as it is: whoever shares textures with the changed models, inherits them or is
-// made of them.
+// Commands that only reorganise must not change the film, also for models that share textures with the changed ones,
+// inherit them or are made of them.
 
 #include <functional>
 #include <set>
@@ -75,16 +75,16 @@ struct OwnLooks : RenderedScene {
         view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
         view.grafList = VN_procData->grafIndex;
 
-        // Red grows to the right, green downwards
+        // Red increases to the right, green downwards.
         for (const char *name : {"slides", "maps", "labels", "cards", "print"})
             writePicture(name, 24, 24);
         const std::pair<const char *, VN_T2dMethod> papers[] = {
             {"slides", VN_T2D_XY}, {"maps", VN_T2D_SPHERICAL}, {"labels", VN_T2D_UV}, {"cards", VN_T2D_XY}};
-        for (const auto &[name, method] : papers) { // as Paper counts
+        for (const auto &[name, method] : papers) { // in the order of Paper
             __VN_Material *material = paint(name, 1, 1, 1);
             __VN_LclMap *texture = addTexture(material, name);
             texture->method = method;
-            if (method == VN_T2D_XY) { // the sides of boxes don't lie on its border, where rounding decides
+            if (method == VN_T2D_XY) { // moves the border off the sides of boxes, where rounding would decide
                 texture->uOffset = texture->vOffset = -0.1f;
                 texture->uScale = texture->vScale = 1.2f;
             }
@@ -163,7 +163,7 @@ struct OwnLooks : RenderedScene {
         return shots;
     }
 
-    // Where most neighbours differ, too: outlines may shift by a pixel.
+    // Counts differing pixels whose neighbours mostly differ, too, as outlines may shift by a pixel.
     static int differing(const Film &a, const Film &b)
     {
         int count = 0;
@@ -252,7 +252,7 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
         vn_freezeSelection(VN_FREEZE_ALL);
         vn_historyEndCommand();
         EXPECT_EQ(int(list->byData.size() - before), test.more);
-        EXPECT_EQ(first->mtrl[0] == material, test.more == 0); // by whose name others may know it
+        EXPECT_EQ(first->mtrl[0] == material, test.more == 0); // others may refer to the material by its name
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
         EXPECT_EQ(list->byData.size(), before);
     }
@@ -293,7 +293,7 @@ TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
     EXPECT_EQ(vn_looksOf(bolt)[0].wearer, nullptr);
 }
 
-// From its father it has them only where its master has none.
+// Only if the master has no material, the instance shows that of its own father.
 TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
 {
     for (const bool isBare : {false, true}) {
@@ -333,7 +333,7 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
     }
 }
 
-// Who colours one of them afterwards colours no other, and not what they hung on.
+// After the cut, colouring one part must not colour the others or the former father.
 TEST_F(OwnLooks, OfPartsThatAreCutAreTheirOwn)
 {
     __VN_Model *chest = box("chest"), *lid = box("lid", chest), *lock = box("lock", chest),
@@ -359,7 +359,8 @@ TEST_F(OwnLooks, OfPartsThatAreCutAreTheirOwn)
 
 TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
 {
-    // Two that wear one material whose picture moves, with two instances, one in a look of its own, and a son that inherits it
+    // Two models with the same material, whose picture moves; two instances, one with a material of its own; and a son
+    // that inherits it
     __VN_Model *plank = place(box("plank"), {-5, 5, 0}, {0, 0, 0.5f});
     __VN_Model *shelf = place(box("shelf"), {0, 5, 0}, {0, 0.4f, 0.3f}, {1.2f, 0.8f, 1});
     __VN_Model *wall = place(box("wall"), {-5, 0, 0}, {0, 0.3f, 0.2f});
@@ -383,7 +384,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     VN_edGetElemFromTexture2D(textures[ROUND], &picture);
     fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, 0}, {1, 1.6f}});
 
-    // Two round ones, and two that are bent
+    // Two round models, and two that are deformed
     __VN_Model *globe = place(ball("globe"), {0, 0, 0}, {0.4f, 0, 0.4f});
     __VN_Model *egg = place(ball("egg"), {5, 0, 0}, {0, 0.5f, 0.6f}, {1.4f, 0.9f, 1});
     __VN_Model *leaning = place(box("leaning"), {-5, -5, 0}, {0, 0, 0.2f});
@@ -413,7 +414,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     VN_modelAddDefinition(flag, VN_MODELTYPE_PATCH, flagLines);
     show(place(flag, {-5, -2.4f, 0}, {0, 0, 0.1f}), OWN);
 
-    // A picture of a model's own, over its material; one that a mesh shares with a surface that has no such coordinates
+    // A picture of a model over its material, and one that a mesh shares with a surface without such coordinates
     __VN_Model *poster = place(box("poster"), {0, 2.6f, 0}, {0, 0.3f, 0.3f}, {0.6f, 0.6f, 0.6f});
     __VN_Model *card = place(box("card"), {5, 2.6f, 0}, {0, 0, 0.3f}, {0.6f, 0.6f, 0.6f});
     __VN_Model *bowl = newModel("bowl");
@@ -429,7 +430,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     vn_textureLink(&poster->txt, &poster->gTxt, &poster->nbTxt, print);
     VN_edModelSetGTexture2D(poster, print);
 
-    // Instances: of that one with another material, and of a bare one with a picture
+    // Instances of the first of these with another material, and of a plain model with a picture
     __VN_Model *banner = newModel("banner"),
                *bare = place(box("bare"), {2.5f, 2.6f, 0}, {}, {0.5f, 0.5f, 0.5f}),
                *stamp = newModel("stamp");
@@ -447,7 +448,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     vn_textureLink(&stamp->txt, &stamp->gTxt, &stamp->nbTxt, seal);
     VN_edModelSetGTexture2D(stamp, seal);
 
-    // One cut out of marble, and one with another shape
+    // One with a marble texture, and one with another shape
     __VN_Model *pillar = place(box("pillar"), {5, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {0.6f, 0.6f, 0.6f});
     VN_graflistAddData(list, pillar, VN_GRAF_MODEL, 0);
     VN_materialAssociate(pillar, paint("stone", 1, 1, 1), 1, 0, 0);
@@ -466,8 +467,8 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         const char *what;
         std::vector<__VN_Model *> selected;
         std::function<void()> act;
-        bool replaces = false; // the selected ones, which are hidden then
-        bool clips = false;    // what stands in the upper half
+        bool replaces = false; // the selected models, which are then hidden
+        bool clips = false;    // what lies in the upper half
     } commands[] = {
         {"a turn is frozen", {plank}, [] { vn_freezeSelection(VN_FREEZE_ROTATION); }},
         {"of one that is stretched", {shelf}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
@@ -561,7 +562,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     }
 }
 
-// What stood to the left stands to the right, as a mirror shows it. Others who share the looks keep theirs.
+// What was on the left must be on the right, as in a mirror. Other models with the same materials must keep them.
 TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
 {
     std::vector<__VN_Model *> originals;
@@ -604,7 +605,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         wear(stand(bowl), OWN, VN_T2D_UV)->uOffset = 0.3f;
     }
 
-    // A son shows the picture of its father, whether that is mirrored, too, or not.
+    // A son shows the picture of its father, whether the father is mirrored, too, or not.
     __VN_Model *wall = box("wall"), *frame = box("frame"), *brick = box("brick", wall), *part = box("part");
     place(brick, {0.5f, 1.6f, 0}, {0, 0.4f, 0.4f}, {0.6f, 0.6f, 1});
     wear(stand(wall, 0.5f), PLANAR, VN_T2D_XZ);
@@ -614,7 +615,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     vn_modelJoinInPlace(nodeOf(frame), nodeOf(part));
     std::erase(models, part);
 
-    // Marble, and instances: of what isn't turned, and of what is turned about one axis
+    // Marble, and instances of models that aren't turned or are turned about one axis
     VN_materialAssociate(stand(box("pillar")), paint("stone", 1, 1, 1), 1, 0, 0);
     __VN_Texture3D *marble = VN_texture3DAllocate();
     marble->rotation = {0, 0.4f, 0.2f};
@@ -632,12 +633,12 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         VN_instSetRelation(stand(instance, 0.5f), master);
     }
 
-    // Its lid lies in the border of the picture.
+    // The lid of the can lies exactly in the border of the picture.
     __VN_Model *can = newModel("can");
     VN_modelAddDefinition(can, VN_MODELTYPE_MESH, VN_meshCylinder(2, 1, 24, 1, 1));
     wear(stand(can), ROUND, VN_T2D_CYLINDRICAL);
 
-    // Those that show the picture of what they hang on, since their master has none
+    // Instances that show the picture of their father, since their master has none
     __VN_Model *bare = box("bare"), *shelf = stand(box("shelf"), 0.5f);
     VN_graflistAddData(list, place(bare, {0, 0, 90}, {}), VN_GRAF_MODEL, 0);
     wear(shelf, ROUND, VN_T2D_SPHERICAL);
@@ -692,7 +693,8 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     VN_glbDuplic = former;
 }
 
-// Those that shared a material share its image, but for surfaces that lay their coordinates otherwise.
+// Models with a common material must have a common one after mirroring, too, except for surfaces with other texture
+// coordinates.
 TEST_F(OwnLooks, OfMirrorImagesAreSharedAsBefore)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
@@ -760,7 +762,7 @@ struct Warnings : OwnLooks {
         OwnLooks::TearDown();
     }
 
-    // In the log and by questions, to which the answer is yes
+    // Returns the messages in the log and the questions, which are answered with "yes".
     std::string toldBy(const char *name, const std::function<void()> &command)
     {
         const size_t logged = vn_statusOfRun().size();
@@ -819,7 +821,7 @@ struct Warnings : OwnLooks {
 };
 } // namespace
 
-// Who isn't selected, but follows the model, shows its points or moves above it
+// Warnings must name objects that aren't selected but follow the model, show its points or move above it.
 TEST_F(Warnings, NameWhoElseIsConcerned)
 {
     using Join = std::function<void(__VN_Model *)>;
@@ -935,7 +937,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         }
 }
 
-// An instance looks as its master, but whatever else hangs on a model shows the textures over all of that.
+// An instance looks like its master. But models below a textured father show the father's textures over their own.
 TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
 {
     for (const bool isGroup : {false, true})
@@ -954,7 +956,8 @@ TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
         }
 }
 
-// Imports have normals of their own. Where all is in order, nothing changes, and faceted meshes don't show any.
+// Imported meshes can have their own normals. If nothing needs reordering, they must be kept, and faceted meshes don't
+// show them.
 TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
 {
     const struct {
@@ -984,7 +987,7 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
     }
 }
 
-// Its size alone mirrors it, which would shape turned parts otherwise.
+// An instance can only be mirrored by its scaling, which would distort turned parts.
 TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
 {
     for (const VN_Vector turn : {VN_Vector{0.3f, 0.4f, 0}, {}}) {
@@ -1002,7 +1005,7 @@ TEST_F(Warnings, TellWhichInstanceHasNoMirrorImage)
     }
 }
 
-// Also on polygons that turn round; what is in order is left alone.
+// The marked edges must be kept, also on polygons that are reversed.
 TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
 {
     for (const int mark : {VN_EDGE_HARD_BY_HAND, VN_EDGE_VISIBLE, VN_EDGE_HIDDEN})
@@ -1019,7 +1022,7 @@ TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
                     if (const VN_Edge &edge = vn_meshEdge(from, i); edge.flags & mark)
                         edges.insert(std::minmax(edge.vertex1, edge.vertex2));
             };
-            for (const int polygon : {5, 19}) // beside that one, and elsewhere
+            for (const int polygon : {5, 19}) // beside the reversed polygon, and elsewhere
                 for (const VN_Node &corner : std::span(mesh->polygons[polygon].nodes, 4))
                     vn_meshEdge(mesh, corner.edge).flags |= uint16_t(mark);
             VN_meshComputesVertexNormal(mesh, -1);
@@ -1086,7 +1089,7 @@ TEST_F(Warnings, AreLeftOutWhereAClosedSurfaceIsOnlyOpened)
     }
 }
 
-// Corners tell nothing of the middle of a polygon, and coordinates don't begin anew after a round.
+// The corners say nothing about the middle of a polygon, and coordinates don't restart after a full turn.
 TEST_F(Warnings, TellWhereRoundPicturesChangeByCorners)
 {
     const struct {

@@ -11,7 +11,7 @@ UserScript user;
 
 void UserScript::click(std::vector<Click> all)
 {
-    while (VN_getEvent()) { // those of before
+    while (VN_getEvent()) { // removes old events
     }
     clicks = std::move(all);
     vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);

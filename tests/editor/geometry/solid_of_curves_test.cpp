@@ -23,7 +23,7 @@
 #include "tests/construction/curve_scene.h"
 #include "tests/geometry/sample_patch.h"
 
-// Extrusions and revolutions as models of a scene, which follow their curves.
+// Extrusions and revolutions as models of a scene, which follow their curves
 
 namespace
 {
@@ -60,7 +60,7 @@ VN_Face *nurbsFace()
     return face;
 }
 
-// The model with its sons, by type and name, without the number that the scene gave it
+// Returns the name and type of the model and its sons, without the numbers in their names.
 std::string partsOf(const __VN_Model *model)
 {
     std::string text = model->name;
@@ -99,7 +99,7 @@ struct SolidOfCurves : CurveScene {
         return own(solid);
     }
 
-    // and it follows
+    // Makes an extrusion that follows its contour.
     __VN_Model *follower(__VN_Model *contour)
     {
         __VN_Model *solid = extruded(contour);
@@ -126,7 +126,7 @@ struct SolidOfCurves : CurveScene {
         VN_splineTouch(spline);
     }
 
-    // Of all parts together: what looks inwards counts below 0
+    // Returns the volume of all parts together. Surfaces that face inwards make it negative.
     static float volumeOf(__VN_Model *solid)
     {
         float volume = 0;
@@ -152,7 +152,7 @@ struct SolidOfCurves : CurveScene {
     }
 };
 
-// Each contour in each way: what becomes of it, as models, and how far it reaches
+// Each contour is extruded in each way. The resulting models and their extent are compared.
 TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
 {
     __VN_Model *line = addSpline(VN_SPLINETYPE_LINEAR, square);
@@ -162,7 +162,7 @@ TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
     __VN_Model *nurbsHole = add("face", VN_MODELTYPE_FACE, nurbsFace());
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}});
     __VN_Model *round = addNurbs({{0, 0, 0}, {0, 0, 2}, {0, 0, 4}, {0, 0, 5}});
-    // They bend at once, so they tell how the first section is turned.
+    // These paths bend at the start, which shows how the first section is turned.
     __VN_Model *bent = addSpline(VN_SPLINETYPE_CARDINAL, bend), *bentNurbs = addNurbs(bend);
     const struct {
         const char *what;
@@ -210,7 +210,7 @@ TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
         }
     }
 
-    // Only NURBS contours follow a NURBS path.
+    // Only NURBS contours can follow a NURBS path.
     path = round;
     extrusion.SIMPLE = VN_EXTRUDE_PATH;
     EXPECT_EQ(extruded(spline), nullptr);
@@ -249,7 +249,7 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
         ASSERT_TRUE(turned->son);
         EXPECT_GT(volumeOf(turned), 8);
         for (const __VN_Model *cap = turned->son; cap; cap = cap->brother)
-            if (cap->type == VN_MODELTYPE_FACE) { // at 0 towards +Z, after a quarter turn towards -X
+            if (cap->type == VN_MODELTYPE_FACE) { // towards +Z at 0, towards -X after a quarter turn
                 const VN_Vector normal = normalOf(cap);
                 const bool start = std::fabs(pointsOf(cap)[0].z) < 0.01f;
                 EXPECT_NEAR(start ? normal.z : -normal.x, 1, 1e-4f) << cap->name;
@@ -257,7 +257,7 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
     }
 }
 
-// Whatever the closed contour is, and however it was drawn
+// For each kind of closed contour, drawn in either direction
 TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
 {
     const auto model = [&](int kind, bool turned) {
@@ -315,7 +315,7 @@ TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
         }
 }
 
-// From the fewest keys on, whatever the commands accept becomes a surface that one sees.
+// Each curve that the commands accept must give a visible surface, however few keys it has.
 TEST_F(SolidOfCurves, EachCurveThatIsDrawnLeavesPolygons)
 {
     const Points all = {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}, {1, 2, 0}};
@@ -349,7 +349,7 @@ TEST_F(SolidOfCurves, EachCurveThatIsDrawnLeavesPolygons)
     EXPECT_GT(drawn, 25);
 }
 
-// "From bottom to top" holds for both kinds of curves.
+// "From bottom to top" must mean the same for both kinds of curves.
 TEST_F(SolidOfCurves, OpenProfilesOfBothKindsTurnIntoTheSameSolid)
 {
     const Points profile = {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}},
@@ -369,14 +369,14 @@ TEST_F(SolidOfCurves, OpenProfilesOfBothKindsTurnIntoTheSameSolid)
     }
 }
 
-// Inversions were kept on them, and the points are numbered.
+// The points of such solids are referred to by number, and inversions were saved with them.
 TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
 {
     extrusion.OUTWARDS = revolution.OUTWARDS = 0;
     EXPECT_LT(volumeOf(extruded(addSpline(VN_SPLINETYPE_LINEAR, clockwise, true))), -19);
     EXPECT_LT(volumeOf(extruded(addNurbs(square, 2, true))), -19);
 
-    // What closes its solid on the axis was no closed contour for a while.
+    // In some versions, profiles that close their solid at the axis didn't count as closed.
     __VN_Model *half = addSpline(VN_SPLINETYPE_LINEAR, {{0, 2, 0}, {1, 1, 0}, {0, 0, 0}}), *ball = nullptr;
     revolution.OUTWARDS = 1;
     revolution.OPEN_OUTWARDS = 0;
@@ -417,7 +417,7 @@ TEST_F(SolidOfCurves, ASolidFollowsItsCurvesInPlace)
     }
 }
 
-// Round letters would be full of combs.
+// Showing all edges of round letters would look like combs.
 TEST_F(SolidOfCurves, OutlinesShowTheSidesOfBevelledPrismsButNotOfRoundSolids)
 {
     extrusion.STEP = extrusion.SUBDIVISION = extrusion.NB_BEVEL = 1;
@@ -437,7 +437,7 @@ TEST_F(SolidOfCurves, OutlinesShowTheSidesOfBevelledPrismsButNotOfRoundSolids)
     EXPECT_EQ(linesOf(24), 24) << "the border";
 }
 
-// Its parts are made anew, and nobody has to be asked about them.
+// The parts are made anew, which must not count as unsaved work.
 TEST_F(SolidOfCurves, ASolidOfSeveralPartsThatOnlyFollowedIsNoWork)
 {
     extrusion.IS_PATCH = 1;
@@ -491,7 +491,7 @@ TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
     EXPECT_NEAR(highest(turned).x, 6 + 5 * std::cos(M_PI / 5), 1e-3f); // a pentagon
 }
 
-// Its relation says nothing of a frame, and it has moved twice as far as its group: so it was seen.
+// In older scenes the relation has no frame, and the solid moves twice as far as its group. That must be kept.
 TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
 {
     __VN_Model *const ends[] = {newModel("a"), newModel("b")};
@@ -533,13 +533,13 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     key();
     EXPECT_EQ(way(), 3);
 
-    dataOf(solid)->frame = {}; // its film may have been made so
+    dataOf(solid)->frame = {}; // a film may depend on this
     at(++time);
     key();
     moveByHand();
     EXPECT_EQ(way(), 6);
 
-    // What comes behind a cycle isn't evaluated. It doesn't begin to move when that ends
+    // Whatever depends on a cycle isn't evaluated. The solid must not jump when the cycle ends.
     relate(ends[0], ends[1], VN_REL_POSITION_CONSTRAINT);
     relate(ends[1], ends[0], VN_REL_POSITION_CONSTRAINT);
     at(++time);
@@ -548,7 +548,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     EXPECT_EQ(way(), 6);
 }
 
-// Moved, turned and scaled, by two steps of one command
+// Moved, turned and scaled, in two steps of one command
 TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
 {
     enum Hanging { BELOW_CURVE, BELOW_GROUP };
@@ -556,7 +556,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
         const char *what;
         Hanging hanging;
         bool isCurveKeyed;
-        VN_SelectMode moved; // the model that all hang on, alone or with its branch
+        VN_SelectMode moved; // the top model, alone or with its branch
     } cases[] = {{"the curve alone", BELOW_CURVE, false, VN_SELECT_NODE},
                  {"the curve with the solid below it", BELOW_CURVE, false, VN_SELECT_BRANCH},
                  {"a keyed curve alone", BELOW_CURVE, true, VN_SELECT_NODE},
@@ -603,7 +603,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
                 EXPECT_LT(nearest, 1e-3f);
             }
         }
-    std::erase_if(models, [](const __VN_Model *model) { return model->father; }); // they go with it
+    std::erase_if(models, [](const __VN_Model *model) { return model->father; }); // freed with their fathers
 }
 
 TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
@@ -614,7 +614,7 @@ TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
     __VN_Model *guest = add("guest", VN_MODELTYPE_FACE, splineFace());
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
                          0);
-    std::erase(models, guest); // it goes with its father
+    std::erase(models, guest); // freed with its father
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     EXPECT_EQ(partsOf(solid), "extru 1, guest 2");
 
@@ -635,7 +635,7 @@ TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
     expectNear(pointsOf(guest), guestPoints);
 }
 
-// No cap ends the row of its parts, and the guest is a surface as they are.
+// Without caps at the end of its parts, another surface below the solid must not be taken for one of them.
 TEST_F(SolidOfCurves, ASurfaceBelowAnOpenSolidIsNoPartOfIt)
 {
     extrusion.IS_PATCH = 1;
@@ -647,7 +647,7 @@ TEST_F(SolidOfCurves, ASurfaceBelowAnOpenSolidIsNoPartOfIt)
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
                          0);
-    std::erase(models, guest); // it goes with its father
+    std::erase(models, guest); // freed with its father
     vn_endEditedRelations();
     ASSERT_TRUE(dataOf(solid)) << "the relation has ended";
 
@@ -684,7 +684,7 @@ TEST_F(SolidOfCurves, WithTooFewPointsARelationEndsAndItsSolidStays)
         path = addSpline(type, {{0, 0, 0}, {0, 0, 1}, {0, 0, 2}, {0, 0, 4}});
         extrusion.SIMPLE = VN_EXTRUDE_PATH;
         __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true);
-        __VN_Model *solid = follower(curve), *other = follower(curve); // it reads the same curves
+        __VN_Model *solid = follower(curve), *other = follower(curve); // it depends on the same curves
         const size_t points = pointsOf(solid).size();
         static_cast<VN_Spline *>(path->definition)->nbKey = keys;
         testing::internal::CaptureStderr();
@@ -699,7 +699,7 @@ TEST_F(SolidOfCurves, WithTooFewPointsARelationEndsAndItsSolidStays)
     }
 }
 
-// The limit is one for what the user makes, and renders don't know with which one that was.
+// The limit only holds for what the user makes, as renders can't know which limit was set then.
 TEST_F(SolidOfCurves, TooManyPolygonsAreToldOnceAndComeBack)
 {
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
@@ -763,15 +763,15 @@ TEST_F(SolidOfCurves, DamagedSettingsDoNoHarm)
     EXPECT_EQ(turned, nullptr);
 }
 
-// Points in one place, curves that run to and fro or cross themselves, paths without length: whatever comes of them is
-// finite and linked.
+// Coinciding points, curves that run back and forth or cross themselves, and paths of length 0: the results must still
+// be finite and linked.
 TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
 {
     std::mt19937 random(11);
     const auto upTo = [&](int most) { return int(random() % unsigned(most + 1)); };
     const auto oddPoints = [&](int least) {
         Points points(size_t(least + upTo(6)));
-        for (VN_Vector &point : points) // a coarse grid: many coincide or lie on one line
+        for (VN_Vector &point : points) // on a coarse grid many coincide or are collinear
             point = {float(upTo(2)), float(upTo(2)), upTo(3) ? 0.0f : float(upTo(2))};
         return points;
     };
@@ -785,7 +785,7 @@ TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
     };
 
     int made = 0;
-    testing::internal::CaptureStderr(); // some need more steps
+    testing::internal::CaptureStderr(); // some would need more steps
     for (int trial = 0; trial < 3000; ++trial) {
         SCOPED_TRACE(trial);
         __VN_Model *contour = oddCurve(), *other = oddCurve(), *solid = nullptr;

@@ -29,7 +29,7 @@
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
 
-// Surfaces that stay tied to others, and curves that stay on their surface
+// Surfaces that stay joined to others, and curves that stay on their surface
 struct LiveSurfaces : CurveScene {
     void SetUp() override
     {
@@ -75,7 +75,7 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     lift(zipped, -2);
     const VN_Vector apart = inWorld(zipped, 29);
 
-    // The support's rows 1 and 2 along U, points 1 to 3; the other one is turned: its rows run along V
+    // Rows 1 and 2 of the support along U, points 1 to 3. The other surface is turned: its rows run along V.
     const VN_RelZipData band = {1 * 5 + 2, 3 * 5 + 1, 0, 1, 1, 1, 0, 1};
     ASSERT_EQ(vn_zipSurfaces(support, zipped, band), 1);
     const auto expectZipped = [&] {
@@ -95,7 +95,7 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     expectZipped();
     EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 2);
 
-    // A point that goes takes the zip along.
+    // Deleting a zipped point ends the zip.
     std::vector<int32_t> numbers(30);
     std::iota(numbers.begin(), numbers.end(), 0);
     numbers[7] = -1;
@@ -104,7 +104,7 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 0);
 }
 
-// Each end of it follows its own support, whatever happens to the numbers of its points.
+// Each end of the bridge must follow its own support, even if its points get other numbers.
 TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
 {
     for (const bool nurbs : {false, true}) {
@@ -155,7 +155,7 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
         }
         VN_historyDispose();
 
-        // The same point goes to another one.
+        // The same point is zipped to another surface.
         const auto *data = static_cast<VN_RelZipData *>(
             elemOf(bridge)
                 ->forward.groups[VN_RELGR_GEOM]
@@ -205,7 +205,7 @@ TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
     for (const auto &one : cases)
         EXPECT_EQ(vn_zipMove(open, closed, one.band, 1), one.done) << one.why;
 
-    // A closed one goes round, but not over itself.
+    // On a closed surface a zip can go all around, but must not overlap itself.
     __VN_Model *other = addPatch(ring);
     EXPECT_EQ(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 3}, 1), 1);
     EXPECT_EQ(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 4}, 1), 0);
@@ -213,14 +213,14 @@ TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
     EXPECT_EQ(vn_zipMove(open, addSurface({4, 6, 0, {}}, {4, 5, 0, {}}), band, 1), 0);
 }
 
-// Along the seam both have the same points at the same parameters.
+// Along the seam, both surfaces must have the same points at the same parameters.
 TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
 {
     __VN_Model *support =
         addSurface({4, 8, 0, {0, 0, 0, 1, 3, 4, 7, 9, 9, 9}}, {3, 5, 0, {0, 0, 1, 2, 3, 3}});
     __VN_Model *zipped = addSurface({3, 4, 0, {}}, {4, 8, 0, {}});
     lift(support, 4);
-    // The support's border at v = 0 onto the other one's at u = 0
+    // The support's border at v = 0 is joined with the other one's at u = 0.
     const VN_RelZipData band = {3, 3 * 4, 1, 0, 3, 4, 0, 0};
     ASSERT_EQ(vn_zipSurfaces(support, zipped, band), 1);
     const auto *below = static_cast<VN_NurbsSrf *>(support->definition);
@@ -242,7 +242,7 @@ TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
     expectSeam();
 }
 
-// The first evaluation changes nothing any more.
+// After zipping, the first evaluation must not change anything.
 TEST_F(LiveSurfaces, AZippedNurbsWithoutRepeatedEndKnotsKeepsItsShape)
 {
     const std::vector<double> whole = {0, 1, 2, 3, 4, 5, 6, 7};
@@ -289,7 +289,7 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     at(0);
     expectOnSurface();
 
-    // Nothing has changed: nothing is done
+    // Without a change nothing may be computed.
     const void *made = curve->definition;
     at(0);
     EXPECT_EQ(curve->definition, made);
@@ -362,7 +362,7 @@ TEST_F(LiveSurfaces, ACutAndAProjectedCurveStayOnTheirSurface)
         EXPECT_LT(length(high - VN_Vector{one.high, one.high, 6}), 0.01f);
     }
 
-    // Without the cut its curve stays, but by itself.
+    // Without the cut, its curve must stay as an independent one.
     int count;
     __VN_NurbsCrv **lines = VN_nurbsTrimRemvPtsOnBorder(square, &count);
     EXPECT_EQ(VN_nurbsNoBorderTrimDelete(square, lines, 0), 1);
@@ -432,12 +432,12 @@ TEST_F(LiveSurfaces, SubdivisionKeepsTheCurveInAllShapes)
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints, 7);
     EXPECT_EQ(wide->dir.noPoints, 7);
     EXPECT_LT(length(atFactor(model, 0.7) - before), 1e-5f);
-    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 1); // up to three there
+    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 1); // up to three at this place
     EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 0);
 }
 
-// Knots by the lengths between the points: the second shape's lie three times as close, so the middle of the first one is
-// beyond its end.
+// The knots depend on the distances between points. In the second shape these are a third, so the middle of the first
+// one lies beyond its end.
 TEST_F(LiveSurfaces, SubdivisionTakesTheSameSpanOfEachShape)
 {
     const Points wide = {{0, 0, 0}, {3, 0, 0}, {6, 0, 0}, {9, 0, 0}, {12, 0, 0}, {15, 0, 0}};
@@ -462,7 +462,7 @@ TEST_F(LiveSurfaces, SubdivisionTakesTheSameSpanOfEachShape)
         EXPECT_NEAR(shapes[0]->points[i].x, 3 * shapes[1]->points[i].x, 1e-5) << i;
 }
 
-// ---- What they are made from goes and comes back
+// ---- Sources are deleted and restored
 
 // One of each kind
 struct AllLiveSurfaces : LiveSurfaces {
@@ -631,7 +631,7 @@ TEST_F(AllLiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
         }
 }
 
-// Else it would be lost when a source changes, or when the scene is loaded.
+// Otherwise the edit would be lost when a source changes, or when the scene is loaded.
 TEST_F(AllLiveSurfaces, AnEditEndsTheRelation)
 {
     float time = 0;
@@ -671,14 +671,14 @@ TEST_F(AllLiveSurfaces, AnEditEndsTheRelation)
     }
 }
 
-// A point too few, or another kind of geometry
+// With one point too few, or another kind of geometry
 TEST_F(AllLiveSurfaces, AChangeOfASourceThatEndsARelationIsUndoneWithIt)
 {
     float time = 0;
     at(++time);
     for (const Case &test : cases) {
         if (test.relation == VN_REL_ANIMATED_BOOLEAN)
-            continue; // takes anything
+            continue; // accepts any change
         SCOPED_TRACE(test.name);
         __VN_Model *source = test.sources.back();
         const std::vector<__VN_Elem *> before = sourcesOf(test);

@@ -1,6 +1,7 @@
-// The program of a device that begins well, and fails after ten steps: failing_driver HOW
-// "late" doesn't fail, but has nothing to tell in the first steps, "hushed" only then, and "mute" nothing at all. "held" takes
-// two seconds for its third step.
+// The program of a device that starts normally and fails after ten steps: failing_driver HOW
+//
+// "late" doesn't fail, but sends nothing in its first steps, "hushed" sends something only then, and "mute" never.
+// "held" needs two seconds for its third step.
 
 #include <signal.h>
 
@@ -12,9 +13,9 @@ static void harm(const std::string &how)
 {
     const int arena = open(getenv("VN_CHNL_ARENA_NAME"), O_WRONLY | O_CLOEXEC);
     const std::vector<char> noise(20000, '\377');
-    if (how == "scribbles") // over the values of all channels, as a wrong index would do
+    if (how == "scribbles") // overwrites the values of all channels, as a wrong index could
         pwrite(arena, noise.data(), noise.size(), 604);
-    else if (how == "wrecks") { // over the semaphores: at the next one its own C library would end it
+    else if (how == "wrecks") { // overwrites the semaphores, so that its own C library would end it
         pwrite(arena, noise.data(), 2 * sizeof(sem_t), sizeof(VN_ChnShmemBlock));
         raise(SIGSTOP);
     } else if (how == "cuts" && ftruncate(arena, 0) == 0)
