@@ -1,4 +1,4 @@
-// Chains drawn and moved with the mouse, and skins given to them
+// Chains are drawn and moved with the mouse, and get skins.
 
 #include <functional>
 #include <map>
@@ -50,7 +50,7 @@ class ActorCommand : public FrontView
         FrontView::TearDown();
     }
 
-    // A chain through these places
+    // Draws a chain through these places.
     __VN_Model *drawChain(const std::vector<VN_Vector> &places)
     {
         press([](VN_Event *event) { vn_jointInsertNull(event, 0); }, places[0], {});
@@ -66,7 +66,7 @@ class ActorCommand : public FrontView
             parts.push_back(part);
         return parts;
     }
-    // A bar of boxes along X, from 0 to 80
+    // Adds a bar of boxes along X, from 0 to 80.
     __VN_Model *addBar()
     {
         VN_Mesh *mesh = VN_meshGrid(8, 1, 80, 4);
@@ -83,7 +83,7 @@ class ActorCommand : public FrontView
     VN_Event clickOn(__VN_Model *model, int button = gl::LEFTMOUSE)
     {
         Pointer::under = model ? nodeOf(model) : nullptr;
-        view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // dialogs lead the pointer away
+        view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // dialogs move the pointer away
         return eventAt({}, button);
     }
     static VN_Vector pointOf(const __VN_Model *model, int point)
@@ -100,7 +100,7 @@ class ActorCommand : public FrontView
         return found;
     }
 
-    // A bar below the first one, whose skin it may become
+    // A bar below the first chain, which can become its skin, and a second chain
     struct Bar {
         __VN_Model *first, *second, *bar;
         int end;
@@ -142,11 +142,11 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
     EXPECT_EQ(parts[3]->role, VN_ALGO_EFFECTOR);
     EXPECT_EQ(VN_schemSlideItem, 1);
 
-    // While the button is held the new joint follows the pointer.
+    // While the button is held, the new joint follows the pointer.
     press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {60.5f, 30.5f, 0}, {10, -20, 0});
     EXPECT_TRUE(isAt(partsOf(root).back()->gtrs, 70.5f, 10.5f));
 
-    // A son of the end stays behind the next joint when the chain grows.
+    // A son of the chain's end must stay behind the next joint when the chain grows.
     __VN_Model *hand = add(VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
     VN_modelCreateParent(nodeOf(partsOf(root).back()), nodeOf(hand), 1);
     press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, {80.5f, 30.5f, 0}, {});
@@ -154,7 +154,7 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
     EXPECT_EQ(hand->father->son->brother, hand);
 }
 
-// The end of the chain became a joint, and is the end again.
+// When a joint is added, the former end becomes a joint; undo must make it the end again.
 TEST_F(ActorCommand, ChainsGoOnWhereUndoHasLeftThem)
 {
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
@@ -208,7 +208,7 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
     EXPECT_TRUE(isAt(parts[2]->gtrs, 40.5f, .5f)) << "along its bone";
 }
 
-// By a click on the skin, or, for a global envelope, on the chain
+// A skin is bound by a click on it, or, for a global envelope, by a click on the chain.
 struct Binding : ActorCommand {
     void bindAndUndo(bool global);
 };
@@ -267,7 +267,7 @@ TEST_F(Binding, ASkeletonIsHungOnItsSkin)
     bindAndUndo(true);
 }
 
-// The joints had their rest taken when they were bound, not when they came back.
+// The rest pose of the joints must be that of the binding, not that of the moment when undo restored them.
 TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
 {
     using enum dialogs::envelope_assignment::Item;
@@ -298,7 +298,8 @@ TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
     EXPECT_TRUE(isAt(pointOf(bar, end), before.x, before.y, before.z));
 }
 
-// Deleted or cut off while the chain is bent, what was bound comes back as it was, with the weights that were given by hand.
+// A skin or skeleton is deleted or cut off while the chain is bent. Undo must restore the binding with the weights set
+// by hand.
 TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 {
     const struct {
@@ -327,7 +328,7 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 
         selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
         isCut ? VN_cutSelected() : void(VN_deleteSelection(1));
-        if (__VN_Elem *left = isSkin ? elemOf(bar) : nullptr) { // as the group of its skeleton
+        if (__VN_Elem *left = isSkin ? elemOf(bar) : nullptr) { // still the group of its skeleton
             EXPECT_FALSE(VN_elemdictGetRelation(dict, left, VN_REL_MODEL_ENVELOPE, -1, 0));
         }
         for (const int redo : {0, 1, 0})
@@ -339,13 +340,13 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
     }
 }
 
-// While the first one is bent: what rests must not learn of it.
+// The first skeleton is bent meanwhile, which must not change the rest pose.
 TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
 {
     const auto [first, second, bar, end, rest] = addBarOverTwoChains();
     bar->envRole = VN_ENV_GLOBAL;
     VN_envelopSkelAssign(bar, first, 100, VN_ASSMTHD_NEAREST);
-    __VN_Model *eye = addBar(); // comes later, so it is no part of the skeleton
+    __VN_Model *eye = addBar(); // added later, so not a part of the skeleton
     VN_modelCreateParent(nodeOf(first->son), nodeOf(eye), 0);
     const VN_Vector turn = {0, 0, 1}, none = {};
     VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
@@ -370,7 +371,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
 }
 
-// Its keys go on meaning places in the world, wherever the skin stands.
+// The keys of the skeleton must keep their meaning in world space, wherever the skin is.
 TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
 {
     const auto key = [](__VN_Model *model, std::vector<std::pair<int, float>> heights) {
@@ -386,7 +387,7 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
         const char *what;
         VN_Vector size, angles;
         bool isKeyed;
-        int answer; // of the user, where he is asked
+        int answer; // the user's answer, if there is a question
         bool isFrozen, stays;
     } cases[] = {{"moved", one, none, false, -1, true, true},
                  {"turned", one, turn, false, -1, true, true},
@@ -457,7 +458,7 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
         }
 }
 
-// While the whole body is moved, as when the frame is shown once more
+// The whole body is moved, and the frame is shown again.
 TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
 {
     __VN_Model *body = newModel("body");
@@ -501,7 +502,7 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
                    VN_ATTR_MODEL_TRANSLATION);
 }
 
-// Its points don't follow joints any more, so they go back to where it has them, and its old pose isn't kept.
+// The points no longer follow joints, so they must return to the rest shape, and the bent pose isn't kept.
 TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
 {
     const auto [first, second, bar, end, rest] = addBarOverTwoChains();
@@ -538,7 +539,7 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     ASSERT_TRUE(tube && tube->envRole == VN_ENV_FLEXIBLE);
     EXPECT_TRUE(isAt(root->son->son->vrot, turn.x, turn.y, turn.z));
 
-    // It follows the chain round its corner.
+    // The tube must follow the bend of the chain.
     VN_Vector min, max;
     VN_modelHierarchyBounding(root, &min, &max);
     EXPECT_NEAR(max.y, 40, 4);
@@ -551,7 +552,8 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     EXPECT_EQ(VN_envelopSkelRoot(root->son->son->brother), root);
 }
 
-// By the place along X: how much of the point the second of two bones holds, or less than 0 when both don't hold it whole
+// Returns, by the position along X, the weight of the second of two bones. It is -1 if the weights of both don't add up
+// to 100.
 static std::map<float, float> sharesOf(const __VN_Model *skin, const __VN_Model *first)
 {
     vn_PointRun run;
@@ -638,7 +640,7 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         skin->envRole = each.role;
         VN_envelopSkelAssign(skin, root, 100, VN_ASSMTHD_NEAREST);
 
-        // By hand: the farther out, the more the second bone holds.
+        // Weights set by hand: the farther out, the more for the second bone
         vn_PointRun run;
         ASSERT_TRUE(vn_pointRun(skin->data[0], skin->type, 0, &run));
         const auto shareAt = [](float x) { return std::clamp(x, 0.f, 80.f) / 80 * 60 + 20; };
@@ -765,7 +767,7 @@ TEST_F(BoundSkin, WeightsAreTyped)
     EXPECT_EQ(weightOf(second), 100);
 }
 
-// Who clicks into a field wants to type.
+// A click into a field only starts typing.
 TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
 {
     using enum dialogs::envelope_weights::Item;

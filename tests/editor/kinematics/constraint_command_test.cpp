@@ -1,4 +1,4 @@
-// Constraints as the user sets and relaxes them, by the menu and by clicks.
+// Constraints are set and released with the menu and by clicks.
 
 #include <map>
 #include <utility>
@@ -41,7 +41,7 @@ class ConstraintCommands : public SavedScene
         VN_findGlData(list, each, VN_GRAF_MODEL)->selected = on ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     }
 
-    // With the names that their objects got: "111 c1"
+    // Returns the constraints with the names of their objects: "111 c1".
     std::string constraints(const char *name) { return relations(elemOf(model(name))); }
 
     template <class Command>
@@ -76,7 +76,8 @@ TEST_F(ConstraintCommands, AllSelectedObjectsFollowTheOneThatIsClicked)
     EXPECT_EQ("111 c1", constraints("a"));
 }
 
-// Before the user is asked for a reference
+// The names of constrained objects are shown before the user picks a reference. The pause for that must not depend on
+// their number.
 TEST_F(ConstraintCommands, HoweverManyAreConstrainedTheUserWaitsOnce)
 {
     PresentUser user;
@@ -127,7 +128,7 @@ TEST_F(ConstraintCommands, TheSelectedSpotIsNamedOrRefused)
     VN_graflistDeleteGrafnode(list, ripple);
     node->selected = VN_SELECTED_NODE;
 
-    select(model("a")); // some of them will do
+    select(model("a")); // one valid object is enough
     EXPECT_FALSE(vn_refusesConstraint(VN_REL_DIRECTION_CONSTRAINT));
 }
 
@@ -143,7 +144,7 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
         constrainTo("a", relation);
         EXPECT_EQ("114 c1", constraints("b")) << relation;
     }
-    // What rests on its own part would climb with each frame.
+    // A model that rests on a part of itself would climb with each frame.
     VN_modelCreateParent(node("b"), node("d"), 0);
     std::erase(models, model("d"));
     select(model("d"), false);
@@ -184,7 +185,7 @@ TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
     EXPECT_NE("", constrainTo("d", VN_REL_BOUND_PLANE));
     EXPECT_EQ("", constraints("b"));
 
-    // What hangs on something in the group rests by that.
+    // A model below another one in the group already rests through that one.
     __VN_Model *hat = show("hat");
     constrain(hat);
     model("a")->type = VN_MODELTYPE_MESH;
@@ -239,7 +240,7 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     select(model("a"));
     PresentUser user;
 
-    // A box about the world's origin: X ends at 5
+    // A box around the world's origin: X ends at 5.
     user.dialogs = {{{WORLD}, {X_HAS_UPPER}, DialogUser::typed(X_UPPER, "5"), {OK}}};
     EXPECT_EQ(0, vn_positionLimitDialog());
     const VN_ARelation *limit =
@@ -249,13 +250,13 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     EXPECT_TRUE(place.isRefWorld && place.isAreaBox && place.maxActive[0] && !place.minActive[0]);
     EXPECT_FLOAT_EQ(5, place.maxLimit[0]);
 
-    // About another object, which is to be picked. The dialog changes the limit that is there.
+    // Relative to another object, which must be picked. The dialog changes the existing limit.
     select(model("a"), false);
     select(model("b"));
     user.dialogs = {{{SPHERE}, DialogUser::typed(RADIUS, "3"), {OK}}};
     EXPECT_EQ(1, vn_positionLimitDialog());
 
-    // Limits that cross are exchanged.
+    // Limits in the wrong order are exchanged.
     user.dialogs = {{{rotation_limit::X_HAS_LOWER},
                      {rotation_limit::X_HAS_UPPER},
                      DialogUser::typed(rotation_limit::X_LOWER, "90"),
@@ -321,13 +322,13 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
         EXPECT_EQ(16, VN_fkeyFrame(&fcv->keys[1])) << fcv->type;
     }
 
-    // None are lost when the cycles end.
+    // No keys may be lost when the cycles end.
     user.dialogs = {{DialogUser::typed(HALF_CYCLE, "0"), {APPLY}, {CANCEL}}};
     VN_dialogSymmetrySetup(nullptr);
     for (const fcurve *fcv : curves)
         EXPECT_EQ(2, fcv->nbKeys) << fcv->type;
 
-    // And the pair can be keyed as before.
+    // The pair can still be keyed.
     for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
         EXPECT_EQ(1, VN_sceneKeyEdit(transfo, 6, 0)) << transfo;
 }

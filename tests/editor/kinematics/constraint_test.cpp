@@ -65,12 +65,12 @@ class Constraints : public SavedScene
     {
         for (__VN_Model *root : models)
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-                if (std::string_view(model->name).starts_with(name)) // numbers follow
+                if (std::string_view(model->name).starts_with(name)) // followed by a number
                     return model;
         return nullptr;
     }
 
-    // Null: by itself
+    // Without a reference, the model itself is used.
     static int constrain(__VN_Model *model, int relation, __VN_Model *reference = nullptr)
     {
         return VN_itemSetConstraint(model, VN_GRAF_MODEL, reference ? reference : model, VN_GRAF_MODEL,
@@ -111,7 +111,7 @@ class Constraints : public SavedScene
         return showGeometry(name, VN_MODELTYPE_MESH, mesh);
     }
 
-    // A roof whose ridge runs along Z, 4 high and 8 wide
+    // Adds a roof whose ridge runs along Z, 4 high and 8 wide.
     __VN_Model *showRoof(int strips = 1)
     {
         std::vector<VN_Vector> points;
@@ -159,7 +159,7 @@ class Constraints : public SavedScene
     }
 };
 
-// --- setting them
+// --- Setting constraints
 
 TEST_F(Constraints, WhatCannotBeIsRefused)
 {
@@ -170,7 +170,7 @@ TEST_F(Constraints, WhatCannotBeIsRefused)
     VN_itemRelaxConstraint(b, VN_GRAF_MODEL);
     EXPECT_EQ("", relations(elemOf(b)));
 
-    // Told, and nothing set. The user isn't there to say that a path may be left.
+    // These are refused with a message. Without a user, no path may be given up.
     EXPECT_EQ(1, constrain(joint, VN_REL_POSITION_LIMIT));
     b->path = path;
     EXPECT_EQ(1, constrain(b, VN_REL_POSITION_CONSTRAINT, joint));
@@ -195,7 +195,7 @@ TEST_F(Constraints, CamerasAndLightsHaveKindsOfTheirOwn)
     EXPECT_EQ(1, VN_anyVisibleCameraConstraints());
 }
 
-// --- limits
+// --- Limits
 
 TEST_F(Constraints, PositionsStayInTheirLimits)
 {
@@ -225,12 +225,12 @@ TEST_F(Constraints, PositionsStayInTheirLimits)
             place(ship, {100 + c.x, 0, 0});
             at(0);
             EXPECT_NEAR(100 + c.expected, ship->gtrs.x, 1e-4f);
-            at(1); // it rests
+            at(1); // it must stay there
             EXPECT_NEAR(100 + c.expected, ship->gtrs.x, 1e-4f);
         }
 }
 
-// Each of two is about its own reference, and neither damps anew what the other has left in its band.
+// Each limit has its own reference. A limit must not damp again what the other one has left within its damping width.
 TEST_F(Constraints, AllLimitsOfAPositionHold)
 {
     __VN_Model *ship = show("ship"), *harbour = show("harbour"), *island = show("island");
@@ -266,10 +266,10 @@ TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
     VN_RelRotLimData entered;
     vn_rotlimSetDefault(&entered);
     entered.minActive[2] = entered.maxActive[2] = 1;
-    entered.minLimit[2] = 60; // crossed
+    entered.minLimit[2] = 60; // in the wrong order
     entered.maxLimit[2] = -30;
     EXPECT_EQ(1, vn_rotlimCheckMinMax(&entered));
-    entered.dampingWidth = 40; // beyond zero
+    entered.dampingWidth = 40; // wider than the way to zero
     vn_rotlimApply(VN_findGlData(list, door, VN_GRAF_MODEL), &entered);
     auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
     EXPECT_EQ(-30, limit->minLimit[2]);
@@ -294,7 +294,7 @@ TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
     EXPECT_EQ(VN_LIMIT_FREE, told->limitReached);
 }
 
-// --- directions
+// --- Directions
 
 TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
 {
@@ -311,7 +311,7 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
     for (__VN_Model *surface : {tiles, roof}) {
         VN_itemRelaxConstraint(cat, VN_GRAF_MODEL);
         constrain(cat, VN_REL_NORMAL_CONSTRAINT, surface);
-        for (int pass = 0; pass < 3; ++pass) // asked more often, it finds polygons in another way
+        for (int pass = 0; pass < 3; ++pass) // after some queries, polygons are searched in another way
             for (const auto &c : cases) {
                 SCOPED_TRACE(c.what);
                 place(cat, c.place);
@@ -320,7 +320,7 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
             }
     }
 
-    // What changes its shape is looked at anew.
+    // After a change of shape, the surface must be searched again.
     auto *mesh = static_cast<VN_Mesh *>(tiles->definition);
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position.y -= 100;
@@ -329,7 +329,7 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
     EXPECT_EQ(1, vn_norConstrComputeNormalVec(cat, tiles, &normal));
     EXPECT_TRUE(near({-s, s, 0}, normal));
 
-    // A flat roof is as wide as before, but its normals are steeper. A father that has turned doesn't count.
+    // A flatter roof keeps its width, but its normals get steeper. The rotation of the father must not matter.
     const VN_Vector flat = {1, 0.5f, 1}, turn = {0.5f, 0.3f, 0.1f}, size = {3, 1, 1};
     VN_modelSetScaling(roof, &flat, VN_SELECT_BRANCH, 0);
     VN_modelSetRotation(tower, &turn, VN_SELECT_BRANCH, 0);
@@ -342,7 +342,7 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
     EXPECT_TRUE(near({1 / std::sqrt(5.0f), 2 / std::sqrt(5.0f), 0}, axis(cat, 1)));
 }
 
-// Between the keys of its way it sinks a little into a round hill.
+// Between the keys of its path, the model sinks a little into a round hill.
 TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
 {
     const float s = std::sqrt(0.5f);
@@ -357,7 +357,7 @@ TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
     }
 }
 
-// Somebody walks round a guard, who can turn his head only so far.
+// A thief walks around a guard, whose head has rotation limits.
 TEST_F(Constraints, HeadsWithLimitsLookAlikeWhicheverFrameWasShownBefore)
 {
     __VN_Model *head = show("head"), *thief = show("thief");
@@ -393,7 +393,7 @@ TEST_F(Constraints, HeadsWithLimitsLookAlikeWhicheverFrameWasShownBefore)
     }
 }
 
-// The limits are the lamp's angles at two places of a boat, which passes far below the lamp.
+// The limits are the angles of the lamp for two positions of a boat, which passes far below.
 TEST_F(Constraints, LampsFollowTheirTargetBetweenLimitsTakenFromTheirAngles)
 {
     __VN_Model *lamp = show("lamp"), *free = show("free"), *boat = show("boat");
@@ -416,7 +416,7 @@ TEST_F(Constraints, LampsFollowTheirTargetBetweenLimitsTakenFromTheirAngles)
         EXPECT_TRUE(near(axis(free, 0), axis(lamp, 0))) << x;
         EXPECT_TRUE(near(axis(free, 1), axis(lamp, 1))) << x;
     }
-    for (const float x : {-20.0f, 40.0f}) { // beyond
+    for (const float x : {-20.0f, 40.0f}) { // beyond these positions
         sail(x);
         const VN_Vector ahead = axis(lamp, 0);
         sail(x < 0 ? 1 : 8);
@@ -487,7 +487,7 @@ TEST_F(Constraints, AFaceIsHeldByThreeModels)
     }
 }
 
-// --- clusters
+// --- Clusters
 
 TEST_F(Constraints, ClustersAreHeldAndHold)
 {
@@ -503,7 +503,7 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
     place(hand, {0, 2, 0});
     constrain(glove, VN_REL_CLUSTER_CENTRE_MATRIX, hand);
     constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
-    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove); // one is enough
+    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove); // only one is set
     EXPECT_EQ("126 glove1, 126 glove1, 126 glove1finger", relations(elemOf(ring)));
 
     for (const float height : {5.0f, 2.0f}) {
@@ -516,7 +516,7 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
     EXPECT_FALSE(VN_isModelDeformed(glove));
 }
 
-// --- planes
+// --- Planes
 
 TEST_F(Constraints, ModelsRestOnAPlane)
 {
@@ -527,11 +527,11 @@ TEST_F(Constraints, ModelsRestOnAPlane)
         at(0);
         EXPECT_TRUE(near({0, 2, 0}, box->gtrs));
     }
-    place(box, {60, 9, 0}); // beside it
+    place(box, {60, 9, 0}); // beside the plane
     at(0);
     EXPECT_TRUE(near({60, 9, 0}, box->gtrs));
 
-    // Rounding carries nobody off, however often the scene is evaluated.
+    // Rounding must not move a model, however often the scene is evaluated.
     const VN_Vector slope = {0.2f, 0.4f, 0.1f};
     VN_modelSetRotation(floor, &slope, VN_SELECT_BRANCH, 0);
     for (int i = 0; i < 20; ++i) {
@@ -564,7 +564,7 @@ TEST_F(Constraints, WhoseFloorIsDraggedStillComesFromWhereTheUserHadHim)
     EXPECT_TRUE(near({10, 2, 0}, box->trans));
 }
 
-// Undo and redo have them come from where they came from.
+// Undo and redo must also restore the position from which the box comes to the plane.
 TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1}),
@@ -617,7 +617,7 @@ TEST_F(Constraints, WhoStandsOnTheCentreOfAGroupIsTold)
     Pointer::under = VN_findGlData(list, floor, VN_GRAF_MODEL);
     select(group);
     for (const float height :
-         {5.0f, 1.0f}) { // of the box above the centre: there its lowest corner is as low
+         {5.0f, 1.0f}) { // at 1, its lowest corner is at the group's centre
         place(box, {0, height, 0});
         testing::internal::CaptureStderr();
         VN_motionSelectConstraint(&pointer.event, VN_REL_BOUND_PLANE);
@@ -673,7 +673,7 @@ TEST_F(Constraints, WhoIsPutBelowHisOwnFloorStillStandsOnIt)
     animate(box, VN_FCV_MODEL_TRANSLATION_X, 4);
     at(0);
     put(house, floor);
-    put(house, box); // the floor is another part of what the box hangs on
+    put(house, box); // now the floor is another part of the same group
     takeModels();
     nameScene("town");
     for (const bool isLoaded : {false, true}) {
@@ -689,7 +689,7 @@ TEST_F(Constraints, WhoIsPutBelowHisOwnFloorStillStandsOnIt)
     }
 }
 
-// As if it had been bound itself
+// The sledge must behave as if it had been bound to the plane itself.
 TEST_F(Constraints, WhatAFigureIsPutOnIsHeldByItsPlaneForAsLong)
 {
     std::vector<float> heights[2];
@@ -728,7 +728,7 @@ TEST_F(Constraints, WhoIsLetGoByAPlaneStaysWhereHeIs)
     EXPECT_TRUE(near({-5, 2, 0}, box->gtrs));
 }
 
-// Where the plane had come from at first is of no more use then.
+// The position before the plane had an effect is no longer needed then.
 TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
 {
     enum Way { RELAXED, WITHOUT_PLANE, SWITCHED_OFF };
@@ -788,7 +788,7 @@ TEST_F(Constraints, UndoLeavesThoseWhoLieBesideASwitchedOffPlane)
     VN_frameCurrent = 1;
 }
 
-// Fields and the mouse lay down only what they move, without the rest of the scene.
+// Number fields and the mouse evaluate only the models that they move.
 TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
@@ -813,7 +813,7 @@ TEST_F(Constraints, UndoBringsBackEachMoveOfWhoLiesOnAPlane)
     }
 }
 
-// Without "interactive update", only the next evaluation lays it down.
+// Without "interactive update", the model is put onto the plane only at the next evaluation.
 TEST_F(Constraints, CommandsAndUndoDontChangeWhereWhoIsLiftedFromAPlaneComesToLie)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
@@ -871,10 +871,10 @@ TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
     }
 }
 
-// Pieces of a film may be rendered on several machines, each of which begins elsewhere.
+// Parts of a film can be rendered on several machines, which start at different frames.
 TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
 {
-    const char *const foot = "eff2"; // as it is called
+    const char *const foot = "eff2"; // its name in the scene
     const auto hold = [this](const char *part, VN_Vector by) {
         __VN_Model *stone = show("stone");
         place(stone, by);
@@ -929,7 +929,7 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
             for (__VN_Model *part : {hand, hip})
                 VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
                                      VN_findGlData(list, part, VN_GRAF_MODEL), 0);
-            animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // so that the foot, which stays behind, is in reach
+            animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // keeps the foot, which is held, in reach
             animate(floor, VN_FCV_MODEL_ROTATION_Z, tilt);
             each.prepare();
             constrain(body, VN_REL_BOUND_PLANE, floor);
@@ -971,7 +971,8 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
         }
 }
 
-// They are evaluated again once it has come to rest. What its limits read comes later, and only once.
+// Formulas of the parts are evaluated again after the model was put on the plane. Formulas for its limits are evaluated
+// later, and only once.
 TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
@@ -1001,7 +1002,7 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     }
 }
 
-// Planes leave alone who follows one: it has to lead him where he lies.
+// Planes don't affect models on trajectories, so the trajectory itself must lie on the floor.
 TEST_F(Constraints, WhoRestsOnAFloorGetsATrajectoryThatLiesThere)
 {
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
@@ -1017,7 +1018,7 @@ TEST_F(Constraints, WhoRestsOnAFloorGetsATrajectoryThatLiesThere)
     EXPECT_TRUE(near({6, 6, 3}, box->gtrs));
 }
 
-// The path has the places from which he comes to the plane, as his keys had.
+// Like the keys before, the path contains the positions from which the model comes to the plane.
 TEST_F(Constraints, WhoRestsOnASlopeGetsAPathWhereHeWas)
 {
     __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
@@ -1058,7 +1059,7 @@ TEST_F(Constraints, WhatHasKeysForOneAxisLiesOnASlopeWhereItLayAtFirst)
     }
 }
 
-// A place in the world is the model's and its father's, who may go on.
+// A position in world space also depends on the father, which may move on.
 TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
 {
     __VN_Model *car = show("car"), *ball = show("ball"), *rail = show("rail");
@@ -1079,7 +1080,7 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
         EXPECT_TRUE(near(begun + VN_Vector{9 * time, 3, 0}, ball->gtrs)) << time;
     }
     select(rail);
-    for (const float way : {1.0f, 2.0f}) { // as the user drags it
+    for (const float way : {1.0f, 2.0f}) { // as in a drag
         ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
         place(rail, {way, 0, 0});
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
@@ -1087,7 +1088,7 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
     }
 }
 
-// His roll is his own, and no part of what the constraint and the formula make of it.
+// The roll is the lamp's own and must not take over what constraint and formula add.
 TEST_F(Constraints, FormulasTurnOnceWhoLooksAtSomething)
 {
     __VN_Model *target = show("target");
@@ -1114,7 +1115,7 @@ TEST_F(Constraints, WhoStandsOnAHeldFootRisesAndSinksEvenly)
                      VN_IKCNS_NONE);
     VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hip, VN_GRAF_MODEL),
                          0);
-    place(stone, {0, 0.6f, 0}); // a little below the floor's surface
+    place(stone, {0, 0.6f, 0}); // slightly below the surface of the floor
     constrain(named("eff2"), VN_REL_POSITION_CONSTRAINT, stone);
     animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // the knee has less and less room to bend
     constrain(body, VN_REL_BOUND_PLANE, floor);
@@ -1196,7 +1197,7 @@ TEST_F(Constraints, ABodyOnAPlaneMayFollowWhatFollowsItsOwnHand)
     constrain(torch, VN_REL_POSITION_CONSTRAINT, hand);
     constrain(body, VN_REL_ORIENTATION_CONSTRAINT, torch);
 
-    for (const float time : {0.0f, 1.0f, 1.0f}) // each turn follows the one before
+    for (const float time : {0.0f, 1.0f, 1.0f}) // each rotation depends on the one before
         at(time);
     EXPECT_TRUE(near({0, 4, 0}, body->gtrs));
     EXPECT_TRUE(near({0, 0, -1}, axis(body, 0)));
@@ -1232,7 +1233,7 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
     box->phyProps = nullptr;
 }
 
-// A sheet whose far strip is held by a null
+// Makes a sheet whose last strip is held by a null.
 __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
 {
     __VN_Model *sheet = showMesh("sheet", {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {2, 0, 0}, {2, 0, 1}},
@@ -1248,7 +1249,7 @@ __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
     return sheet;
 }
 
-// Until it stands upright
+// The lifted strip stands upright in the end.
 TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
 {
     for (const int relation : {VN_REL_CLUSTER_CENTRE_MATRIX, VN_REL_CLUSTER_CENTRE}) {
@@ -1268,7 +1269,7 @@ TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
     }
 }
 
-// The user may have switched the evaluation off: nothing would lift it again.
+// With automatic evaluation off, nothing would lift the strip again.
 TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
 {
     __VN_Model *centre = show("centre"), *sheet = showHeldSheet(VN_REL_CLUSTER_CENTRE, centre),
@@ -1287,7 +1288,7 @@ TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
     vn_setRefreshObj(1);
 }
 
-// --- symmetry
+// --- Symmetry
 
 TEST_F(Constraints, ModelsMirrorEachOther)
 {
@@ -1302,7 +1303,7 @@ TEST_F(Constraints, ModelsMirrorEachOther)
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, left->vrot));
     EXPECT_TRUE(near(size, left->scal));
 
-    // The user moves the other one.
+    // The user moves the other model.
     select(left);
     ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
     place(left, {7, 0, 0});
@@ -1357,7 +1358,7 @@ TEST_F(Constraints, TheSelectedModelMirrorsThePickedOne)
     EXPECT_TRUE(near({-3, 1, 2}, left->gtrs));
 }
 
-// Whichever of them was picked, at the same time
+// Whichever of the two was picked, both must move at the same time.
 TEST_F(Constraints, ModelsMirrorTheOneThatIsAnimated)
 {
     __VN_Model *ball = show("ball"), *image = show("image");
@@ -1373,7 +1374,7 @@ TEST_F(Constraints, ModelsMirrorTheOneThatIsAnimated)
     }
 }
 
-// Also what follows the one that mirrors, whichever of them was picked
+// Models that follow the mirrored one must not be late, either, whichever of the two was picked.
 TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
 {
     __VN_Model *shadow = show("shadow"), *image = show("image"), *ball = show("ball");
@@ -1384,7 +1385,7 @@ TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
     for (const float time : {0.5f, 1.0f}) {
         at(time);
         EXPECT_TRUE(near({-6 * time, 0, 0}, shadow->gtrs)) << time;
-        VN_modelUpdate(image, 0, nullptr); // as motion blur does
+        VN_modelUpdate(image, 0, nullptr); // as for motion blur
         EXPECT_TRUE(near({}, image->gtrs)) << time;
     }
 
@@ -1394,7 +1395,7 @@ TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
     EXPECT_TRUE(near({-7, 1, 0}, shadow->gtrs));
 
-    // A leader that looks at what follows it in the end
+    // The leading model looks at one that depends on it.
     constrain(ball, VN_REL_DIRECTION_CONSTRAINT, shadow);
     at(0.5f);
     at(0.5f);
@@ -1421,7 +1422,7 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
     EXPECT_TRUE(near({-3, 1, 2}, left->trans));
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, left->vrot));
 
-    // Keys take the same as local values.
+    // Keys use the same local values.
     VN_RelSymmData *data;
     EXPECT_EQ(elemOf(right), VN_symmetryGetElem(left, nullptr, &data, 0, 0));
     VN_Vector key;
@@ -1431,7 +1432,8 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, key));
 }
 
-// What a constraint reads stands in its place already: whichever frame was shown before, a frame looks the same.
+// A constraint must read positions that are already up to date. So a frame must look the same, whatever frame was shown
+// before.
 TEST_F(Constraints, AreNeverLate)
 {
     __VN_Model *ground = showBox("ground", {50, 1, 50}), *roof = showRoof();
@@ -1439,7 +1441,7 @@ TEST_F(Constraints, AreNeverLate)
     const struct {
         const char *what;
         std::vector<int> relations;
-        __VN_Model *reference = nullptr; // null: a son of one that moves, turns and grows
+        __VN_Model *reference = nullptr; // null: a son of a model that moves, turns and grows
         bool isRoot = false, hasFormula = false;
     } rows[] = {
         {"position", {VN_REL_POSITION_CONSTRAINT}},
@@ -1547,10 +1549,10 @@ TEST_F(Constraints, KeysOfASplineMirrorEachOther)
     const VN_Vector way = {1, 2, 3};
     VN_symmetrySplinePropagate(wave, &way);
     EXPECT_TRUE(near({1, -2, 3}, spline->keys[5].position));
-    EXPECT_TRUE(near({}, spline->keys[1].position)); // the caller's
+    EXPECT_TRUE(near({}, spline->keys[1].position)); // in the caller's spline
 }
 
-// --- while the user moves something
+// --- While the user moves something
 
 TEST_F(Constraints, WhatDependsFollowsTheMouse)
 {
@@ -1561,13 +1563,13 @@ TEST_F(Constraints, WhatDependsFollowsTheMouse)
     select(hand);
     ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
 
-    // Its curve doesn't take it back.
+    // The curve must not move it back during the drag.
     place(hand, {40, 0, 0});
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
     EXPECT_TRUE(near({40, 0, 0}, hand->gtrs));
     EXPECT_TRUE(near({40, 0, 0}, ball->gtrs));
 
-    // A constraint that is set meanwhile holds from the next step on.
+    // A constraint that is set meanwhile must work from the next step on.
     constrain(dog, VN_REL_POSITION_CONSTRAINT, ball);
     place(hand, {41, 0, 0});
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
@@ -1586,7 +1588,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
                *path = showCurve("path", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}), *ball = show("ball");
     VN_modelCreateParent(VN_findGlData(list, rails, VN_GRAF_MODEL), VN_findGlData(list, path, VN_GRAF_MODEL),
                          0);
-    std::erase(models, path); // it goes with its father
+    std::erase(models, path); // freed with its father
     VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
     VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
     light *lamp = VN_newLight(VN_LIGHT_POINT), *spot = VN_newLight(VN_LIGHT_SPOT);
@@ -1608,7 +1610,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
         void *item;
         VN_GrafType type;
         VN_Vector *place;
-        VN_GrafType otherEnd; // of its sight
+        VN_GrafType otherEnd; // of its line of sight
     } cases[] = {{"camera", camera, VN_GRAF_CAMERA, &camera->position, VN_GRAF_CAMERA_INTEREST},
                  {"its interest", camera, VN_GRAF_CAMERA_INTEREST, &camera->interest, VN_GRAF_CAMERA},
                  {"point light", lamp, VN_GRAF_POINT, &lamp->position, VN_GRAF_ANY},
@@ -1639,7 +1641,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
     }
 }
 
-// --- files
+// --- Files
 
 TEST_F(Constraints, ALoadedSceneMovesAsTheSavedOneDid)
 {

@@ -10,7 +10,7 @@
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"
 
-// The scene keeps what was simulated until then.
+// The scene must keep what was simulated so far.
 TEST_F(Simulation, EscapeEndsARun)
 {
     __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
@@ -25,7 +25,7 @@ TEST_F(Simulation, EscapeEndsARun)
     at(60);
     EXPECT_NEAR(-gravity * reached * reached / 2, box->gtrs.y, gravity * reached / 30 + 1);
 
-    // The next run goes on where this one ended.
+    // The next run must continue where this one ended.
     vn_simulateSegmentLaunch(0);
     at(60);
     EXPECT_NEAR(-gravity * 2, box->gtrs.y, 10);

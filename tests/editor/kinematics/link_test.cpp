@@ -1,4 +1,4 @@
-// The user ties gravity, forces, nails and obstacles to bodies by clicks on them.
+// Gravity, forces, nails and obstacles are connected with bodies by clicks.
 
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
@@ -41,7 +41,7 @@ class DynamicLinks : public DynamicsScene
         list->lastSelected->selected = state;
     }
 
-    // What the user reads after a click on it; button: 102 takes all below it along
+    // Returns the message after a click on the model. Button 102 includes its branch.
     std::string click(__VN_Model *picked, int kind, int obstacleKind = 0, int button = 103)
     {
         Pointer pointer;
@@ -97,10 +97,10 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
         EXPECT_EQ(ofBox, linksOf(box)) << told;
     }
 
-    // All of a chain that is selected as a whole are cut, the nail too.
+    // If a chain is selected as a whole, all connections of its parts are removed, including the nail.
     select(root, VN_SELECTED_HEAD);
-    ASSERT_EQ(1, vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as older scenes have it
-    EXPECT_EQ(6, vn_doDynamicControlShow(0)); // with the gravity that each body has
+    ASSERT_EQ(1, vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as in older scenes
+    EXPECT_EQ(6, vn_doDynamicControlShow(0)); // counts the gravity of each body, too
     vn_doDynamicControlRelax(0);
     EXPECT_EQ("", linksOf(root) + linksOf(joint) + linksOf(joint->nextJnt));
     EXPECT_EQ(nullptr, root->consList);
@@ -138,7 +138,7 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
     }
     EXPECT_EQ(VN_OBSTACLE_BOX, box->consList->surfContact->obstacleKind);
 
-    // One that was deleted is in the way again when it comes back.
+    // A deleted obstacle must be connected again when undo restores it.
     select(wall, VN_SELECTED_NODE);
     VN_deleteSelection(1);
     EXPECT_EQ("9 9 ", linksOf(box));
@@ -150,7 +150,7 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
         }
     VN_historyDispose();
 
-    // What comes back stands in its place among the others, as the order of their work asks.
+    // Restored connections must get their old place, as their order matters.
     __VN_Model *second = cube("second wall", {1, 1, 1}, {9, 0, 0}),
                *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
     EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_WIND, wind, 0));
@@ -162,7 +162,7 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
     EXPECT_EQ("9 9 9 9 6 ", linksOf(box));
     EXPECT_EQ(second, box->consList->next->next->next->model);
 
-    // A skin is no obstacle course: nothing acts on it any more.
+    // Nothing may act on a model any more when it becomes a skin.
     EXPECT_EQ(1, vn_dynamicEnvelopPrepare(box));
     EXPECT_EQ(nullptr, box->consList);
 }

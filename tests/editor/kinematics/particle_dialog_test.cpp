@@ -33,7 +33,7 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
     EXPECT_EQ(10, setup.Number);
     EXPECT_EQ(uses, setup.UseCount);
 
-    // It stays open until the flight takes some time, and has a beginning and an end.
+    // The dialog must stay open until the flight has a duration, a beginning and an end.
     user.dialogs = {{DialogUser::typed(NAME, "snow"),
                      DialogUser::typed(STOP, "1"),
                      {OK},
@@ -55,7 +55,7 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
     EXPECT_EQ(1, setup.SourceVert);
     EXPECT_EQ(uses + 1, setup.UseCount);
 
-    // Nobody picks the models: the scene has nothing new to be saved.
+    // No models are picked, so there is nothing new to save in the scene.
     user.dialogs = {{DialogUser::typed(NUMBER, "7"), {OK}}};
     VN_particleAnimation();
     EXPECT_EQ(7, std::exchange(vn_particleStatus.Number, 10)) << "the next time it is there";

@@ -1,4 +1,4 @@
-// Particles: their settings in files, their places and paths, and the models that fly.
+// Particles: their settings in files, their positions and paths, and the flying models
 
 #include <cmath>
 #include <fstream>
@@ -48,7 +48,7 @@ VN_Mesh *meshOf(const std::vector<VN_Vector> &points, const std::vector<std::vec
     return mesh;
 }
 
-// Of x, y from 0 to 1
+// Returns a square with x and y from 0 to 1.
 VN_Mesh *square()
 {
     return meshOf({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2, 3}});
@@ -89,7 +89,7 @@ class ParticleSetup : public testing::Test
     }
 
     VN_ParticleStatus setup{};
-    std::string complaints; // the words that were no settings
+    std::string complaints; // unknown words
 };
 
 TEST_F(ParticleSetup, FileSaysAllAndIsReadBack)
@@ -127,10 +127,10 @@ TEST_F(ParticleSetup, DamagedFileChangesOnlyWhatItSays)
         {"Particle Stop 9 Number 5 Number 6", 6, "birds", ""},              // no end; the last one counts
         {"Particle Speed 4 Number 5 End Number 6", 5, "birds", "Speed 4 "}, // unknown
         {"Particle Number many Number", 10, "birds", "many "},              // no number
-        {"Particle Number 99999999999 End", 10, "birds", "99999999999 "},   // too large for one
+        {"Particle Number 99999999999 End", 10, "birds", "99999999999 "},   // too large
         {"Particle\n Name the End\n Number 5\nEnd", 5, "the", "End "},      // a name is one word
-        {"Particle\n Name  \n Number 5\nEnd", 5, "birds", ""},              // and may be missing
-        {"Particle\n Gravity nan Up 1 inf 2 Number 5", 5, "birds", "nan inf 2 "}, // nothing to calculate with
+        {"Particle\n Name  \n Number 5\nEnd", 5, "birds", ""},              // the name can be missing
+        {"Particle\n Gravity nan Up 1 inf 2 Number 5", 5, "birds", "nan inf 2 "}, // invalid numbers
     };
     for (const auto &[text, number, name, expected] : cases) {
         setup.Number = 10;
@@ -145,7 +145,7 @@ TEST_F(ParticleSetup, DamagedFileChangesOnlyWhatItSays)
     read("Particle\n Name " + std::string(100000, 'x') + "\n Number 7\n End");
     EXPECT_EQ(7, setup.Number);
 
-    // What would end the file stays in its line.
+    // A name must not be able to end the file early.
     free(setup.Name);
     setup.Name = strdup("a\nEnd");
     setup.Number = 3;
@@ -178,7 +178,7 @@ TEST_F(ParticleSetup, ProgramKeepsOneInAFile)
 
 TEST(ParticleData, PlacesLieOnTheSurfaceByItsArea)
 {
-    // One triangle is three times the other.
+    // One triangle is three times as large as the other.
     VN_Mesh *mesh = meshOf({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {-3, 0, 0}}, {{0, 1, 2}, {0, 2, 3}});
     vn_ParticleTable triangles, points, again;
     ASSERT_EQ(1, vn_particleMeshToTri(mesh, &triangles));
@@ -201,7 +201,7 @@ TEST(ParticleData, PlacesLieOnTheSurfaceByItsArea)
     vn_particleTriSample(&triangles, 1, 17, &again);
     EXPECT_TRUE(std::equal(points.data, points.data + 12000, again.data));
 
-    // Without any area they are all on the first triangle.
+    // If all areas are 0, all points are on the first triangle.
     std::fill_n(triangles.data, 18, 2.0f);
     vn_particleTriSample(&triangles, 0, 17, &points);
     EXPECT_TRUE(near({2, 2, 2}, *points.points(7)));
@@ -312,7 +312,7 @@ TEST_F(ParticlePath, FramesGoAlongIt)
     EXPECT_GT(-0.2f, carried.data[32 + 5]) << "down at the end";
 }
 
-// ---- Models that fly
+// ---- Flying models
 
 class Particles : public SavedScene
 {
@@ -351,7 +351,7 @@ class Particles : public SavedScene
         return model;
     }
 
-    // It is freed with the scene.
+    // Makes a flock, which is freed with the scene.
     __VN_Model *create(int repetition)
     {
         __VN_Model *flock = vn_particleCreateAnimation(&setup, repetition);
@@ -382,7 +382,7 @@ TEST_F(Particles, FlyAsOneMesh)
     for (int i = 0; i < 4; ++i)
         EXPECT_EQ(expected[i], lround(shapes->keys[i].time * VN_frameRate));
 
-    // Particle 2 starts at vertex 2 of the source, wherever its model lies.
+    // Particle 2 must start at vertex 2 of the source, wherever the source is.
     const auto *mesh = static_cast<const VN_Mesh *>(flock->definition);
     ASSERT_EQ(16, mesh->nbVertices);
     at(20);
@@ -405,7 +405,7 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
     int count = 0;
     for (__VN_Model *spark = flock->son; spark; spark = spark->brother) {
         if (spark->type != VN_MODELTYPE_MESH)
-            continue; // the path of one
+            continue; // the path of a particle
         ++count;
         ASSERT_EQ(1, spark->nbMtrl);
         EXPECT_NE(red, spark->mtrl[0]);
@@ -421,7 +421,7 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
     EXPECT_EQ(5, count);
 }
 
-// What changes the particle model on the way changes its copies.
+// Changes of the particle model during the flight must show on its copies.
 TEST_F(Particles, ChangeAsTheirModelDoes)
 {
     __VN_Material *glass = VN_materialAllocate();
@@ -457,7 +457,7 @@ TEST_F(Particles, ChangeAsTheirModelDoes)
     }
 }
 
-// They start at their source all the same.
+// The particles must still start at their source.
 TEST_F(Particles, MoveInThemselvesAsTheirModelDoes)
 {
     setup.SourceVert = setup.DestVert = 1;
@@ -488,7 +488,7 @@ TEST_F(Particles, FollowTheirDestination)
 {
     setup.CreateMotionPaths = 0;
     setup.TrackDest = setup.SourceVert = setup.DestVert = 1;
-    animate(setup.DestModel, VN_FCV_MODEL_TRANSLATION_Y, 60); // 60 in a second
+    animate(setup.DestModel, VN_FCV_MODEL_TRANSLATION_Y, 60); // by 60 in a second
     __VN_Model *flock = create(1);
     ASSERT_TRUE(flock);
     at(10);
@@ -530,7 +530,7 @@ TEST_F(Particles, NothingIsMadeWhereNoneCanStart)
     testing::internal::GetCapturedStderr();
 }
 
-// Each flock flies 20 frames after the one before, is hidden for 5 frames after it, and starts again.
+// Each flock starts 20 frames after the one before. After its flight it is hidden for 5 frames and starts again.
 TEST_F(Particles, RepetitionsShowWhileTheyFly)
 {
     setup.Repetition = 3;
@@ -559,7 +559,7 @@ TEST_F(Particles, RepetitionsShowWhileTheyFly)
         EXPECT_EQ("40+ 50+ 51- 55- ", keys);
         EXPECT_EQ(VN_EXTRAP_CYCLE, visible->postExtrap);
 
-        // What moves it repeats itself in the same time.
+        // The movement of a particle must repeat with the same period.
         const fcurve *motion =
             asModels ? VN_edFindRangeFcv(VN_edGetElemFromModel(particle, nullptr), VN_RELGR_TRANSFO, 0, 14999)
                      : VN_edFindFcv(VN_edGetElemFromShape(particle, nullptr), VN_RELGR_PARAM,

@@ -1,4 +1,4 @@
-// Poses that the user gives animated chains by hand, before they have a key
+// Poses that the user sets by hand on animated chains, before they are keyed
 
 #include <cmath>
 
@@ -31,7 +31,7 @@ class PoseUndo : public AnimatedScene
         AnimatedScene::TearDown();
     }
 
-    // The end of a bent chain
+    // Makes a bent chain and returns its end.
     __VN_Model *addChain()
     {
         __VN_Model *end = VN_chainCreate({}, {});
@@ -42,7 +42,7 @@ class PoseUndo : public AnimatedScene
     }
 };
 
-// Each step evaluates the scene, whose curves know nothing of them.
+// After each step the scene is evaluated, whose curves don't contain these poses.
 TEST_F(PoseUndo, StepsLeadFromPoseToPose)
 {
     __VN_Model *end = addChain();
@@ -92,7 +92,7 @@ TEST_F(PoseUndo, JointsStayAsTheyWereTurned)
     }
 }
 
-// What keys and a constraint give together is no pose of the user's.
+// A rotation that results from keys and a constraint isn't a pose set by the user.
 TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
 {
     const auto show = [this](const char *name, VN_Vector place) {
@@ -123,7 +123,7 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
     }
 }
 
-// The pose that a joint prefers follows its keys, from the evaluation after the command on.
+// The preferred pose of a joint must follow its keys, beginning with the evaluation after the command.
 TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
 {
     __VN_Model *joint = addChain()->father->father;
@@ -142,8 +142,8 @@ TEST_F(PoseUndo, KeysOfAJointTakeTheirPoseAlong)
     }
 }
 
-// What drives the end of a chain for the first time turns the joints from the next evaluation on. Undone at another frame,
-// they are as they were.
+// When the end of a chain is driven for the first time, the next evaluation turns the joints. Undo must restore them,
+// also at another frame.
 TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
 {
     __VN_Model *ball = newModel("ball");
@@ -156,7 +156,7 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
     for (const char *driver : {"keys", "constraint", "formula"}) {
         SCOPED_TRACE(driver);
         __VN_Model *end = addChain(), *root = VN_skeChainRoot(end);
-        animate(root, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 2}}); // away from a goal that stays
+        animate(root, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 2}}); // away from a goal that stays in place
         at(40);
         std::vector<VN_Vector> pose;
         for (const __VN_Model *part = root->son; part; part = part->son)
@@ -186,7 +186,7 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
     }
 }
 
-// The foot of a held leg goes along when the hips are moved by hand, and stays when time moves them.
+// The foot of a held leg moves along when the hips are moved by hand, and stays when animation moves them.
 TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
 {
     __VN_Model *hips = newModel("hips"), *root = VN_chainCreate({}, {}),

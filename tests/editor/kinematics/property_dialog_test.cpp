@@ -1,4 +1,4 @@
-// The user gives several bodies their properties, in one dialog or one after the other.
+// Several bodies get their properties, in one dialog or one after the other.
 
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
@@ -60,7 +60,7 @@ class PropertyDialogs : public DynamicsScene
 
 TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
 {
-    // Whatever is selected becomes a body.
+    // All selected models become bodies.
     EXPECT_EQ(1, run(MATTER, {{User::typed(DENSITY, "0.5"), {SINGLE_POINT}, {OK_FOR_ALL}}}));
     EXPECT_EQ((std::vector{0.5f, 0.5f, 0.5f}), densities());
     for (const __VN_Model *box : boxes) {
@@ -68,7 +68,7 @@ TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
         EXPECT_EQ(VN_CONTACTKIND_SPHERE, box->phyProps->contactKind);
     }
 
-    // The list has the last one in front.
+    // The model added last comes first in the list.
     EXPECT_EQ(
         1, run(MATTER, {{User::typed(DENSITY, "0"), {OK}}, {{CANCEL}}, {User::typed(DENSITY, "2"), {OK}}}));
     EXPECT_EQ((std::vector{2.0f, 0.5f, 0.005f}), densities());
@@ -97,7 +97,7 @@ TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
         EXPECT_FLOAT_EQ(0.7f, box->phyProps->mu_s);
 
     EXPECT_EQ(
-        1, run(MATTER, {{{dialogs::matter::DEFAULT}, {OK_FOR_ALL}}}, {EDIT})); // "Default" is about all of it
+        1, run(MATTER, {{{dialogs::matter::DEFAULT}, {OK_FOR_ALL}}}, {EDIT})); // "Default" resets the whole dialog
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
@@ -116,7 +116,7 @@ TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
     }
 }
 
-// Who cancels has no bodies and no gravity in the scene, who takes one for some keeps those.
+// Cancelling must not leave bodies or gravity in the scene. If some bodies were confirmed before, these are kept.
 TEST_F(PropertyDialogs, ACancelledDialogLeavesNothing)
 {
     const size_t nodes = order().size();
@@ -139,7 +139,7 @@ TEST_F(PropertyDialogs, ACancelledDialogLeavesNothing)
     EXPECT_EQ("010", hasProperties());
 }
 
-// A root stands for its joints, and what is attached to one has properties of its own.
+// The root of a chain stands for its joints, but a solid attached to a joint has properties of its own.
 TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
 {
     __VN_Model *root = VN_chainCreate({}, {});
@@ -155,7 +155,7 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
 
     for (const auto &[selected, hint] : {std::pair(root, "\"Matter...\" on it"), {joint, "the chain's root"}}) {
         selectOnly(selected);
-        VN_standaloneRenderer = 1; // texts are lines then
+        VN_standaloneRenderer = 1; // makes texts single lines
         testing::internal::CaptureStderr();
         EXPECT_EQ(0, run(CHAINS, {}));
         VN_standaloneRenderer = 0;
@@ -185,7 +185,7 @@ TEST_F(PropertyDialogs, WhatHangsBelowANullGetsMatterOnceItIsCut)
     VN_graflistAddData(list, null, VN_GRAF_MODEL, 0);
     VN_graflistUnselectAll(list);
     VN_findGlData(list, copy, VN_GRAF_MODEL)->selected = VN_SELECTED_HEAD;
-    user.stays = true; // and reads
+    user.stays = true; // reads messages
     EXPECT_EQ(0, run(MATTER, {}));
     ASSERT_EQ(1u, user.asked.size());
     EXPECT_NE(std::string::npos, user.asked[0].find("\"Cut\"")) << user.asked[0];
@@ -220,7 +220,7 @@ TEST_F(PropertyDialogs, MatterOfAChainLeavesWhatItsBodiesWereGiven)
     EXPECT_FLOAT_EQ(0.2f, root->son->phyProps->density);
 }
 
-// As long as they are alike they are one question; then each dialog says whose it is.
+// While all joints are alike, there is one question. Otherwise each dialog names its joint.
 TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
 {
     __VN_Model *root = VN_chainCreate({}, {});
@@ -263,7 +263,7 @@ TEST_F(PropertyDialogs, ClearingSeveralSimulationsAsksOnce)
         vn_dynaTransitionKey(box, 5);
         box->chnVars->simExist = 1;
     }
-    for (const int answer : {1, 0}) { // thinks better of it first
+    for (const int answer : {1, 0}) { // cancels the first time
         user.asked.clear();
         user.answers = {answer};
         vn_doOperationDynamics(CLEAR_ALL);

@@ -1,4 +1,4 @@
-// What runs of the simulation change comes back with one undo.
+// All changes by a run of the simulation must be undone in one step.
 
 #include <functional>
 
@@ -49,7 +49,7 @@ TEST_F(SimulationUndo, BringsBackWhatAnEarlierRunHasKeyed)
     command([this] { simulate(30); });
     const float middle = heightAt(15), end = heightAt(30);
     ASSERT_LT(end, middle);
-    VN_frameEnd = 15; // the same run once more would change nothing
+    VN_frameEnd = 15; // an identical run wouldn't change anything
     command([] { vn_simulateSegmentLaunch(1); });
     ASSERT_GT(heightAt(30), end);
     ASSERT_TRUE(VN_historyUndoRedo(0));
@@ -62,7 +62,7 @@ TEST_F(SimulationUndo, BringsBackWhatAnEarlierRunHasKeyed)
     EXPECT_EQ(heightAt(30), end);
 }
 
-// Else constraints would leave it alone, and its next transition would be an end.
+// Otherwise constraints would ignore the body, and its next transition would end the simulation.
 TEST_F(SimulationUndo, LeavesABodyToItsAnimationAgain)
 {
     VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
@@ -79,7 +79,7 @@ TEST_F(SimulationUndo, LeavesABodyToItsAnimationAgain)
     }
 }
 
-// The scene still shows the last frame of the former run.
+// The scene still shows the last frame of the run before.
 TEST_F(SimulationUndo, ShorterRunsBeginWhereTheFormerOneBegan)
 {
     simulate(30);
@@ -94,12 +94,12 @@ TEST_F(SimulationUndo, ShorterRunsBeginWhereTheFormerOneBegan)
     }
 }
 
-// Only the longer run has let it fall. The scene shows that while the shorter one is done again.
+// Only the longer run has made the body fall. The scene shows that while the shorter run is redone.
 TEST_F(SimulationUndo, BodiesThatARunLeavesAloneStandAgainWhereTheyStood)
 {
     command([this] { simulate(20); });
     VN_frameStart = 1;
-    VN_frameEnd = 4; // before its start
+    VN_frameEnd = 4; // before the run begins
     command([] { vn_simulateSegmentLaunch(1); });
     const float left = heightAt(20);
     ASSERT_TRUE(VN_historyUndoRedo(0));
@@ -110,7 +110,7 @@ TEST_F(SimulationUndo, BodiesThatARunLeavesAloneStandAgainWhereTheyStood)
     EXPECT_EQ(left, 500);
 }
 
-// Without a key it stands there only until it is animated again.
+// Without a key, the position only lasts until the next evaluation of animation.
 TEST_F(SimulationUndo, LeavesBodiesWhereTheUserHasPutThem)
 {
     const auto put = [this](float height) {
@@ -140,7 +140,7 @@ TEST_F(SimulationUndo, LeavesBodiesWhereTheUserHasPutThem)
     EXPECT_EQ(heightAt(20), end);
 }
 
-// Nothing but the run has ever moved its joints.
+// Only the simulation has ever moved these joints.
 TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
 {
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;

@@ -26,7 +26,7 @@ TEST(Lens, ShowsSharplyRoundItsDistance)
     const vn_LensFocus distant = vn_lensFocus(50, 5.6f, 100);
     EXPECT_EQ(distant.far, 32000) << "all behind is sharp";
     EXPECT_GE(distant.outOfFocus, distant.far);
-    for (const float stop : {0.f, -1.f}) // whatever somebody types
+    for (const float stop : {0.f, -1.f}) // invalid input
         EXPECT_TRUE(isfinite(vn_lensFocus(0, stop, 0).outOfFocus));
 }
 

@@ -76,7 +76,7 @@ TEST(Camera, StartsWithThePlaneThatItsFieldOfViewFills)
     cameraFree(camera);
     disposeCamera(&camera);
     EXPECT_EQ(nullptr, camera);
-    EXPECT_STREQ("Camera1", copy->name); // its own
+    EXPECT_STREQ("Camera1", copy->name); // its own string
     cameraFree(copy);
     disposeCamera(&copy);
 }
@@ -113,7 +113,7 @@ TEST(Camera, MatrixPlacesIt)
         {{0, 0, 0}, {0, 5, 0}, 0, {1, 0, 0}, {0, 0, 1}},  // straight up
         {{0, 5, 5}, {0, 0, 0}, 0, {1, 0, 0}, {0, half, -half}},
         {{0, 0, 9}, {0, 0, 0}, float(M_PI_2), {0, 1, 0}, {-1, 0, 0}},
-        {{3, 4, 5}, {3, 4, 5}, 1, {1, 0, 0}, {0, 1, 0}}, // looks nowhere
+        {{3, 4, 5}, {3, 4, 5}, 1, {1, 0, 0}, {0, 1, 0}}, // no direction
     };
     for (const auto &c : cases) {
         VN_Camera camera = cameraAt(c.position, c.interest, c.roll);
@@ -150,7 +150,7 @@ TEST(Camera, FramesABoxByTheAxesOfItsView)
 
         EXPECT_NEAR(c.fov, camera.fov, 1e-4);
         EXPECT_TRUE(near((c.min + c.max) * 0.5f, camera.interest));
-        EXPECT_TRUE(near({0, 0, 49}, camera.position - camera.interest)); // looks the same way
+        EXPECT_TRUE(near({0, 0, 49}, camera.position - camera.interest)); // the direction is kept
         EXPECT_NEAR(c.keepAspect ? 30 : 2, camera.aspect, 1e-4);
     }
 }
@@ -182,7 +182,7 @@ TEST(Camera, ResetOfAPerspectiveViewKeepsItsPictureFormat)
     EXPECT_EQ(8, camera.pictureFormat);
     EXPECT_FLOAT_EQ(camera.projPlaneHeight * 1.777778f, camera.projPlaneWidth);
 
-    camera.viewType = VN_VIEW_SCHEMATIC; // editors keep what they show
+    camera.viewType = VN_VIEW_SCHEMATIC; // such views keep what they show
     camera.position = {5, 5, 5};
     VN_camReset(&camera, &defaults);
     EXPECT_TRUE(near({5, 5, 5}, camera.position));
@@ -223,7 +223,7 @@ TEST_F(Cameras, HoldTheirHeadTowardsAModel)
     float matrix[4][4];
     for (const VN_Vector place : {VN_Vector{50, 0, 40}, VN_Vector{-50, 50, 40}}) {
         model->gtrs = place;
-        VN_camMat(camera, matrix); // the roll acts from the next one on
+        VN_camMat(camera, matrix); // the roll takes effect from the next call on
         VN_camMat(camera, matrix);
         EXPECT_NEAR(0, dot(row(matrix, 0), place), 0.001);
         EXPECT_GT(dot(row(matrix, 1), place), 0);
@@ -265,7 +265,7 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, VN_FCV_LIGHT_POSITION_Z));
     const fcurve *fogBase = keyed(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_BASE));
 
-    // Where a curve leads, the object follows it.
+    // Objects that follow a curve are moved together with it.
     PresentUser user;
     user.answers = {0};
     VN_camAndScnToOrigin();
@@ -277,7 +277,7 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     EXPECT_TRUE(near({1, 1, 100}, sky->position)); // a direction
 
     EXPECT_EQ(80, rootY->keys[0].value);
-    EXPECT_EQ(100, sonY->keys[0].value); // follows its father
+    EXPECT_EQ(100, sonY->keys[0].value); // moves with its father
     EXPECT_EQ(70, lampZ->keys[0].value);
     EXPECT_EQ(100, skyZ->keys[0].value);
     EXPECT_EQ(80, fogBase->keys[0].value); // a height
@@ -291,7 +291,7 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     VN_lightDispose(sky);
 }
 
-// The end of a held chain has its place in the world, also where the leg is too short for it at the frame that is shown.
+// The end of a held chain has a position in world space, even if the leg is too short to reach it at the current frame.
 TEST_F(Cameras, GoToTheOriginWithHeldChains)
 {
     VN_glbManip.translateMode = VN_MANIP_GBL;
@@ -336,14 +336,14 @@ TEST_F(Cameras, GoToTheOriginWithHeldChains)
     disposeCamera(&camera);
 }
 
-// Moved, turned and stretched: what counts is how the polygon stands in the world.
+// The model is moved, turned and stretched: the direction of the polygon in world space counts.
 TEST_F(Cameras, LookStraightAtAPolygon)
 {
     VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
     camera->position = {0, 0, 7};
     camera->interest = {0, 0, 0};
     __VN_Model *model = newModel("roof");
-    VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1}); // looks outwards
+    VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1}); // faces outwards
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     const VN_Vector wide = {4, 1, 1}, turned = {0, 0, 0.5f}, place = {10, 0, 0};
     VN_modelSetState(model, &wide, &turned, &place);

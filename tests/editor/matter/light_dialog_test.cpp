@@ -69,7 +69,7 @@ TEST_F(LightDialogTest, MakesLightsOfEachKind)
     EXPECT_STREQ(sun->name, "noon") << "the user's name outlives another kind";
 }
 
-// Whoever moves it must not move the others, too.
+// Otherwise moving the new light would move the others, too.
 TEST_F(LightDialogTest, ANewLightIsSelectedAlone)
 {
     __VN_GrafNode *ball = VN_graflistAddData(list, newModel("ball"), VN_GRAF_MODEL, 0);
@@ -82,7 +82,7 @@ TEST_F(LightDialogTest, ANewLightIsSelectedAlone)
     }
 }
 
-// Only spots have maps; a new area light has a shape.
+// Only spots can have shadow maps, and a new area light gets a shape.
 TEST_F(LightDialogTest, ChoicesFitTheKind)
 {
     const light *made =

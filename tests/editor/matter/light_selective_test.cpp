@@ -12,7 +12,7 @@
 namespace
 {
 
-// Models a1 and b1, a hierarchy of head1 and hand1, and a selected selective light.
+// Models a1 and b1, a hierarchy of head1 and hand1, and a selected selective light
 class SelectiveLight : public CurrentScene
 {
   protected:
@@ -48,7 +48,7 @@ class SelectiveLight : public CurrentScene
         EXPECT_EQ(1, VN_selectiveLightHandler(&pointer.event));
     }
 
-    // The set by its flags; its relations must agree.
+    // Returns the light's set of models by its flags, and checks that its relations agree.
     std::string set()
     {
         std::string flagged, related;
@@ -87,7 +87,7 @@ TEST_F(SelectiveLight, PicksToggleModelsAndBranches)
 
 TEST_F(SelectiveLight, ASelectedModelEntersAnEmptySet)
 {
-    nodeOf(models[1])->selected = VN_SELECTED_NODE; // selected for something else, before the mode began
+    nodeOf(models[1])->selected = VN_SELECTED_NODE; // selected for something else before
     list->multiSelect = 1;
     pick("b1");
     EXPECT_EQ("b1 ", set());
@@ -98,7 +98,7 @@ TEST_F(SelectiveLight, OneClickTakesTheSelectedModels)
     Pointer pointer;
     Pointer::under = nodeOf(lamp);
     nodeOf(models[0])->selected = nodeOf(models[1])->selected = VN_SELECTED_NODE;
-    models[0]->elem = -1; // no element: it has no place in the set
+    models[0]->elem = -1; // without an element, it can't be in the set
     VN_selLightHandler(&pointer.event, 1);
     EXPECT_EQ(1, lamp->selectiveList[models[1]->elem]);
     VN_selLightHandler(&pointer.event, 0);

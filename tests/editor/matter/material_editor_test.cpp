@@ -26,7 +26,7 @@ class MaterialEditorTest : public MaterialScene
     void TearDown() override
     {
         EXPECT_STREQ(vn_sceneFault(), nullptr);
-        for (__VN_Model *model : models) // what the editor has made
+        for (__VN_Model *model : models) // made by the editor
             while (model->nbMtrl > 0) {
                 __VN_Material *worn = model->mtrl[model->nbMtrl - 1];
                 VN_materialDisassociate(model, worn, 1, 0);
@@ -196,7 +196,7 @@ TEST(MaterialBall, ShowsTheMaterialBeforeTheWall)
     ASSERT_EQ(plain.size(), size_t(size * size));
     EXPECT_EQ(plain[centre], 0xff996633u);
 
-    material.transp = 1; // and there is nothing in the way of the wall, straight or bent
+    material.transp = 1; // the wall must be seen unchanged, with and without refraction
     const vn_BallPicture clear = vn_ballOfMaterial(material, size);
     EXPECT_NE(clear[centre], plain[centre]);
     EXPECT_EQ(clear[0], plain[0]);
@@ -213,7 +213,7 @@ TEST(MaterialBall, ShowsTheMaterialBeforeTheWall)
     EXPECT_LT(redOf(dull[size * 30 + 30]), redOf(dull[size * 66 + 66]));
 }
 
-// What it mirrors is no finer than the picture.
+// The mirrored surroundings must not have finer details than the picture.
 TEST(MaterialBall, IsAsSmoothWhenItMirrors)
 {
     __VN_Material material = VN_defaultMaterial;

@@ -74,7 +74,7 @@ TEST_F(PickCommand, MaterialsGoOnAndOffTheSelection)
     EXPECT_EQ(0, cube->nbMtrl);
 }
 
-// Each model gets a copy of its own, in place of its current material.
+// Each selected model gets its own copy, which replaces its current material.
 TEST_F(PickCommand, APickedModelGivesItsMaterial)
 {
     __VN_Model *source = newModel("source"), *bare = newModel("bare");
@@ -104,7 +104,7 @@ TEST_F(PickCommand, APickedModelGivesItsMaterial)
     EXPECT_NE(std::string::npos, run(copy, picked, 0).find(way)) << "it stays behind";
 }
 
-// A curve reddens what the cube wore, and a neighbour wears it, too.
+// A curve makes the cube's former material redder. Another model uses that material, too.
 TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
 {
     const auto reddens = [this](__VN_Material *material) {
@@ -132,7 +132,7 @@ TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
     EXPECT_EQ(0.5f, paint->diffuse.red);
     EXPECT_EQ(paint, neighbour->mtrl[0]);
 
-    // The only one who wears it, and a source that is moved: green by a curve, red by a formula
+    // The cube is now the only model with this material. The source is animated: green by a curve, red by a formula.
     beside->selected = VN_SELECTED_NODE;
     fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(blue)->index, VN_FCV_MATERIAL_DIFFUSE_GREEN),
          {{0, 1}, {10, 0}});
@@ -176,7 +176,7 @@ TEST_F(PickCommand, TheCurrentTextureGoesRound)
     EXPECT_EQ(2, step(vn_txtPreviousCurrent));
 }
 
-// The picture is thrown along the mean normal of the selected polygons.
+// The picture is projected along the mean normal of the selected polygons.
 TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
 {
     __VN_Model *mesh = addMesh("mesh", {0, 0});
@@ -228,7 +228,7 @@ TEST_F(PickCommand, SomethingFittingMustBeSelected)
     EXPECT_NE(std::string::npos,
               testing::internal::GetCapturedStderr().find("Invalid selection for this operation."));
 
-    // A tree counts with any of its models.
+    // A hierarchy counts if any of its models is selected.
     __VN_Model *father = newModel("father");
     newModel("son", father);
     VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
@@ -237,8 +237,8 @@ TEST_F(PickCommand, SomethingFittingMustBeSelected)
     EXPECT_EQ(1, vn_materialOpCheck(VN_GRAF_MODEL, VN_GRAF_MATERIAL));
 }
 
-// An editor hands the shaders of its working material over. Elements hold what is tied to them, so that the old one
-// stays when the shader is still the same.
+// The editor returns the shaders of its working copy. If a shader is unchanged, the old one must stay, as its element
+// has relations.
 TEST_F(PickCommand, EditedShadersKeepTheirElements)
 {
     VN_CustomShader *brass = VN_shaderAllocate(), *rust = VN_shaderAllocate();

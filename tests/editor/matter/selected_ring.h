@@ -4,7 +4,7 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/matter/material_scene.h"
 
-// A person at the editors of textures, a selected mesh, and a material that it may get
+// A simulated user of the texture editors, a selected mesh, and a material for it
 class SelectedRing : public MaterialScene
 {
   protected:

@@ -73,7 +73,7 @@ TEST_F(Shaders, ListsEndWithALineToAddOne)
     EXPECT_EQ(own, list->entries[2].user);
 
     VN_shdlistMoveup(list, 0);
-    VN_shdlistMoveup(list, 3); // neither the first line nor the last one moves
+    VN_shdlistMoveup(list, 3); // the first and the last line can't move
     VN_shdlistMoveup(list, 2);
     EXPECT_EQ(g + o + n + end, lines(list));
     EXPECT_EQ(1, VN_shdlistDelete(list, 0));
@@ -108,7 +108,7 @@ TEST_F(Shaders, AMaterialGetsCopiesInTheSlotsOfTheirKinds)
     free(to);
 }
 
-// Dialogs edit copies, which take the places of the shaders.
+// Dialogs edit copies, which then replace the shaders.
 TEST_F(Shaders, WhatTookAPlaceIsUndone)
 {
     VN_historyDispose();
@@ -179,7 +179,7 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     fog->values = vn_customValueListCopy(&item);
     fcurve *curve = fog->values->fcv[0] = VN_fcurveAllocate(0, fog->values);
     VN_fcurveAddKey(curve, VN_fkeyFrameCreate(50, 1, 0, 0, 1));
-    __VN_UDF *copy = VN_udfCopy(fog); // of a dialog, say: no part of the scene
+    __VN_UDF *copy = VN_udfCopy(fog); // as in a dialog: not a part of the scene
 
     const auto frameOf = [](const __VN_UDF *shader) {
         return VN_secToFrame(shader->values->fcv[0]->keys[0].time);
@@ -203,7 +203,7 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     free(material);
 }
 
-// Nobody knows its values here, and its file keeps them as a text.
+// Without the shader, its values are unknown and kept as text.
 TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
 {
     VN_historyDispose();
@@ -225,7 +225,7 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
     __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
     vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
     fog->valuesText = VN_cusEncodeDataString(&elsewhere, 0, nullptr);
-    // Older programs know keys by the times of the numbers alone.
+    // Older versions recognize keys only by the times in that text.
     __VN_UDF *glow = material->materialShader = shader("glow");
     vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, glow);
     const std::string glowing = "_DATA 2 1 2\ntint 0 0 0 1 1 1 1 1\nstyle plain\n_END\n";
@@ -239,7 +239,7 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
         change();
         vn_historyEndCommand();
         const std::string changed = fog->valuesText;
-        // Who has it installed reads the same values, at twice the time.
+        // Where the shader is installed, the values must be the same, at twice the time.
         vn_customValueListDispose(elsewhere.values.next);
         elsewhere.values.next = vn_customValueListCopy(items);
         VN_cusParseDataString(&elsewhere, fog->valuesText, 0);
@@ -295,7 +295,7 @@ TEST_F(Shaders, DialogWorksOnTheSlotThatWasTouchedLast)
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, -1));
     EXPECT_EQ("glass", text(NAME));
     EXPECT_EQ("fog", text(NAME + 1));
-    EXPECT_EQ(1, ghost(CHOOSE)); // for which slot?
+    EXPECT_EQ(1, ghost(CHOOSE)); // no slot was chosen
     VN_udfDispose(std::exchange(slots[1], nullptr));
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, -1));
     EXPECT_EQ("", text(NAME + 1));
@@ -309,13 +309,13 @@ TEST_F(Shaders, DialogWorksOnTheSlotThatWasTouchedLast)
     EXPECT_EQ(NAME - 1, dialog.active); // counted from 0
 
     VN_setTexed(&dialog, NAME, "water");
-    EXPECT_EQ(0, VN_udfUiHandleAction(&dialog, controls, 2, 99)); // another item takes the name over
+    EXPECT_EQ(0, VN_udfUiHandleAction(&dialog, controls, 2, 99)); // another item confirms the name
     EXPECT_STREQ("water", VN_udfGetName(slots[0]));
 
     dialog.active = NAME; // the second name
     VN_udfUiHandleAction(&dialog, controls, 2, NAME + 1);
     EXPECT_EQ(0, ghost(CHOOSE));
-    EXPECT_EQ(1, ghost(REMOVE)); // nothing there
+    EXPECT_EQ(1, ghost(REMOVE)); // it has no shader
 
     dialog.active = NAME - 1;
     VN_setTexed(&dialog, NAME, "");

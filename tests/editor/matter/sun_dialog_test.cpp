@@ -19,7 +19,7 @@
 using namespace dialogs;
 using enum dialogs::sun_position::Item;
 
-// A home directory of its own, and a sun over it; the clock is that of a place with summer time.
+// A home directory of its own, and a sun there. The clock is that of a place with summer time.
 class SunTest : public testing::Test
 {
   protected:
@@ -110,7 +110,7 @@ TEST_F(SunTest, AnIncompleteLocationIsRefused)
 TEST_F(SunTest, ListsGiveLocationsAndDatesAndLoseWhatIsDeleted)
 {
     std::ofstream(shipped + "/Location.rsrc") << "Here/1 00 N/1 00 E\nThere/2 00 S/3 00 W\n";
-    // There is chosen; then Here is deleted, in a dialog that is accepted; then a deletion is cancelled
+    // "There" is chosen, "Here" is deleted, and another deletion is cancelled.
     use({{{CHOOSE_LOCATION}},
          {{locations::LIST, 1}, {locations::OK}},
          {{CHOOSE_LOCATION}},

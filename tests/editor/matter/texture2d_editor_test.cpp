@@ -39,7 +39,7 @@ class Texture2DEditorTest : public SelectedRing
         return texture;
     }
 
-    // Names and scales
+    // Returns names and scales.
     std::string chain() const
     {
         std::string all;
@@ -62,7 +62,7 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
     const std::string former = chain();
     const __VN_LclMap *current = gold->lastTexture2D;
 
-    // From b to the place of a new one, to a, and back to make that new one, which goes again
+    // Goes from b to the place of a new texture, to a, and back to make the new one, which is then deleted.
     const std::deque<User::Action> edits = {User::typed(U_SCALE, "0.25"),
                                             User::typed(NAME, "bricks"),
                                             {NEXT},
@@ -87,7 +87,7 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
     EXPECT_EQ(chain(), "a1 0.50 bricks 0.25 ");
 }
 
-// The ring has another material besides, which is its current one.
+// The ring has another material, too, which is its current one.
 TEST_F(Texture2DEditorTest, TheListOfTexturesOpensTheChosenOne)
 {
     namespace information = dialogs::texture_information;
@@ -143,7 +143,7 @@ TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
     ring->gTxt = nullptr;
 }
 
-// No click in between is needed.
+// The name must be used by the next button without a click in between.
 TEST_F(Texture2DEditorTest, ATypedPictureCountsForWhateverIsClickedNext)
 {
     VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
@@ -156,14 +156,14 @@ TEST_F(Texture2DEditorTest, ATypedPictureCountsForWhateverIsClickedNext)
     EXPECT_STREQ(only->picName, "wood");
     edit({{KEY, -1, "stone", PICTURE}, {CANCEL}});
     EXPECT_STREQ(only->picName, "stone");
-    edit({{PREVIOUS, -1, "slate", PICTURE}, {NEXT}, {OK}}); // to the place of a new one and back
+    edit({{PREVIOUS, -1, "slate", PICTURE}, {NEXT}, {OK}}); // to the place of a new texture and back
     EXPECT_STREQ(only->picName, "slate");
     edit({{NEXT}, {OK, -1, "straw", PICTURE}});
     ASSERT_EQ(gold->nbTexture2D, 2);
     EXPECT_STREQ(only->next->picName, "straw");
 }
 
-// Renderer, views and tracer read the system's own pictures.
+// Renderer, views and ray tracer read only Lumacast's own pictures.
 TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
 {
     const std::string folder = testing::TempDir() + "shown_pictures";
@@ -217,7 +217,7 @@ TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
     EXPECT_EQ(ring->mtrl[0]->nbTexture2D, 1);
 }
 
-// The ring and its twin are selected, and go on sharing what they wear.
+// The ring and its twin are selected and must keep sharing their material.
 TEST_F(Texture2DEditorTest, OthersKeepTheTexturesOfTheirMaterial)
 {
     __VN_Model *twin = newModel("twin"), *other = newModel("other"), *source = newModel("source");

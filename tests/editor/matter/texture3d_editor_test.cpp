@@ -90,7 +90,7 @@ TEST_F(Texture3DEditorTest, TheRampChoosesCopiesAndMoves)
     const VN_Scroll *area = vn_dialogItem(dialog, RAMP);
     vn_ColourRamp ramp(dialog, RAMP, texture);
     const auto nothing = [] {};
-    // Squares of 41 pixels under a ramp of 240, in its middle
+    // Squares of 41 pixels below a ramp of 240, centred
     const int left = area->x1 + (area->x2 - area->x1 - 239) / 2, squares = area->y1 + 40;
     EXPECT_EQ(ramp.chosen(), &texture->colors[2]);
     ramp.click(left + 2, squares, VN_buttonLeft, nothing);
@@ -100,7 +100,7 @@ TEST_F(Texture3DEditorTest, TheRampChoosesCopiesAndMoves)
     EXPECT_EQ(texture->colors[0].red, 1);
     EXPECT_EQ(texture->colors[0].alpha, 0.5f);
     EXPECT_EQ(texture->colors[4].red, 0) << "exchanged";
-    ramp.click(left + 120, area->y2 - 40, VN_buttonMiddle, nothing); // the ramp's middle
+    ramp.click(left + 120, area->y2 - 40, VN_buttonMiddle, nothing); // the middle of the ramp
     EXPECT_NEAR(texture->colors[0].red, 0.5f, 0.02f);
 
     ramp.move(2, 0.1f);

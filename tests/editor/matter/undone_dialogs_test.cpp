@@ -1,4 +1,4 @@
-// "Key" applies what a dialog says at once: undone, that comes back as it was before the dialog, whatever ended it.
+// "Key" applies the values of a dialog at once. Undo must restore those from before the dialog, however it was closed.
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -37,7 +37,7 @@ class UndoneDialogs : public SelectedRing
         VN_procData->camera = VN_newCamera("eye", VN_CAMERA_PERSPECTIVE);
         VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
         lamp = VN_newLight(VN_LIGHT_POINT);
-        gold = VN_materialAllocate(); // with a node, as the program makes them
+        gold = VN_materialAllocate(); // with a node, like materials made by the program
         materials.push_back(gold);
         VN_graflistAddData(list, gold, VN_GRAF_MATERIAL, 0);
         VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
@@ -59,7 +59,8 @@ class UndoneDialogs : public SelectedRing
         disposeCamera(&camera);
     }
 
-    // Where only keys and what is written in records count: a hand's last value goes with its frame
+    // Returns the state at the next frame, where only keys and stored values count: unkeyed values on animated objects
+    // are gone.
     vn_SceneDigest inNextFrame()
     {
         const Meanwhile next(VN_frameCurrent, VN_frameCurrent + 1);
