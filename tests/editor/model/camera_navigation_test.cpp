@@ -19,7 +19,7 @@ bool near(const VN_Vector &a, const VN_Vector &b)
     return length(a - b) < 1e-3f;
 }
 
-// The scene's camera in a perspective view, 10 units before the origin
+// The scene's camera in a perspective view, 10 units in front of the origin
 struct Navigation : CurrentScene {
     void SetUp() override
     {
@@ -44,7 +44,7 @@ struct Navigation : CurrentScene {
         disposeCamera(&camera);
     }
 
-    // By so many pixels at once
+    // Drags the mouse by this many pixels at once.
     void drag(void (*command)(VN_Event *), int button, int across, int up, int fromX = 10, int fromY = 10)
     {
         gl::setvaluator(gl::MOUSEX, fromX, 0, 19);
@@ -86,7 +86,7 @@ TEST_F(Navigation, DolliesAlongItsSight)
     EXPECT_TRUE(near(camera->interest, {0, 0, 0}));
 }
 
-// What was under the pointer stays there.
+// The place under the pointer must stay there.
 TEST_F(Navigation, TracksWithThePointer)
 {
     VN_Vector before = camera->interest, after;
@@ -137,7 +137,7 @@ TEST_F(Navigation, ZoomsOnThePointerWithinLimits)
     VN_zoomONCursor = 0;
 }
 
-// However fast or slowly the view is drawn
+// The zoom must not depend on how fast the view is drawn.
 TEST_F(Navigation, ZoomsByTheTimeThatTheButtonIsHeld)
 {
     static double now, pass;

@@ -41,7 +41,7 @@ class CurveCommand : public FrontView
             count += vn_grafnodeModel(each) != nullptr;
         return count;
     }
-    // A click on each of these, one after the other
+    // Clicks on each of these nodes, one after the other.
     void clickOn(const std::vector<__VN_GrafNode *> &nodes, int lastButton = gl::LEFTMOUSE)
     {
         Pointer::sequence = nodes;
@@ -51,7 +51,7 @@ class CurveCommand : public FrontView
     }
 };
 
-// At the nearer of the two keys around
+// The curve is cut at the nearer of the two adjacent keys.
 TEST_F(CurveCommand, ACurveIsCutWhereItIsClicked)
 {
     addSpline(VN_SPLINETYPE_LINEAR, {{-60.5f, .5f, 0}, {-20.5f, .5f, 0}, {40.5f, .5f, 0}, {60.5f, .5f, 0}});
@@ -104,7 +104,7 @@ TEST_F(CurveCommand, ClosedCurvesBecomeFaces)
     EXPECT_EQ(shapeOf(ring)->nbKey, 4);
 }
 
-// A hole lies where its curve was, whatever the place of the face.
+// A hole must be where its curve was, wherever the face is.
 TEST_F(CurveCommand, HolesComeAndGo)
 {
     addRing(10);
@@ -165,7 +165,7 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     DialogUser user;
     user.begin();
     user.dialogs = {{{BY_SEGMENT}, {OK}}};
-    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // the dialog leads the pointer away
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // the dialog moves the pointer away
     clickOn({other});
     VN_Event *event = nullptr;
     vn_dialogSplineMerge(&event);
@@ -178,7 +178,7 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     user.end();
 }
 
-// The curves that were clicked, in this order; a middle click takes them back from there on.
+// The skin uses the curves in the order of the clicks. A middle click removes the last ones, beginning with that curve.
 TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
 {
     using enum dialogs::skinning::Item;
@@ -249,7 +249,7 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
         EXPECT_TRUE(isAt(end(), redo ? 2 : 0, 2)) << "which is a step of its own";
     }
 
-    // A copy with keys on the curve goes on in place of a b-spline.
+    // A b-spline is continued by a copy whose keys lie on the curve.
     addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
     const int before = nbModels(), stepsBefore = vn_historySteps();
@@ -261,8 +261,8 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     user.end();
 }
 
-// Its values are typed before there is one, the sweep passes 0, where there is none, and steps are typed before the next one is
-// drawn.
+// Values are typed before there is an arc, the sweep angle passes 0, where there is no arc, and steps are typed before
+// the next arc is drawn.
 TEST_F(CurveCommand, AnArcThatIsDrawnAnewTakesNoPointsOfTheCurve)
 {
     using enum dialogs::drafting::Item;
@@ -302,7 +302,7 @@ TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
     vn_dialogCurveControls();
     EXPECT_TRUE(isAt(ring->keys[0].position, -10, -10));
     EXPECT_TRUE(ring->closed);
-    // The other way round, from the second key on: what was the third is first
+    // Reversed, and beginning at the second key: the third one becomes the first.
     user.dialogs = {{{REVERSE_U}, User::typed(SHIFT_U, "1"), {CLOSED_U}, {OK}}};
     vn_dialogCurveControls();
     ring = shapeOf(node);
@@ -355,7 +355,7 @@ TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
         add(VN_MODELTYPE_PATCH, sheet);
         return node;
     };
-    __VN_GrafNode *left = addSheet(-19.5f), *right = addSheet(20.5f); // both borders lie under the pointer
+    __VN_GrafNode *left = addSheet(-19.5f), *right = addSheet(20.5f); // both borders are under the pointer
     clickOn({left, left, right});
     vn_patchMerge(nullptr);
     ASSERT_EQ(nbModels(), 3);

@@ -1,4 +1,4 @@
-// The commands on what is selected or picked: joining, cutting, tagging, marking edges.
+// Commands on selected or picked models: joining, cutting, tagging, marking edges
 
 #include <algorithm>
 #include <cmath>
@@ -107,7 +107,7 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
 {
     __VN_Model *a = make("a", 1), *b = make("b", 2), *c = make("c", 3);
     select({b, c});
-    VN_doFather(click(gl::LEFTMOUSE, a)); // two can't be the father of one
+    VN_doFather(click(gl::LEFTMOUSE, a)); // a model can't have two fathers
     EXPECT_EQ(a->father, nullptr);
     VN_doFather(click(gl::MIDDLEMOUSE, a));
     EXPECT_EQ(b->father, a);
@@ -121,7 +121,7 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_FLOAT_EQ(c->trans.x, 3);
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
 
-    select({a}); // with all below it
+    select({a}); // with its branch
     testing::internal::CaptureStderr();
     VN_cutSelected();
     EXPECT_NE("", testing::internal::GetCapturedStderr());
@@ -132,7 +132,7 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_EQ(b->father, nullptr);
     EXPECT_EQ(c->father, a);
 
-    // Without a selection a null becomes the father of the whole hierarchy.
+    // Without a selection, a null becomes the father of the whole hierarchy.
     select({});
     VN_doFather(click(gl::LEFTMOUSE, c));
     ASSERT_NE(a->father, nullptr);
@@ -142,7 +142,7 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_EQ(list->byData.size(), 3u) << "the null went with the undo";
 }
 
-// The father follows one of those that join him.
+// The new father is constrained to one of the models that join it.
 TEST_F(EditCommands, TellOfACycleAmongThoseThatJoin)
 {
     __VN_Model *a = make("a", 1), *b = make("b", 2), *c = make("c", 3), *d = make("d", 4);
@@ -158,7 +158,7 @@ TEST_F(EditCommands, TellOfACycleAmongThoseThatJoin)
     EXPECT_EQ(c->father, a);
 }
 
-// Groups colour what hangs on them.
+// Models can inherit the colours of the group that they join.
 TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
 {
     __VN_Material *red = newMaterial("red", {1, 0, 0}, 0), *blue = newMaterial("blue", {0, 0, 1}, 0);
@@ -174,7 +174,7 @@ TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
                  {"a blue one below a labelled one", red, blue, true, true}};
     for (const auto &[what, ofFather, ofSon, isFatherLabelled, isTold] : cases) {
         __VN_Model *father = make("father"), *son = make("son"), *top = make("top");
-        VN_modelDeleteDefinition(top, 0); // whose son is seen
+        VN_modelDeleteDefinition(top, 0); // only its son is visible
         VN_modelCreateParent(nodeOf(top), nodeOf(son), 0);
         if (ofFather)
             VN_materialAssociate(father, ofFather, 1, 0, 0);
@@ -194,7 +194,7 @@ TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
     }
 }
 
-// One selects a joint and picks its children one after the other.
+// The joint is selected, and its children are picked one after the other.
 TEST_F(EditCommands, GiveAJointAllItsChildren)
 {
     for (const int several : {0, 1}) {
@@ -275,7 +275,7 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
             return corner;
         };
         const VN_Vector before = shown();
-        select({instance}); // it has no points that could take its place
+        select({instance}); // it has no points to be changed
         vn_freezeSelection(kind);
         EXPECT_LT(length(shown() - before), 1e-4f) << kind;
         select({master});
@@ -286,7 +286,7 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
     }
 }
 
-// What hangs on the master is seen turned along other axes, if its size gets other signs.
+// If the signs of the master's size change, the models below it are turned about other axes.
 TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
 {
     const VN_Vector even = {1, 1, 1}, none = {}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7};
@@ -322,7 +322,7 @@ TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
         }
 }
 
-// With "transform hierarchies" on, the points of selected sons change already when their father does.
+// With "transform hierarchies" on, the points of selected sons change already with their father.
 TEST_F(EditCommands, UndoGivesSelectedSonsTheirPointsBack)
 {
     VN_glbManip.hierarchyManip = 1;
@@ -360,7 +360,7 @@ TEST_F(EditCommands, UndoGivesSelectedSonsTheirPointsBack)
     VN_glbManip.hierarchyManip = 0;
 }
 
-// Selected d, c, b and a, none of which is in a file: d goes, c stays, then all that is left goes
+// a, b, c and d are selected, and none is saved: d is deleted, c is kept, then all the others are deleted.
 TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
 {
     using enum dialogs::delete_several::Item;
@@ -381,7 +381,7 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(list->byData.size(), 4u);
 
-    // Who cancels the second question keeps the first one, too.
+    // Cancelling the second question must keep the first model, too.
     select({a, b, c, d});
     pointer.reset();
     {
@@ -394,7 +394,7 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     EXPECT_EQ(list->byData.size(), 4u);
 }
 
-// Its sons keep the model, which loses only its points.
+// The model has sons, so it is kept and loses only its points.
 TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
 {
     for (const int branch : {0, 1}) {
@@ -415,7 +415,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
     }
 }
 
-// A load leaves marks on models that are what their files say
+// After a load, some models are marked as changed though they equal their files.
 TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
 {
     using enum dialogs::delete_one::Item;
@@ -438,7 +438,8 @@ TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
     EXPECT_NE(nodeOf(b), nullptr);
 }
 
-// A son at 10, under a father that is turned, bigger and at 5, steps on from where it stands in the world
+// The son is at 10, below a father that is turned, enlarged and at 5. Each copy must be moved from the son's place in
+// world space.
 TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
@@ -476,7 +477,7 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
     VN_modelCreateParent(nodeOf(b), nodeOf(son), 0);
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
-    VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, "yard"); // as in one that was saved
+    VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, "yard"); // as in a saved scene
     VN_uniqueNameFlag = 1;
     for (const int instance : {0, 1}) {
         select({a, b});
@@ -490,7 +491,7 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
         EXPECT_EQ(null->son->nbdef, !instance);
     }
 
-    // The new ones get the same prefix with the next save.
+    // With the next save, the copies get the same prefix.
     std::set<std::string> names;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
         if (__VN_Model *model = vn_grafnodeModel(node)) {
@@ -500,13 +501,13 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
 
     const int before = int(list->byData.size());
     select({son});
-    vn_duplicateSelection(0, 1); // has a father
+    vn_duplicateSelection(0, 1); // it has a father
     EXPECT_EQ(int(list->byData.size()), before);
     EXPECT_EQ(nodeOf(son)->selected, VN_SELECTED_NODE);
     VN_glbDuplic = former;
 }
 
-// Whoever moves it must not move the others, too.
+// Otherwise moving the new object would move the others, too.
 TEST_F(EditCommands, SelectWhatIsNewAlone)
 {
     const std::pair<const char *, std::function<void()>> commands[] = {
@@ -531,7 +532,7 @@ TEST_F(EditCommands, SelectWhatIsNewAlone)
     }
 }
 
-// Each copy goes on from the one before, along its own axes.
+// Each copy is transformed from the one before, along its own axes.
 TEST_F(EditCommands, CopiesAreRepeated)
 {
     using enum dialogs::repetitive_transformation::Item;

@@ -1,5 +1,5 @@
-// A freeze or a moved centre carries the points of a model through its axes. Whatever deforms them there, every frame looks as
-// before, or the command refuses.
+// Freezing a model or moving its centre changes its points and its axes. Whatever deforms the points, each frame must
+// look as before, or the command must refuse.
 
 #include <array>
 #include <functional>
@@ -50,7 +50,7 @@ struct Freezes : DeformedScene {
                         [=](double round, double up) { return turned(round, radius, height * up); });
     }
 
-    // A chain of four bones, two of them joints. parent: may be null
+    // Adds a chain of four bones, two of which are joints. parent: may be null
     std::array<__VN_Model *, 4> addBones(__VN_Model *parent, float length)
     {
         std::array<__VN_Model *, 4> bones;
@@ -112,7 +112,7 @@ struct Freezes : DeformedScene {
         ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
     }
 
-    // A hand that moves holds its first points.
+    // Lets a moving hand hold the first points of the model.
     void holdTip(__VN_Model *model)
     {
         hand = add("hand", VN_MODELTYPE_MESH, tube(0.1, 0.1));
@@ -134,7 +134,7 @@ struct Freezes : DeformedScene {
         relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_QUICK_STRETCH, 1, data);
     }
 
-    // All that is shown, in the world, at three frames
+    // Returns all visible points in world space, for three frames.
     std::vector<VN_Vector> seen(const std::vector<__VN_Model *> &shown)
     {
         std::vector<VN_Vector> points;
@@ -159,7 +159,7 @@ struct Freezes : DeformedScene {
     }
 };
 
-// As the user moves the centre by hand
+// Moves the centre as the user does by hand.
 void moveCentre(__VN_GrafNode *node, int attribute)
 {
     static constexpr VN_Vector to = {0.7f, 1.3f, 0.4f};
@@ -182,8 +182,8 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
     const struct {
         const char *what;
         std::function<void(__VN_Model *)> deform;
-        int turned; // which freezes, and moves of the centre, go through when the model is moved, turned and scaled
-        int moved; // and when it is only moved
+        int turned; // allowed freezes and centre moves if the model is moved, turned and scaled
+        int moved; // and if it is only moved
         int centre;
     } cases[] = {
         {"lattice", [&](__VN_Model *m) { bendInLattice(m, 0); }, SCALING | TRANSLATION, ALL,
@@ -230,7 +230,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
     const VN_Vector one = {1, 1, 1}, size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f},
                     place = {0.5f, 1, -0.3f};
     for (const auto &test : cases) {
-        // A carriage, since its own keys would place a frozen model anew
+        // The keys are on a father, as the model's own keys would move it again after the freeze.
         __VN_Model *carriage = newModel("carriage"), *body = newModel("body", carriage),
                    *son = newModel("son", body);
         VN_modelAddDefinition(body, VN_MODELTYPE_MESH, tube(0.5, 2));
@@ -278,7 +278,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         for (const auto &[bit, attribute] : {std::pair{SCALING, VN_ATTR_MODEL_SCALING},
                                              {ROTATION, VN_ATTR_MODEL_ROTATION},
                                              {TRANSLATION, VN_ATTR_MODEL_TRANSLATION}})
-            if (strcmp(test.what, "stretch") != 0) // it works about the centre
+            if (strcmp(test.what, "stretch") != 0) // stretches depend on the centre
                 check("centre " + std::to_string(attribute), test.centre & bit,
                       [=] { moveCentre(node, attribute); });
         VN_historyDispose();
@@ -291,7 +291,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
     }
 }
 
-// What acts before it, and stays, would act on points that are bent already.
+// A deformer before it that stays would then act on points that are already deformed.
 TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
 {
     const auto squeeze = [](__VN_Model *model, int branch) {
@@ -323,7 +323,7 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
     struct Deformer {
         const char *name;
         std::function<void(__VN_Model *)> add;
-        std::function<void()> freeze; // none: it can't be
+        std::function<void()> freeze; // none: it can't be frozen
     };
     const Deformer inTurn[] = {
         {"an envelope", hangOnBones, nullptr},
@@ -350,7 +350,7 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
             frozen.add(body);
             list->lastSelected = VN_findGlData(list, body, VN_GRAF_MODEL);
 
-            // A wave runs on where it isn't frozen: it is seen at the frame alone at which that is done.
+            // An unfrozen wave moves on, so only the frame of the freeze can be compared.
             const auto shape = [&] {
                 std::vector<VN_Vector> points = seen({body});
                 const size_t third = points.size() / 3;
@@ -385,7 +385,7 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
     VN_frameCurrent = formerFrame;
 }
 
-// A cluster that is keyed has places of its own, which go through the deformer, too.
+// Keyed clusters have positions of their own, which must be deformed, too.
 TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
 {
     const int formerFrame = VN_frameCurrent;
@@ -434,7 +434,8 @@ TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
     VN_frameCurrent = formerFrame;
 }
 
-// It keeps its distance and its side, also from curves, which tell their sides from their own axes.
+// Models on a curve or surface must keep their distance and their side. On curves, the side depends on the curve's own
+// axes.
 TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
 {
     const auto sheet = [](double x, double y) { return vector(6 * x, sin(3 * x), 5 * y); };
@@ -497,7 +498,7 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
     }
 }
 
-// By a mirrored scaling they would be turned inside out, and lit from within.
+// A mirrored scaling would turn the surface inside out and light it from within.
 TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
 {
     const auto barrel = [](double round, double up) { return turned(round, 1 + up, 2 * up); };
@@ -506,7 +507,7 @@ TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
     VN_Face *face = VN_faceAllocate();
     VN_splineTransfer(contour, &face->contour);
     VN_splineDispose(&contour);
-    // The space between the origin and the surface counts as negative where that looks towards the origin.
+    // The space between the origin and the surface counts as negative where the surface faces the origin.
     const auto volume = [](__VN_Model *model) {
         VN_Mesh *mesh = VN_modelConvertToMesh(model);
         float size = 0, unused;
@@ -542,7 +543,7 @@ TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
     }
 }
 
-// Its skeleton hangs on it, and is bent.
+// The skeleton is below the skin, and bent.
 TEST_F(Freezes, OfASkinLeaveItOnItsBones)
 {
     __VN_Model *skin = newModel("skin");
@@ -637,7 +638,7 @@ TEST_F(Freezes, TellWhichModelsJump)
         int kind;
         bool jumps;
     } cases[] = {{still, VN_FREEZE_ALL, false},
-                 {ball, VN_FREEZE_SCALING, false}, // its keys only move it
+                 {ball, VN_FREEZE_SCALING, false}, // the keys only move it
                  {held, VN_FREEZE_TRANSLATION, true}};
     for (const auto &[model, kind, jumps] : cases) {
         VN_graflistUnselectAll(list);
@@ -651,7 +652,7 @@ TEST_F(Freezes, TellWhichModelsJump)
     }
 }
 
-// Nobody is there to agree: what would change the film stays as it is.
+// Without a user to agree, a freeze that would change the film must do nothing.
 TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
 {
     enum Whose { OWN, SONS, SONS_OF_INSTANCE, FATHERS };
@@ -659,7 +660,7 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
         const char *what;
         int curve;
         Whose whose;
-        int asks; // kinds of freezes
+        int asks; // kinds of freezes with a question
     } cases[] = {
         {"moved", VN_FCV_MODEL_TRANSLATION_X, OWN, ALL | TRANSLATION},
         {"turned", VN_FCV_MODEL_ROTATION_Y, OWN, ALL | ROTATION | TRANSLATION},
@@ -703,7 +704,7 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
         }
 }
 
-// Else the next save asks whether what it finds in the database shall be renamed.
+// Otherwise the next save would ask about a file that already exists.
 TEST_F(Freezes, LeaveTheFileOfALatticeToItWhenUndone)
 {
     __VN_Model *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));

@@ -10,8 +10,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
 
-// A selected model in a front view of 200 by 200 pixels, of which each is a unit of the world; their middles lie at half
-// units.
+// A selected model in a front view of 200 by 200 pixels. A pixel is a unit of the world; its centre is at half units.
 struct FrontView : CurrentScene {
     void SetUp() override
     {
@@ -24,7 +23,7 @@ struct FrontView : CurrentScene {
         view.camera = &camera;
         view.grafList = VN_procData->grafIndex;
         view.viewport = {0, SIZE - 1, 0, SIZE - 1};
-        VN_setGrafport(&view); // the camera learns where the scene is seen
+        VN_setGrafport(&view); // the camera needs the place of the view
         VN_unsetGrafport();
         gl::setvaluator(gl::MOUSEX, SIZE / 2, 0, SIZE - 1);
         gl::setvaluator(gl::MOUSEY, SIZE / 2, 0, SIZE - 1);
@@ -71,7 +70,7 @@ struct FrontView : CurrentScene {
         event.y = int(at.y + SIZE / 2 - .5f);
         return event;
     }
-    // Presses there and lets go so far away
+    // Presses a button at a place and releases it that far away.
     void press(void (*command)(VN_Event *event), VN_Vector at, VN_Vector way, int button = gl::LEFTMOUSE)
     {
         VN_Event event = eventAt(at, button);

@@ -12,7 +12,8 @@
 namespace
 {
 
-// A click in a view while a key is held. The scene has a tree: body, its arm with a hand, its leg.
+// A click in a view while a key is held. The scene contains a hierarchy: a body with a leg and an arm, which has a
+// hand.
 struct HeldClick : CurrentScene {
     void SetUp() override
     {
@@ -67,7 +68,7 @@ TEST_F(HeldClick, DeletesTheModelItsBranchOrItsTree)
     const std::string all = names();
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm));
     EXPECT_EQ(all, names()); // a model with children only loses its geometry
-    VN_standaloneRenderer = 1; // messages are lines then
+    VN_standaloneRenderer = 1; // makes messages single lines
     testing::internal::CaptureStderr();
     EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::MIDDLEMOUSE, arm));
     EXPECT_EQ("arm deleted.\n", testing::internal::GetCapturedStderr()) << "it may lie behind something else";

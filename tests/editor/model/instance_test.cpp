@@ -35,7 +35,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
 
-// The user clicks on these nodes, one after the other.
+// Clicks on these nodes, one after the other.
 static void click(Pointer &pointer, const std::vector<__VN_GrafNode *> &nodes)
 {
     pointer.sequence = nodes;
@@ -69,7 +69,7 @@ std::string namesBelow(__VN_Model *root)
     return all;
 }
 
-// Where a point of the model's space lies in the world.
+// Returns the place of a point of the model in world space.
 VN_Vector inWorld(const __VN_Model *model)
 {
     VN_Vector point = {1, 2, 3};
@@ -142,7 +142,7 @@ TEST_F(Instances, AreFoundOneAfterTheOther)
 
 TEST_F(Instances, MustNotComeToStandInsideThemselves)
 {
-    // outer holds an instance of inner, which holds one of core.
+    // outer contains an instance of inner, which contains one of core.
     __VN_Model *core = addModel("core"), *inner = addModel("inner"), *outer = addModel("outer");
     instance("i", core, inner);
     instance("o", inner, outer);
@@ -153,14 +153,15 @@ TEST_F(Instances, MustNotComeToStandInsideThemselves)
     EXPECT_FALSE(vn_instanceCheckCycle(other, outer, nullptr));
     EXPECT_FALSE(vn_instanceCheckCycle(outer, inner, nullptr));
 
-    // A damaged scene can hold a loop already.
+    // A damaged scene can contain a loop.
     instance("loop", outer, core);
     EXPECT_FALSE(vn_instanceCheckCycle(other, outer, nullptr));
 }
 
 TEST_F(Instances, BecomeWhatTheyShowForARender)
 {
-    // A wheel far from the origin, shown by two instances in an axle, shown by one in a car with a driver on it.
+    // A wheel far from the origin is shown by two instances in an axle. The axle is shown by an instance in a car,
+    // below which there is a driver.
     __VN_Model *wheel = addModel("wheel"), *rim = addModel("rim", wheel);
     put(wheel, {1, 1, 1}, {0, 0, 0}, {100, 0, 0});
     put(rim, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
@@ -184,7 +185,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     EXPECT_EQ(shownWheel->son->elem, rim->elem);
     EXPECT_TRUE(shownWheel->son->shown);
 
-    // The same scene with real models in place of the instances.
+    // The same scene with real models instead of the instances
     __VN_Model *realFront = newModel("front"), *realLeft = newModel("left", realFront);
     put(realFront, {1, 3, 1}, {0.5f, 0, 0}, {0, 0, 7});
     put(realLeft, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
@@ -192,7 +193,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     VN_instanceDispose(&expansion, 0);
     EXPECT_EQ(expansion, nullptr);
 
-    // Without expansion the instances stay what they are.
+    // Without expansion, instances must stay instances.
     expansion = VN_modelExpandAllWithoutGeometryAbsolute(car, nullptr, 0);
     EXPECT_EQ(namesBelow(expansion), "car front driver door ");
     VN_instanceDispose(&expansion, 0);
@@ -234,7 +235,7 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
         __VN_Material **array = expansion->mtrl;
         VN_instanceDispose(&expansion, 0);
         if (keep) {
-            EXPECT_EQ(array[0], &blue); // read by a renderer's copies until it ends
+            EXPECT_EQ(array[0], &blue); // the renderer's copies use it until the end
         }
         VN_deleteMemReferences();
     }
@@ -259,8 +260,8 @@ TEST_F(Instances, ShowNothingWhereTheyAreHidden)
     VN_instanceDispose(&expansion, 0);
 }
 
-// Hidden with all below it, as a figure whose instances are left. What a live boolean or a trimmed surface is
-// made from was hidden before
+// The master is hidden with its branch, for instance a figure of which only instances are visible. Models from which a
+// live boolean or a trimmed surface is made were hidden before.
 TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
 {
     __VN_Model *master = newModel("master"), *limb = newModel("limb", master), *hand = newModel("hand", limb),
@@ -307,7 +308,7 @@ TEST_F(Instances, StayWholeWhenTheirMasterIsPutAway)
     }
 }
 
-// Nobody hides a tool without its handle. What hangs on a wall is still seen beside what the tool has left of it.
+// The handle is hidden together with the cutter. But a lamp on the wall is still visible beside the result.
 TEST_F(Instances, OfHiddenGroupsShowNothingThatHangsOnACutter)
 {
     __VN_Model *group = newModel("group"), *wall = newModel("wall", group), *lamp = newModel("lamp", wall),
@@ -328,7 +329,7 @@ TEST_F(Instances, OfHiddenGroupsShowNothingThatHangsOnACutter)
 TEST_F(Instances, InsideThemselvesEndTheExpansion)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b");
-    for (int i = 0; i < 12; ++i) { // each more would multiply the work, were they followed again and again
+    for (int i = 0; i < 12; ++i) { // following them repeatedly would double the work each time
         instance("toA", a, i % 2 ? a : b);
         instance("toB", b, a);
     }
@@ -361,7 +362,7 @@ TEST_F(Instances, InsideThemselvesEndTheExpansion)
 
 TEST_F(Instances, OfDeepAndWideHierarchiesNeedNoStack)
 {
-    // No elements: this is about the walks.
+    // Without elements, as only the walks are tested
     __VN_Model *root = newModel("root"), *last = root;
     for (int i = 0; i < 20000; ++i) {
         __VN_Model *son = VN_modelAllocate("deep");
@@ -384,7 +385,7 @@ TEST_F(Instances, OfDeepAndWideHierarchiesNeedNoStack)
     VN_instanceDispose(&expansion, 0);
 }
 
-// Scenes for the commands: every model has its node.
+// Scenes for the commands: each model has a node.
 struct InstanceCommands : Instances {
     void SetUp() override
     {
@@ -458,7 +459,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         __VN_Model *left = VN_findInstanceInHierarchy(car, nullptr, 1);
         EXPECT_EQ(left == nullptr, all == 1);
         EXPECT_EQ(VN_modelMasterFromInstance(left), all ? nullptr : screw);
-        EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is as it was
+        EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is unchanged
         EXPECT_EQ(nodeOf(car)->nbSub, 4);
     }
 }
@@ -479,7 +480,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLosesTheColourOfInstances)
     }
 }
 
-// Which the father's uneven size gives it, and it has of its own from before it joined him
+// One slant results from the uneven size of the father, another one existed before the model joined it.
 TEST_F(InstanceCommands, AnExpandedInstanceKeepsItsSlant)
 {
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
@@ -544,7 +545,7 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
     }
 }
 
-// Polygons go by the numbers of their materials, and show the first one where an instance has fewer.
+// Polygons refer to materials by number, and show the first one if an instance has fewer.
 TEST_F(InstanceCommands, ExpandingKeepsAllMaterialsOfTheInstance)
 {
     __VN_Material *materials[] = {newMaterial("red", {1, 0, 0}, 0), newMaterial("green", {0, 1, 0}, 0),
@@ -591,7 +592,7 @@ TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
     EXPECT_EQ(copy->nbTxt, 1);
 }
 
-// An instance shows what its master inherits, wherever it hangs itself.
+// An instance shows what its master inherits, whatever its own father is.
 TEST_F(InstanceCommands, ExpandingKeepsWhatTheMasterInherits)
 {
     __VN_Model *car = show("car"), *wheel = show("wheel", car);
@@ -621,7 +622,7 @@ TEST_F(InstanceCommands, ExpandingEndsWhereAMasterHoldsItself)
     VN_modelDispose(&models.back(), 0);
 }
 
-// Who chooses another command in place of a pick need not do so twice.
+// Choosing another command instead of a pick must start that command at once.
 TEST_F(InstanceCommands, APickLeavesOtherCommandsToTheModule)
 {
     __VN_GrafNode *node = nodeOf(show("target"));
@@ -651,7 +652,7 @@ TEST_F(InstanceCommands, APickOfAParticleOutlastsKeys)
     __VN_Model *model = show("target");
     Pointer mouse;
     click(mouse, {nodeOf(model)});
-    vn_pushQE(VN_EVENT_FASTKEY, 0, VN_KEYMODE_REFRESH_SCENE, 0, 0, nullptr); // it comes first
+    vn_pushQE(VN_EVENT_FASTKEY, 0, VN_KEYMODE_REFRESH_SCENE, 0, 0, nullptr); // read before the click
     EXPECT_EQ(vn_particlePickModel(), model);
 }
 
@@ -672,14 +673,14 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
         EXPECT_FALSE(VN_getEvent());
     }
     vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
-    VN_swapMaster(); // something else was chosen: the caller goes on with it
+    VN_swapMaster(); // another command was chosen, which the caller must run
     EXPECT_EQ(VN_gotcha, 1);
     VN_gotcha = 0;
 
     VN_historyDispose();
     VN_historySetActive(1);
     vn_historyBeginCommand("Swap Master");
-    click(mouse, {nullptr, nodeOf(master)}); // past everything, then on the new one
+    click(mouse, {nullptr, nodeOf(master)}); // a click beside all models, then one on the new master
     VN_swapMaster();
     vn_historyEndCommand();
     for (const int redo : {0, 1, 0}) {
@@ -690,7 +691,7 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
     }
 }
 
-// Whether or not what the user parents keeps its place
+// With and without keeping the place of models that get a new father
 TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
 {
     VN_historyDispose();
@@ -725,7 +726,8 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
     VN_historyDispose();
 }
 
-// Alone and inside a group, with what hangs on them. One that only wears its master's colours gets none, as a new one.
+// Alone and inside a group, with the models below them. An instance that only shows its master's colours must get none
+// of its own, like a new one.
 TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
@@ -744,7 +746,7 @@ TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
     const auto worn = [this](__VN_Model *root) {
         std::string text;
         for (__VN_Model *part = root; part; part = VN_modelNextSon(root, part)) {
-            const bool isGreen = nodeOf(part)->colour != VN_grafnodeDefColor(); // its lines
+            const bool isGreen = nodeOf(part)->colour != VN_grafnodeDefColor(); // of its lines
             text += part->role != VN_ALGO_INSTANCE ? " model" : isGreen ? " instance" : " white instance";
             for (int i = 0; i < part->nbMtrl; ++i)
                 text += part->mtrl[i]->diffuse.red == 1 ? " red" : " green";

@@ -1,4 +1,4 @@
-// Who reorganises a scene leaves its film as it is: copies go on moving as what they stand for.
+// Reorganising a scene must not change its film: copies must move like the models that they replace.
 
 #include <utility>
 
@@ -74,7 +74,7 @@ struct KeptMotion : AnimatedScene {
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_BRANCH);
     }
 
-    // What a command has made; null: not one model alone
+    // Returns the model that a command has made and selected, or null if there isn't exactly one.
     const __VN_Model *selected() const
     {
         const __VN_Model *found = nullptr;
@@ -88,7 +88,7 @@ struct KeptMotion : AnimatedScene {
     const VN_DuplicSettings formerOptions = VN_glbDuplic;
 };
 
-// A point of the model in the world, where the one is seen through the other's place
+// Returns a point of the master's part in world space, as the instance shows it.
 VN_Vector seenAt(const __VN_Model *part, const __VN_Model *master, const __VN_Model *instance)
 {
     VN_Vector point = {1, 2, 3};
@@ -152,7 +152,7 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
     }
 }
 
-// Its turn can be said by other angles, too, but not with keys of one axis alone.
+// The same rotation can be written with other angles, but not by keys for a single axis.
 TEST_F(KeptMotion, AnExpandedInstanceTurnsByItsOwnAngles)
 {
     __VN_Model *ball = show("ball", nullptr, {}), *car = show("car", nullptr, {}, {0.5f, 1, 0}),
@@ -171,7 +171,7 @@ TEST_F(KeptMotion, AnExpandedInstanceTurnsByItsOwnAngles)
 
 TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
 {
-    VN_uniqueNameFlag = 1; // formulas know objects by them
+    VN_uniqueNameFlag = 1; // formulas use the names
     enum Wearer { MASTER, INSTANCE, FATHER };
     for (const Wearer wearer : {MASTER, INSTANCE, FATHER}) {
         SCOPED_TRACE(wearer);
@@ -179,7 +179,7 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
                    *twin = show("twin", nullptr, {});
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, master);
-        __VN_Model *tied = show("tied", master, {}); // so that the scene is evaluated meanwhile
+        __VN_Model *tied = show("tied", master, {}); // makes the scene be evaluated
         ASSERT_TRUE(VN_itemSetConstraint(tied, VN_GRAF_MODEL, show("fly", nullptr, {}), VN_GRAF_MODEL,
                                          VN_REL_POSITION_CONSTRAINT));
         __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
@@ -213,7 +213,7 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
             EXPECT_FLOAT_EQ(copy->mtrl[0]->texture2D->uOffset, VN_frameToSec(frame));
         }
     }
-    VN_standaloneRenderer = 1; // nobody is asked
+    VN_standaloneRenderer = 1; // no questions
     VN_deleteAll();
     VN_standaloneRenderer = 0;
 }
@@ -245,12 +245,13 @@ TEST_F(KeptMotion, CopiesFromTheAnimationTakeWhatTheirFormulasAddTo)
             ++count;
         }
     EXPECT_EQ(4, count);
-    VN_standaloneRenderer = 1; // nobody is asked
+    VN_standaloneRenderer = 1; // no questions
     VN_deleteAll();
     VN_standaloneRenderer = 0;
 }
 
-// Who works on a part of the film plays that alone. A far key of a bystander makes it no longer.
+// Only a part of the film is played here. The copy must move beyond it, too, but distant keys of other objects must not
+// make its animation longer.
 TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
 {
     const int formerStart = std::exchange(VN_frameStart, 10), formerEnd = std::exchange(VN_frameEnd, 12);
@@ -278,7 +279,7 @@ TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
     VN_frameEnd = formerEnd;
 }
 
-// The goal of a chain's end stands in the world, where the master's limb reaches for it.
+// The goal of a chain's end is in world space, where the master's limb reaches for it.
 TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
 {
     __VN_Model *limb = VN_chainCreate({1, 0, 0}, {}), *end = limb;
@@ -310,7 +311,7 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
         return found;
     };
     const std::vector<const __VN_Model *> twins = roots();
-    gl::qenter(gl::ESCKEY, 1); // gives it up before the copies have all their keys
+    gl::qenter(gl::ESCKEY, 1); // interrupts the command before all copies have their keys
     VN_expandInstance(0);
     gl::qreset();
     EXPECT_EQ(twins, roots());
@@ -349,7 +350,7 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     }
 }
 
-// Keys of a child count from its father.
+// The keys of a child are relative to its father.
 TEST_F(KeptMotion, ACopyWithTheKeysOfAChildMovesAsThat)
 {
     __VN_Model *car = show("car", nullptr, {5, 0, 0}), *seat = show("seat", car, {1, 0, 0}),

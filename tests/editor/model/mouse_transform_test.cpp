@@ -57,7 +57,7 @@ bool near(const VN_Vector &a, const VN_Vector &b)
     return length(a - b) < 1e-4f;
 }
 
-// What is selected, under a mouse that is dragged through a front view. A pixel is a unit of the world.
+// Selected objects are dragged with the mouse in a front view. A pixel is a unit of the world.
 struct MouseTransform : CurrentScene {
     void SetUp() override
     {
@@ -85,7 +85,7 @@ struct MouseTransform : CurrentScene {
         CurrentScene::TearDown();
     }
 
-    // From the middle by so many pixels, in two steps
+    // Drags from the centre by this many pixels, in two steps.
     static void drag(int button, int across, int up, const std::function<void()> &command)
     {
         gl::setvaluator(gl::MOUSEX, 10, 0, 19);
@@ -109,7 +109,7 @@ struct MouseTransform : CurrentScene {
 
 } // namespace
 
-// Who keys their father is told so, once.
+// If only the father is keyed then, the user must be told once.
 TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
 {
     for (const VN_SelectMode mode : {VN_SELECT_BRANCH, VN_SELECT_NODE}) {
@@ -143,7 +143,7 @@ TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
     EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
 }
 
-// While the program was busy the pointer has gone on from where it was pressed.
+// The pointer has moved on since the press, while the program was busy.
 TEST_F(MouseTransform, BeginsWhereThePressWas)
 {
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
@@ -161,7 +161,7 @@ TEST_F(MouseTransform, LeavesWhatIsNotSelectedInItsPlace)
     EXPECT_TRUE(near(body->gtrs, {4, 0, 0}));
     EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
 
-    // Father and son are selected: it moves once.
+    // Father and son are selected: the son must be moved only once.
     VN_glbManip.hierarchyManip = 1;
     VN_findGlData(list, arm, VN_GRAF_ANY)->selected = VN_SELECTED_NODE;
     move(gl::LEFTMOUSE, 4, 0);
@@ -234,7 +234,7 @@ TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
     EXPECT_NEAR(kept.x * kept.y * kept.z, 1, 1e-4f);
 }
 
-// Numbers of the panel stand where it shows them, whatever the axes that the user chose.
+// The numbers typed into the panel must be those that it shows then, whatever axes were chosen.
 TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
 {
     body->trans = {10, 0, 0};
@@ -322,7 +322,7 @@ TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
         vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
 }
 
-// What the mouse can't move of a chain stays, and the user is told.
+// Parts of chains that can't be moved with the mouse must stay, and the user must be told.
 TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
 {
     Chain chain({2, 2, 1}, false);
@@ -433,7 +433,7 @@ TEST(TransformedKeys, KeepTheShapeOfTheirCurve)
 namespace
 {
 
-// A cube in place of the body's empty geometry; its corners above are tagged.
+// The body gets a cube instead of its empty geometry. The upper points are tagged.
 struct PointTransform : MouseTransform {
     void SetUp() override
     {
@@ -448,7 +448,7 @@ struct PointTransform : MouseTransform {
     }
     VN_Mesh *mesh() { return static_cast<VN_Mesh *>(body->data[0]); }
 
-    // The box of the upper or of the lower corners, from its lowest to its highest one
+    // Returns the lowest and the highest corner of the box around the upper or the lower points.
     std::pair<VN_Vector, VN_Vector> box(bool tagged)
     {
         VN_Vector low = {100, 100, 100}, high = -low;
@@ -474,7 +474,7 @@ TEST_F(PointTransform, TaggedPointsMoveAlone)
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
 
-    // Typed places are the world's here; the model stands at 2.
+    // Typed positions are in world space here. The model is at 2.
     VN_glbManip.translateMode = VN_MANIP_GBL;
     const VN_Vector typed = {7, 0, 0};
     VN_tagTrans(&pointer->view, VN_GROUPTYPE_X, &typed, '\0');
@@ -526,7 +526,7 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
 
 namespace
 {
-// All that a save writes of a mesh's points, and all that is seen of them
+// All data of a mesh's points that a save writes, or that are visible
 struct MeshContent {
     std::vector<VN_Vector> vectors;
     std::vector<uint16_t> marks;
@@ -574,7 +574,8 @@ static void computeAll(VN_Mesh *mesh)
     VN_meshComputesVertexNormal(mesh, -1);
 }
 
-// Only what lies around the points is computed in a drag, and only what differs is kept for undo. Nobody may notice.
+// A drag computes only the surroundings of the moved points, and undo stores only the differences. The result must be
+// the same as if all were computed.
 TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
 {
     static constexpr int SIDE = 12;
@@ -588,7 +589,7 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
     const struct {
         const char *what;
         std::function<void()> prepare;
-        int up; // pixels; cells are one wide
+        int up; // in pixels; cells are a pixel wide
         bool hasComputedNormals = true;
     } cases[] = {
         {"a point, by little", [&] { tag(middle, middle); }, 0},
@@ -694,7 +695,7 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
     EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
 }
 
-// With two buttons pressed while the key is held: no command of a module runs then.
+// The dialog is opened by pressing two buttons while the key is held, so no command of a module is running.
 TEST_F(PointTransform, TypedForATextureCanBeUndone)
 {
     using enum dialogs::translation::Item;
@@ -728,7 +729,7 @@ TEST(Increments, AreTypedInDegrees)
     std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);
 }
 
-// It is made from its curve, and would be moved, turned and scaled a second time.
+// The surface is made from its curve. Moving it as well would transform it twice.
 TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
 {
     __VN_Model *curve = newModel("curve"), *solid = newModel("solid");
@@ -779,7 +780,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         expectShape(start);
     }
 
-    // Their father goes away without them.
+    // Their father is moved without them.
     __VN_Model *group = newModel("group");
     models.clear();
     VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
@@ -790,14 +791,14 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     EXPECT_TRUE(near(group->gtrs, {4, 2, 0}));
     expectShape(start);
 
-    // What the next evaluation takes back leaves nothing behind.
+    // On keyed models the next evaluation takes the move back, which must leave no traces.
     for (__VN_Model *model : {curve, solid}) {
         fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
         VN_fcurveAddKey(keys, VN_fkeyCreate(0, model->trans.x, 0, 0, VN_INTERP_LINEAR));
         VN_edFcvAdd(keys, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     }
     changed(VN_doTrans, VN_SELECT_BRANCH, {solid, curve});
-    const VN_Vector up = {0, 2, 0}; // has no keys
+    const VN_Vector up = {0, 2, 0}; // this axis has no keys
     std::vector<VN_Vector> raised = start;
     for (VN_Vector &point : raised)
         point += up;
@@ -806,7 +807,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(model), elemOf(model)->index, 1);
 }
 
-// What it lies on moves with it, so nobody may ask one for the other.
+// The curve moves together with the model on it, so the two must not wait for each other.
 TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
 {
     VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
@@ -822,7 +823,7 @@ TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
     EXPECT_FALSE(near(before, body->nodeSplFit->translation));
 }
 
-// Each member of a selected branch would keep all below it.
+// If each model of the branch stored its own branch for undo, the memory would grow quadratically.
 TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
 {
     __VN_Model *chain = VN_modelAllocate("chain"), *last = chain;
@@ -838,7 +839,7 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
     EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
 }
 
-// With each step of the mouse they find the value that the user has brought so far, and behind the last one that of the key.
+// Formulas must add to the value dragged so far at each step of the mouse, and to the value of the key afterwards.
 TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
 {
     fcurve *curve = VN_fcurveCheckAdd(elemOf(body), VN_FCV_MODEL_TRANSLATION_X);

@@ -53,7 +53,7 @@ TEST_F(PointEdit, NeighboursFollowInProportion)
     EXPECT_TRUE(isAt(spline->keys[3].position, 8.5f, .5f));
 }
 
-// A long handle takes its key along, though that lies beyond the limit.
+// Moving a long handle moves its key, too, even if the key is beyond the limit.
 TEST_F(PointEdit, AKeyFollowsItsHandleInProportion)
 {
     const VN_ProportionSettings former = vn_proportion;
@@ -136,7 +136,7 @@ TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
     EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 3);
 }
 
-// Small models on small ones soon leave what is usual.
+// With small models below small ones, numbers soon get extremely small.
 TEST_F(PointEdit, PointsOfTheSmallestModelsGoWhereTheUserPutsThem)
 {
     const float size = 1e-7f;
@@ -175,7 +175,7 @@ TEST_F(PointEdit, AMeshIsDrawnClickByClick)
     EXPECT_EQ(mesh->polygons[0].nbNodes, 4);
 }
 
-// One without a border has room on its edges.
+// A mesh without a border grows at its edges.
 TEST_F(PointEdit, AClosedMeshGrowsOnItsEdges)
 {
     add(VN_MODELTYPE_MESH, VN_meshCube({20.5f, 20.5f, 20}, {-20.5f, -20.5f, -20}));
@@ -223,7 +223,7 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
     }
     DialogUser user;
     user.begin();
-    // The second key in the world, then the one behind it and the first, which follows the last
+    // Edits the second key in world space, then the one after it, and the first, which follows the last.
     using User = DialogUser;
     user.dialogs = {
         {{IN_WORLD}, User::typed(Y, "15"), {APPLY}, {NEXT}, {IN_MODEL}, {NEXT}, User::typed(X, "5"), {OK}}};
@@ -236,7 +236,7 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
     EXPECT_TRUE(isAt(spline->keys[0].position, 5, 0));
 }
 
-// The place stays, and a weight never reaches 0.
+// The position stays, and a weight must never reach 0.
 TEST_F(PointEdit, WeightsFollowThePointer)
 {
     VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);

@@ -1,5 +1,5 @@
-// Scenes under edits in any order. Whatever is built, linked, cut, copied, instanced, bent, moved and deleted: models,
-// nodes and elements go on telling the same hierarchy, and only what was moved has moved.
+// Random edits: models are built, linked, cut, copied, instanced, bent, moved and deleted in any order. Models, nodes
+// and elements must always agree about the hierarchy, and only moved models may have moved.
 
 #include <cmath>
 #include <map>
@@ -47,7 +47,7 @@ struct RandomEdits : CurrentScene {
         return found;
     }
 
-    // --- the edits
+    // --- The edits
 
     __VN_Model *make()
     {
@@ -80,7 +80,7 @@ struct RandomEdits : CurrentScene {
 
     void copy(__VN_Model *model)
     {
-        VN_glbDuplic.deformAnim = below(2); // or else the bent points
+        VN_glbDuplic.deformAnim = below(2); // otherwise the deformed points are copied
         __VN_Model *copy = VN_modelCopy(model, nullptr);
         VN_modelCopyTransformation(model, copy);
         expectNear(copy, pointOf(copy), pointOf(model));
@@ -97,8 +97,8 @@ struct RandomEdits : CurrentScene {
         VN_instSetRelation(instance, master);
     }
 
-    // Takes hold of the whole branch, or of none any more. Without a curve nothing is bent: what is tested is which
-    // models it reaches.
+    // Deforms the whole branch, or ends that. There is no curve, so nothing is bent: only the set of affected models is
+    // tested.
     void bend(__VN_Model *model)
     {
         if (model->branchSplFit)
@@ -118,7 +118,7 @@ struct RandomEdits : CurrentScene {
         VN_materialAssociate(model, static_cast<__VN_Material *>(node->data), 1, 0, 0);
     }
 
-    // Moves the model with what hangs on it, or without its sons, or without its points.
+    // Moves the model with its branch, without its sons, or without its points.
     void place(__VN_Model *model)
     {
         const float sizes[] = {1, 1, 2, 0.5f, -1, 3};
@@ -211,7 +211,7 @@ struct RandomEdits : CurrentScene {
         expectPlaces(before);
     }
 
-    // --- what must hold
+    // --- What must hold
 
     Places places() const
     {
@@ -237,7 +237,7 @@ struct RandomEdits : CurrentScene {
         EXPECT_NEAR(a.z, b.z, tolerance) << model->name;
     }
 
-    // Those that are still there
+    // Checks the models that still exist.
     void expectPlaces(const Places &before)
     {
         const Places now = places();

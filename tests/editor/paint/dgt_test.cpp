@@ -1,4 +1,4 @@
-// Picture files of the paint tool and the colour reduction: DGT, which has palettes alone as well
+// DGT files of the paint tool and the colour reduction, which can also contain only a palette
 
 #include <memory>
 
@@ -13,7 +13,7 @@ class DgtFiles : public FolderTest
   protected:
     static void SetUpTestSuite() { setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1); }
 
-    // Levels of 5 bits, as 8 bits show them
+    // Returns an entry by its levels of 5 bits, converted to 8 bits.
     static vn_PaletteEntry entry(int red, int green, int blue)
     {
         const auto shown = [](int level) { return uint8_t(vn_rescaled(level, 5, 8)); };
@@ -37,7 +37,7 @@ class DgtFiles : public FolderTest
         return text;
     }
 
-    // As a digitizer may write it: the records in any order
+    // Returns a file as a digitizer may write it, with the records in any order.
     static std::string image(int width, int height, const std::vector<uint16_t> &records,
                              const std::vector<uint16_t> &pixels)
     {

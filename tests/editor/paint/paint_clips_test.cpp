@@ -1,4 +1,4 @@
-// The pictures that the paint tool works on: from the textures of a model to the files that these show afterwards
+// The pictures of the paint tool: from the textures of a model to the files that the textures show afterwards
 
 #include "core/geometry/mesh.h"
 #include "core/matter/texture2d_types.h"
@@ -86,7 +86,7 @@ TEST_F(PaintClips, TheClipboardTakesWhatLiesInsideThePicture)
     EXPECT_FALSE(session.clipboard);
 }
 
-// Another palette may be current by then.
+// Meanwhile another palette may have become current.
 TEST_F(PaintClips, ColourIndexesKeepTheColoursOfTheirPalette)
 {
     session.clip = vn_paintClipFromPicture(sample(2, 1), "sample");
@@ -160,12 +160,12 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     EXPECT_EQ(0xFF000000u, firstPixelOf(bricks)) << "the picture from elsewhere stays";
     EXPECT_FALSE(vn_paintClipModified(*session.clip));
 
-    // Views read it again, also for others that show it.
+    // Views must read the changed file again, also for other textures that show it.
     __VN_LclMap *other = addTexture(addModel("shed"), "fence", saved);
     for (__VN_LclMap *texture : {wall, other})
         texture->glUpdate = 0;
     session.clip->picture.pixels[0] = 0xFF654321;
-    user.dialogs = {{{SAVE}}, {{SAVE}}}; // in place of the older one
+    user.dialogs = {{{SAVE}}, {{SAVE}}}; // replaces the older one
     EXPECT_TRUE(vn_paintClipsSave());
     for (const __VN_LclMap *texture : {wall, other})
         EXPECT_EQ(5, texture->glUpdate & 5) << texture->name;
@@ -222,7 +222,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     EXPECT_EQ(0xFF000000u, firstPixelOf(other));
     EXPECT_EQ("New PICTURES bricks|exists in database...|Change Name or Replace It?", user.asked.at(0));
 
-    // Somebody else saves a picture that was loaded from there.
+    // Someone else saves a picture that was loaded from the same file.
     vn_PaintPicture loaded;
     ASSERT_TRUE(vn_paintTextureLoad(other, &loaded));
     vn_PaintClip *clip = vn_paintClipFromPicture(std::move(loaded), "bricks.pic");
@@ -285,7 +285,7 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
 }
 
-// A tent of two triangles that goes once round the upright axis
+// Makes a tent of two triangles that goes once around the vertical axis.
 static VN_Mesh *tent()
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -303,7 +303,7 @@ static VN_Mesh *tent()
     return mesh;
 }
 
-// What goes round a model has a seam: there the picture goes on behind its end.
+// Pictures around a model have a seam, where the coordinates must continue beyond the end of the picture.
 TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
 {
     __VN_Model *model = addModel("house");

@@ -1,4 +1,4 @@
-// The paint tool as its callers and users meet it: from the call to the saved picture
+// The paint tool as its callers and users see it: from the call to the saved picture
 
 #include <algorithm>
 
@@ -34,7 +34,7 @@ class PaintDialog : public PaintUser
         saved = folder / "db/PICTURES/bricks";
     }
 
-    // Fills what is in the middle, in the foreground's colour, and ends
+    // Fills the area in the middle with the foreground colour and leaves the dialog.
     static std::deque<std::deque<DialogUser::Action>> fill(int end)
     {
         return {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {end}}, {{save::SAVE}}};
@@ -75,7 +75,7 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
     EXPECT_EQ(1, std::ranges::count(picture.pixels, white));
 }
 
-// Each call of the tool is a step, with the material that the first one makes.
+// Each call of the tool is an undo step, including the material made by the first one.
 TEST_F(PaintDialog, ColoursOfVerticesAreUndone)
 {
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({4, 4, 4}, {0, 0, 0}));
@@ -160,7 +160,7 @@ TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
     EXPECT_EQ(palette.shown(1), colours.shown(1));
 }
 
-// The row of a small picture is as low as its text, and can be hit there.
+// The row of a small picture is only as high as its text, and must still react to clicks.
 TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
 {
     enum { COPY = 1, PASTE = 2 };

@@ -1,4 +1,4 @@
-// Painterly effects: shared objects of others, which may go wrong
+// Painterly effects: shared objects by other authors, which may fail
 
 #include "core/picture/picture.h"
 #include "dialogs/paint_effects.h"
@@ -43,7 +43,7 @@ TEST_F(PaintEffects, AreFoundByTheirTitles)
     EXPECT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Chrome", 0), &picture, false));
 }
 
-// Rows of pictures begin at the bottom, those of effects at the top.
+// Rows of pictures start at the bottom, those of effects at the top.
 TEST_F(PaintEffects, AMosaicHasTilesFromTheUpperLeftCorner)
 {
     useFolder("3D/painterly");

@@ -1,4 +1,4 @@
-// The 3D view of the paint tool: what is painted through it is where a render shows it
+// The 3D view of the paint tool: what is painted in it must be at the same place in a render.
 
 #include <algorithm>
 
@@ -31,10 +31,10 @@ class PaintedModel : public WorkedOut
         WorkedOut::TearDown();
     }
 
-    // Each pixel has its own; rows from the top
+    // Returns a different colour for each pixel; rows from the top.
     static std::array<int, 3> colourOf(int x, int y) { return {16 * x + 8, 32 * y + 16, 77}; }
 
-    // The session of a painted model, with the clip of its only texture
+    // Opens a session for a model, with the clip of its only texture.
     void open(__VN_Model *model, __VN_LclMap *texture, bool isGlobal = false)
     {
         session.emplace();
@@ -65,7 +65,7 @@ class PaintedModel : public WorkedOut
         session.reset();
     }
 
-    // Of the view, from its lower left corner
+    // Presses a button and moves along these pixels, counted from the lower left corner of the view.
     static void press(int button, const std::vector<std::pair<int, int>> &way)
     {
         const auto onScreen = [](std::pair<int, int> place) {
@@ -83,7 +83,7 @@ class PaintedModel : public WorkedOut
         gl::getbutton(button);
     }
 
-    // Two squares side by side, seen from +Z, as one mesh
+    // Adds a mesh of two adjacent squares, which face +Z.
     __VN_Model *addPair(__VN_Material *material)
     {
         __VN_Model *pair = addSurface("pair", material,
@@ -111,7 +111,7 @@ class PaintedModel : public WorkedOut
         return uint32_t(colour[0] | colour[1] << 8 | colour[2] << 16) | 0xff000000;
     }
 
-    // The colour that the left button draws with
+    // Sets the colour of the left button.
     void draw(uint32_t colour) const
     {
         vn_Palette &palette = session->clip->colours.palette;
@@ -122,13 +122,13 @@ class PaintedModel : public WorkedOut
         palette.background = 1;
     }
 
-    // Of the picture
+    // Counts the pixels of the picture that have this colour.
     std::ptrdiff_t count(uint32_t colour) const
     {
         return std::ranges::count(session->clip->picture.pixels, colour);
     }
 
-    // The texture's file becomes the painted picture.
+    // Writes the painted picture into the texture's file and renders.
     const VN_Picture &renderPainted()
     {
         const vn_PaintPicture &painted = session->clip->picture;
@@ -139,7 +139,7 @@ class PaintedModel : public WorkedOut
         return render();
     }
 
-    // A large white picture instead of the small one
+    // Replaces the small picture by a large white one.
     void growPicture(int width, int height) const
     {
         vn_PaintPicture &picture = session->clip->picture;
@@ -156,7 +156,7 @@ class PaintedModel : public WorkedOut
         return most;
     }
 
-    // Through all pixels of a render that has what the view's camera sees
+    // Compares the view with a render from the same camera, pixel by pixel.
     void expectSameAsRender(const char *what)
     {
         camera.position = {3, 4, 5};
@@ -175,12 +175,12 @@ class PaintedModel : public WorkedOut
                                         : hit       ? 0xffffffff
                                                     : 0xff000000;
                 painted += hit.texture != nullptr;
-                other += difference(rendered, view.at(x, SIDE - 1 - y)) > 40; // it blends texels
+                other += difference(rendered, view.at(x, SIDE - 1 - y)) > 40; // renders blend texels
                 if (rendered != picked && wrong++ == 0)
                     first = std::to_string(x) + " " + std::to_string(y);
             }
         EXPECT_GT(painted, SIDE * SIDE / 10) << what;
-        EXPECT_LE(wrong, painted / 50) << what << ", first at " << first; // on edges rounding may decide
+        EXPECT_LE(wrong, painted / 50) << what << ", first at " << first; // at edges rounding may decide
         EXPECT_LE(other, painted / 10) << what << " looks otherwise in the view";
     }
 
@@ -254,7 +254,8 @@ TEST_F(PaintedModel, IsHitOnAllKindsOfSurfaces)
     }
 }
 
-// The picture as it is now, and not its file; of several textures the one that is painted
+// The view must show the current picture, not that of the file. If there are several textures, it shows the painted
+// one.
 TEST_F(PaintedModel, ShowsThePictureThatIsPainted)
 {
     __VN_Material *material = paint("wall", 1, 1, 1);
@@ -289,7 +290,7 @@ TEST_F(PaintedModel, AStrokeIsWhereARenderShowsIt)
     draw(RED);
     session->radius = 3;
 
-    // The ends of the picture meet on the +X side: the stroke runs over them.
+    // The ends of the picture meet on the +X side, and the stroke crosses this seam.
     look({6, 1, 1});
     press(gl::LEFTMOUSE, {{18, 32}, {46, 32}});
     vn_paint3DStroke();
@@ -310,7 +311,7 @@ TEST_F(PaintedModel, AStrokeIsWhereARenderShowsIt)
     EXPECT_EQ(256 * 128, count(0xffffffff));
 }
 
-// ---- Flags, tags and what is done with them
+// ---- Flags, tags and commands for them
 
 class PaintedPair : public PaintedModel
 {
@@ -324,7 +325,7 @@ class PaintedPair : public PaintedModel
         look({0, 0, 6});
     }
 
-    // "s" selected, "h" highlighted, and the count of tagged vertices
+    // Returns "s" for selected, "h" for highlighted, and the number of tagged vertices.
     static std::string flags()
     {
         std::string text;
@@ -335,7 +336,7 @@ class PaintedPair : public PaintedModel
         return text;
     }
 
-    // The corners in the texture, as the mesh has them
+    // Returns the texture coordinates of the polygon's corners, as stored in the mesh.
     std::string places(int polygon) const
     {
         std::string text;
@@ -364,7 +365,7 @@ TEST_F(PaintedPair, PolygonsAreFlaggedWhereThePointerPasses)
     VN_gamesUndo(&history);
     EXPECT_EQ("s0 s0 ", flags()) << "what changed nothing is no step";
 
-    press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner that both share
+    press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner of both polygons
     vn_paint3DVertexTags(gl::LEFTMOUSE);
     EXPECT_EQ("s1 s1 ", flags());
     vn_paintFlagClipPolygons(gl::MIDDLEMOUSE);
@@ -401,7 +402,7 @@ TEST_F(PaintedPair, CornersTurnAndAreCopied)
     EXPECT_FALSE(vn_paintPolygonAttribCanPaste(true, true)) << "into another model, with other materials";
 }
 
-// Handles move in the picture, as the pointer does
+// Texture coordinates must move in the picture like the pointer.
 TEST_F(PaintedPair, HandlesMoveTogether)
 {
     vn_viewpolys[0].isSelected = true;
@@ -422,7 +423,7 @@ TEST_F(PaintedPair, HandlesMoveTogether)
     VN_gamesUndo(&session->clip->history);
     EXPECT_EQ("0,0 50,0 50,100 0,100 ", places(0));
 
-    // A quarter turn in the picture, which is twice as wide as it is high
+    // Turned by 90 degrees in the picture, which is twice as wide as high
     EXPECT_EQ("0,0 0,100 -50,100 0,100 ", drag(VN_PAINT_ROTATE, {900, 0}, {0, 900}));
 }
 
@@ -438,7 +439,7 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
         return text;
     };
     draw(GREEN);
-    press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner that both share
+    press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner of both polygons
     vn_paintVertexBrush();
     EXPECT_EQ("--g----g", colours());
     EXPECT_EQ(VN_SHADING_VERTEX_COLOUR, material.shadingModel);
@@ -446,7 +447,7 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
     EXPECT_EQ("--------", colours());
     EXPECT_EQ(VN_SHADING_CONSTANT, material.shadingModel);
 
-    // On what is tagged, for a look
+    // As a preview, the colour is put on the tagged vertices.
     vn_viewpolys[0].vertices[0].isTagged = true;
     vn_paintTaggedBuild();
     vn_paintVertexPreviewOn();

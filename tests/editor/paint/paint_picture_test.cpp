@@ -1,4 +1,4 @@
-// The picture of the paint tool: what brushes do to it, how it turns, what the view shows of it, and the way back
+// The picture of the paint tool: brushes, rotation, the view and undo
 
 #include "dialogs/dithering.h"
 #include "dialogs/resize_clip.h"
@@ -316,7 +316,7 @@ TEST_F(PaintPictureView, AnotherModeDrawsNothingBesideTheDialog)
     set("bt");
     vn_paintClipboardCopy({0, 0, 1, 0});
     const VN_Scroll &preview = session.dialog->items[CLIPBOARD - 1];
-    const auto below = [&] { // in the main window, where its corner and the dialog's would be the same
+    const auto below = [&] { // its place if counted from the main window's corner
         std::vector<uint32_t> pixels(20 * 20);
         const int x = preview.x1 - session.dialog->x1 + 20, y = preview.y1 - session.dialog->y1 + 20;
         gl::lrectread(x, y, x + 19, y + 19, pixels.data());

@@ -76,7 +76,7 @@ class PaintToolsView : public PaintPictureView
         session.colour = {250, 250, 250, 255};
     }
 
-    // Along these pixels, with a button
+    // Drags along these pixels with a button.
     template <class Tool>
     std::string drag(int button, const std::vector<std::pair<int, int>> &way, Tool tool, int key = 0)
     {

@@ -6,7 +6,7 @@
 #include "editor/paint/clips.h"
 #include "tests/editor/database/scene_user.h"
 
-// A user in a scene whose models have textures, with a database for the pictures
+// A simulated user in a scene with textured models, and a database for the pictures
 class PaintUser : public SceneUser
 {
   protected:
@@ -33,7 +33,7 @@ class PaintUser : public SceneUser
         SceneUser::TearDown();
     }
 
-    // Each pixel another one
+    // Returns a picture in which all pixels differ.
     static vn_PaintPicture sample(int width, int height)
     {
         vn_PaintPicture picture = {width, height, {}};

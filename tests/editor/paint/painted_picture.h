@@ -12,7 +12,8 @@
 #include "editor/ui/dialog.h"
 #include "tests/editor/dialog_user.h"
 
-// A picture as text: rows from the top down, with "|" between them, a grey for each letter: "a" is 0, "b" 10 ...
+// A picture written as text: rows from the top down, separated by "|", with a letter for each grey: "a" is 0, "b" 10
+// and so on.
 class PaintPicture : public testing::Test
 {
   protected:
@@ -91,7 +92,7 @@ class PaintPictureView : public PaintPicture
         const auto [left, low] = vn_paintToScreen(x, y);
         return gl::pointer(left + 1, low + 1);
     }
-    // With the left button, over pixels of the picture
+    // Drags with the left button over these pixels of the picture.
     void drag(const std::vector<std::pair<int, int>> &way, const std::function<void()> &tool)
     {
         std::vector<gl::Step> steps = {pointAt(way[0].first, way[0].second), gl::press(gl::LEFTMOUSE)};
@@ -103,7 +104,7 @@ class PaintPictureView : public PaintPicture
         }
         tool();
     }
-    // What the middle of a pixel looks like
+    // Returns the displayed colour in the centre of a pixel.
     static uint32_t seen(int x, int y)
     {
         const auto [left, low] = vn_paintToScreen(x, y);

@@ -1,4 +1,4 @@
-// The palette behind the buttons of all colours, as a person uses it
+// The palette that opens for each colour button, with a simulated user
 
 #include "core/system/colour_models.h"
 #include "dialogs/colour_palette.h"
@@ -10,7 +10,7 @@ using enum dialogs::colour_palette::Item;
 class PaletteDialog : public SceneUser
 {
   protected:
-    // Red, green, blue in percent
+    // Returns red, green and blue in percent.
     std::string chosen(std::deque<DialogUser::Action> actions,
                        const VN_RGBA &colour = {0.2f, 0.4f, 0.6f, 0.5f}, int model = VN_COLOUR_RGB)
     {
@@ -33,7 +33,7 @@ TEST_F(PaletteDialog, GivesTheForegroundWhenAccepted)
 
 TEST_F(PaletteDialog, ChangesAreUndone)
 {
-    // Typed, and another field clicked
+    // Types a value and clicks on another field.
     const auto red = [](const std::string &level) {
         return DialogUser::Action{SECOND_CHANNEL, -1, level, CHANNELS};
     };
@@ -42,7 +42,7 @@ TEST_F(PaletteDialog, ChangesAreUndone)
     EXPECT_EQ("50", chosen({red("128"), {UNDO}, {REDO}, {OK}}).substr(0, 2));
     EXPECT_EQ("50 50 50", chosen({{RAMP}, {OK}})) << "between black and white";
 
-    // A new key goes where the pointer does while the button is held.
+    // While the button is held, a new key follows the pointer.
     const auto withKey = [&](int byX) {
         return chosen({{TO_FOREGROUND}, {RAMP_KEYS, -1, "", 0, gl::MIDDLEMOUSE, byX}, {RAMP}, {OK}});
     };

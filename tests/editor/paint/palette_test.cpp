@@ -1,4 +1,4 @@
-// Palettes: what is done to their entries, with the pixels that use them
+// Palettes: commands on their entries, and the pixels that use them
 
 #include "editor/palette/palette_commands.h"
 
@@ -6,7 +6,8 @@
 
 #include <filesystem>
 
-// Colours and pixels as letters; "a" is the darkest grey. Selected entries are capitals, locked ones have a "!" behind them
+// Colours and pixels are written as letters; "a" is the darkest grey. Selected entries are capitals, locked ones are
+// followed by "!".
 class PaletteCommands : public testing::Test
 {
   protected:
@@ -26,10 +27,10 @@ class PaletteCommands : public testing::Test
         work.picture = {int(pixels.size()), 1, {}};
         for (const char c : pixels)
             work.picture.pixels.push_back(uint16_t(c - '0'));
-        work.edit([] {}); // counts them
+        work.edit([] {}); // counts the pixels of each entry
     }
 
-    // Entries, and the colours of the pixels
+    // Returns the entries and the colours of the pixels.
     std::string now() const
     {
         std::string text;

@@ -1,4 +1,4 @@
-// The colour reduction, as a person uses it
+// The colour reduction, with a simulated user
 
 #include "dialogs/browser.h"
 #include "dialogs/colour_reduction.h"
@@ -21,7 +21,7 @@ class ReductionDialog : public SceneUser
     std::string rows(const std::string &name) const { return GreyPicture::rowsOf(folder / name); }
     static std::deque<DialogUser::Action> browse(const std::string &name)
     {
-        return {{browser::OK, -1, name, browser::NAME}}; // typed, then OK
+        return {{browser::OK, -1, name, browser::NAME}}; // types a name and confirms
     }
 
     enum Operation { APPLY_DITHERED = 2, APPLY, MAKE_PALETTE };
@@ -45,7 +45,7 @@ TEST_F(ReductionDialog, GivesPicturesFewColours)
 TEST_F(ReductionDialog, GoesThroughSequences)
 {
     put("leaf.1", "abyz");
-    put("leaf.0002", "bbxx"); // as the command-line host has them
+    put("leaf.0002", "bbxx"); // named as by the command-line host
     const auto reduce = [this](std::deque<int> answers) {
         user.dialogs = {{{LOAD}},
                         browse("leaf.1.pic"),

@@ -46,7 +46,7 @@ class Composite : public FolderTest
     vn_Composite job;
 };
 
-// The lower left corner is at the place, and what lies outside is left out.
+// The lower left corner of a layer is at the given place. Parts outside the picture are left out.
 TEST_F(Composite, LaysEachLayerWhereItBelongs)
 {
     vn_Layer layer = put("layer", "cd|ef");
@@ -65,7 +65,7 @@ TEST_F(Composite, LaysEachLayerWhereItBelongs)
     ASSERT_TRUE(vn_compositePictures(job));
     EXPECT_EQ("bbcd|bbef", made()) << "a render of a part knows its place";
 
-    // Of video, too: in the lines of a field
+    // With video fields, only the lines of the field are changed.
     job.height = 4;
     for (const int16_t field : {VN_FIELD_ODD, VN_FIELD_EVEN}) {
         GreyPicture picture(field == VN_FIELD_EVEN ? "cd" : "ef");
@@ -96,7 +96,7 @@ TEST_F(Composite, RefusesWhatCantBeCounted)
 
 TEST_F(Composite, MixesByAlphaAndByFactor)
 {
-    // Half covered by white, all, and not at all: edges stay as bright as they were rendered.
+    // One pixel is half covered by white, one fully, and one not at all. Edges must keep their rendered brightness.
     vn_Layer over = put("over", "nza|nza", "nza|nza");
     over.mode = VN_LAYER_OVER;
     vn_Layer mixed = put("mixed", "l|l");
@@ -107,7 +107,8 @@ TEST_F(Composite, MixesByAlphaAndByFactor)
     EXPECT_EQ("nzbg|nzbg", made());
 }
 
-// Levels are those of GreyPicture: "a" is 0, "b" 10 ... "z" 250. One pixel of the layer is half there, and one isn't
+// The levels are those of GreyPicture: "a" is 0, "b" 10 and so on to "z", which is 250. One pixel of the layer is half
+// transparent, one is missing.
 TEST_F(Composite, CombinesPixelsByMode)
 {
     const std::string below = "cfkz", its = "kckc", alpha = "znza";
@@ -153,7 +154,7 @@ TEST_F(Composite, ALayerWithoutAlphaCovers)
     EXPECT_EQ(told.find(remark), told.rfind(remark));
 }
 
-// The light beside a layer reaches into it as far as the radius.
+// Light beside a layer must spread into it as far as the radius.
 TEST_F(Composite, LayersGlowAtBrightEdges)
 {
     vn_Layer back = put("back", "azaaaa|azaaaa|azaaaa"),
@@ -212,7 +213,7 @@ TEST_F(Composite, MakesSequencesInWhichLayersMove)
     EXPECT_FALSE(vn_compositePictures(job)) << "frame 17 isn't there";
 }
 
-// Shifted forwards and back, and repeated: what is replaced early is shown late.
+// The layer is shifted forwards and back, and repeated. Frames that are replaced early may be needed later.
 TEST_F(Composite, ShowsASequenceAsItWasBeforeItIsReplaced)
 {
     const struct {
@@ -243,7 +244,7 @@ TEST_F(Composite, ShowsASequenceAsItWasBeforeItIsReplaced)
     }
 }
 
-// As the command-line host numbers them
+// With frame numbers as written by the command-line host
 TEST_F(Composite, ReplacesFramesOfFourDigits)
 {
     put("shot.0001", "a|a");
@@ -261,11 +262,11 @@ TEST_F(Composite, ReplacesFramesOfFourDigits)
     EXPECT_EQ('b', made("shot.0002")[1]);
     EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic")));
 
-    put("shot.1", "a|a"); // which is shown in place of the other one
+    put("shot.1", "a|a"); // is used instead of the other one
     EXPECT_EQ((std::vector{path("shot.1.pic"), path("shot.0002.pic")}), vn_compositeFiles(job));
 }
 
-// The nearer is in front, in whatever order they are laid.
+// The nearer frame must be in front, in whatever order they are laid.
 TEST_F(Composite, LaysRenderedFramesOverEachOther)
 {
     const std::string arguments = " --size 80x60 --frames 1-25/24 --pic --set _zChannelFlag=1 --set "
@@ -302,7 +303,7 @@ TEST_F(Composite, LaysRenderedFramesOverEachOther)
     const std::vector<float> depths[] = {depthsOf("1.Zpic"), depthsOf("25.Zpic")};
     int moved = 0, wrong = 0;
     for (size_t i = 0; i < size; ++i)
-        if (depths[0][i] != depths[1][i]) { // else the upper one is seen
+        if (depths[0][i] != depths[1][i]) { // with equal depths, the upper one is visible
             ++moved;
             wrong += made[0][i] != made[1][i];
         }

@@ -1,4 +1,4 @@
-// The part of a texture's picture that is used, as its dialogs change it
+// The visible part of a texture's picture, changed in dialogs
 
 #include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
@@ -37,7 +37,7 @@ class CropDialogs : public SceneUser
         ASSERT_EQ(1, vn_cropViewNewPicture(view, (folder / "wall").c_str(), 1));
     }
 
-    // Columns, and rows from the top: "10-47 1-26", or "whole"
+    // Returns columns, and rows from the top: "10-47 1-26", or "whole".
     std::string cropBy(std::deque<DialogUser::Action> actions)
     {
         user.dialogs = {std::move(actions)};
@@ -66,7 +66,7 @@ TEST_F(CropDialogs, ChangeTheTextureOnlyWhenAccepted)
     EXPECT_EQ(99, view->screenRect.xmax) << "as it was";
 }
 
-// What is seen at once becomes the part.
+// The part shown at the beginning is selected.
 TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
 {
     load(1400, 1200);
@@ -79,7 +79,8 @@ TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
     EXPECT_LT(right - left, 1000);
 }
 
-// In the whole picture a pixel of the view is many of the picture's: nothing is rounded but what was moved.
+// When the whole picture is shown, a pixel of the view stands for many of the picture. Only borders that were moved may
+// be rounded.
 TEST_F(CropDialogs, TheBoxIsDragged)
 {
     load(1400, 1200);

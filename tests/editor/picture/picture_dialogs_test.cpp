@@ -1,4 +1,4 @@
-// The dialogs of the Tools module about pictures, as a person uses them
+// The picture dialogs of the Tools module, with a simulated user
 
 #include "core/database/playctrl.h"
 #include "core/geometry/spline.h"
@@ -75,7 +75,7 @@ TEST_F(PictureDialogs, WriteChangedCopies)
     EXPECT_EQ("ad|be|cf", rows("turned"));
 }
 
-// The list goes on to another directory, which has a picture of the same name.
+// The list is changed to another directory, which has a picture with the same name.
 TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
 {
     using enum dialogs::picture_effect::Item;
@@ -92,7 +92,7 @@ TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
                      {EXIT}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("cba", rows("below/made"));
-    user.dialogs = {{{MIRROR}, {APPLY}, {APPLY}, {EXIT}}}; // what the dialog shows is still chosen
+    user.dialogs = {{{MIRROR}, {APPLY}, {APPLY}, {EXIT}}}; // the picture shown in the dialog is still chosen
     user.answers = {0, 1};                                // "Cancel", then "Ok"
     vn_pictureEffectDialog();
     EXPECT_EQ("abc", rows("below/made"));

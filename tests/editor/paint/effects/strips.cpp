@@ -1,10 +1,10 @@
-// A painterly effect that goes through the picture in strips, or goes wrong, by its first control
+// A painterly effect that processes the picture in strips. Its first control can make it fail in several ways.
 
 #include "sceneapi/painterly_effect.h"
 
 enum Behaviour { INVERTS, CRASHES, LOOKS_OUTSIDE, NEVER_ENDS, GIVES_UP };
 
-// Two columns wide, one row after the other
+// Requests the next area: two columns wide, one row after the other.
 static void takeNext(QLN_PaintBlock *block)
 {
     QLN_PaintRect next = block->outRect;
