@@ -107,7 +107,7 @@ TEST_F(PictureDialogs, LayPicturesOverEachOther)
         return std::deque<DialogUser::Action>{
             user.typed(layer::NAME, path(file)), {layer::OVERLAP}, user.typed(layer::X, place), {layer::OK}};
     };
-    // Each click in the dialog opens another one on the way.
+    // Some of these clicks open another dialog.
     user.dialogs = {{user.typed(NAME, path("made")),
                      {ASPECT_FITS},
                      user.typed(WIDTH, "4"),
@@ -143,7 +143,7 @@ TEST_F(PictureDialogs, EachLayerHasItsOwnFields)
     EXPECT_EQ("cdbb|efbb", rows("woven"));
 }
 
-// What was typed last counts, though nothing was clicked after it.
+// The number typed last must be used, even if nothing was clicked after it.
 TEST_F(PictureDialogs, AspectsAreTyped)
 {
     using enum dialogs::compositer::Item;
@@ -217,7 +217,7 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
     VN_pauseFactor = 1;
 }
 
-// A converted picture takes the name of its source, which may be that of another picture.
+// A converted picture gets the name of its source, which another picture may have.
 TEST_F(PictureDialogs, AskBeforeAConvertedPictureReplacesAnother)
 {
     enum Answer { CANCEL, OK };
@@ -236,7 +236,7 @@ TEST_F(PictureDialogs, AskBeforeAConvertedPictureReplacesAnother)
     }
 }
 
-// A bright square of 24 pixels in a picture of 48: 6 of its 12 units
+// A bright square of 24 pixels in a picture of 48 pixels: 6 of its 12 units
 TEST_F(PictureDialogs, MakeSplinesOfContours)
 {
     std::string rows;
@@ -300,7 +300,7 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     std::filesystem::create_directory(path("rendered"));
     for (const int frame : {1, 2, 3, 4, 5})
         put("rendered/run." + std::to_string(frame), "abc|def");
-    VN_strSet(&VN_flipbookPath, path("rendered").c_str()); // as a render of the sequence does
+    VN_strSet(&VN_flipbookPath, path("rendered").c_str()); // as after a render of the sequence
     user.dialogs = {{{browser::NAMES, firstFile}, {flipbook::OK}}};
     vn_dialogFlipbook();
     EXPECT_EQ("5", user.seen.back()[flipbook::LAST]) << "as far as the sequence goes";

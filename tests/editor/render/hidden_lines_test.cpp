@@ -36,7 +36,7 @@ class HiddenLines : public RenderedScene
         return lines;
     }
 
-    // In units of the picture's half width
+    // Returns the total length in units of half the picture's width.
     static double totalLength(const vn_LineDrawing &lines)
     {
         double sum = 0;
@@ -54,7 +54,7 @@ class HiddenLines : public RenderedScene
                      float(i % 3 + 1) / 4);
     }
 
-    // Each polygon gets a colour of its own
+    // Gives each polygon a colour of its own.
     void paintEach(__VN_Model *model)
     {
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
@@ -79,7 +79,7 @@ class HiddenLines : public RenderedScene
         return model;
     }
 
-    // Pixels where the colour isn't the same as to the left or above
+    // Returns the pixels whose colour differs from that to the left or above.
     static std::vector<bool> steps(const VN_Picture &shown)
     {
         std::vector<bool> found(size_t(shown.width) * size_t(shown.height));
@@ -98,7 +98,7 @@ class HiddenLines : public RenderedScene
         return found;
     }
 
-    // Each pixel of one has one of the other within two pixels
+    // Checks that near each pixel of the one there is one of the other, within two pixels.
     void expectNear(const std::vector<bool> &some, const std::vector<bool> &others, const char *what) const
     {
         const int width = VN_defaultControl.xres, height = VN_defaultControl.yres, reach = 2;
@@ -140,7 +140,7 @@ class HiddenLines : public RenderedScene
     int nbColours = 0;
 };
 
-// Whatever stands in front of or goes through something else
+// For objects in front of each other and for objects that intersect
 TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
 {
     uint32_t seed = 5;
@@ -184,7 +184,7 @@ TEST_F(HiddenLines, HaveNoGapsWhereTheyMeet)
 
 TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
 {
-    // Its front is two polygons in one plane.
+    // The front consists of two polygons in one plane.
     addSurface("box", nullptr,
                {{-1, -1, 1},
                 {0, -1, 1},
@@ -230,8 +230,8 @@ TEST_F(HiddenLines, OutlinesOfMetaballsLieOnTheirRender)
     }
 }
 
-// Each frame shows the scene at its own time, also when only one of them is rendered, or the views evaluate no new ones;
-// formulas may count from the first
+// Each frame must show the scene at its own time, also if only one frame is rendered or automatic evaluation is off.
+// Formulas can refer to the first frame.
 TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
 {
     __VN_Model *model = addSquare("tile", nullptr, 1, 0);
@@ -259,7 +259,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
     VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
 }
 
-// The highlighted view, or the one in perspective, gets the lines where it has its wire.
+// The lines are drawn in the highlighted view, or in the perspective one, exactly over its wireframe.
 TEST_F(HiddenLines, ComeToTheScreen)
 {
     addSquare("square", nullptr, 1, 0);
@@ -292,7 +292,7 @@ TEST_F(HiddenLines, ComeToTheScreen)
     EXPECT_NEAR(200 - half, lines[0], 1);
     EXPECT_NEAR(200 + half, lines[1], 1);
 
-    // A click that is over before anybody asks whether the button is down
+    // A click that is over before the state of the button is checked
     VN_initEvent();
     gl::play({gl::polls(20), gl::post(gl::LEFTMOUSE, 1), gl::post(gl::LEFTMOUSE, 0), gl::polls(1000)});
     EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), 0, 1, 0));
@@ -312,7 +312,7 @@ struct OddScene {
 class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<OddScene>
 {
   public:
-    // Smooth as it is, and half in a wall
+    // Adds a smooth ball, half of which is inside a wall.
     void ballInWall()
     {
         addSphere("ball", paint("red", 1, 0, 0), {0.3f, 0.2f, 0}, 1.5f);
@@ -323,7 +323,7 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
         addBox("floor", {0, -2, 0}, {40, 0.5f, 40}, {});
         addBox("crate", {0, -0.5f, 0}, {1, 1, 1}, {0, 0.5f, 0});
     }
-    // Two polygons in one plane, each with points of its own
+    // Adds two polygons in one plane, each with points of its own.
     void looseFloorBehindTheEye()
     {
         const float y = -2, half = 40;
@@ -338,13 +338,13 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
                     {0, y, -half}},
                    {{0, 1, 2, 3}, {4, 5, 6, 7}});
     }
-    // Its widest ring lies in the floor's plane.
+    // The widest ring of the ball lies in the plane of the floor.
     void ballInFloor()
     {
         addBox("floor", {0, -3.5f, 0}, {6, 0.5f, 4}, {});
         addSphere("ball", paint("red", 1, 0, 0), {0, -3, 0}, 2);
     }
-    // A tube and its borders, with polygons between the others that have no width
+    // Adds a tube and its borders, with polygons of width 0 between the others.
     void doubledPoints()
     {
         constexpr int columns = 24, rows = 4;
@@ -380,7 +380,7 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
         VN_defaultControl.ratio = 1.6f;
         addBox("die", {0.4f, 0, 0}, {1.4f, 1.4f, 1.4f}, {0.5f, 0.6f, 0});
     }
-    // Faces that have their points for themselves, all but two in the same places; a wedge of them is missing
+    // Adds faces that don't share their points. All but two have coinciding points, and a wedge is missing.
     void looseFaces()
     {
         std::vector<VN_Vector> points;
@@ -401,7 +401,7 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
         paintEach(model);
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         for (int i = 0; i < mesh->nbPolygons; i += 2)
-            mesh->polygons[i].material = 0; // the lid is of one colour
+            mesh->polygons[i].material = 0; // the lid has a single colour
         const VN_Vector size = {1, 1, 1}, angles = {0.5f, 0.6f, 0}, centre = {};
         VN_modelSetState(model, &size, &angles, &centre);
     }

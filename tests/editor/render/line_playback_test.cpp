@@ -12,7 +12,7 @@
 
 using namespace dialogs;
 
-// With a screen. Frame i is a vertical line, i tenths to the right of the middle
+// With a display. Frame i is a vertical line, i tenths to the right of the centre.
 class LinePlayback : public LineDrawings
 {
   protected:
@@ -39,7 +39,7 @@ class LinePlayback : public LineDrawings
         LineDrawings::TearDown();
     }
 
-    // Which frame a row of pixels shows; 0: none
+    // Returns the frame that a row of pixels shows, or 0.
     template <class IsLine>
     static int frameIn(int width, IsLine isLine)
     {
@@ -49,7 +49,7 @@ class LinePlayback : public LineDrawings
         return 0;
     }
 
-    // In the dialog that asks for a file
+    // The actions that choose a file in its dialog
     static std::deque<DialogUser::Action> choose(const std::string &file)
     {
         return {DialogUser::typed(browser::NAME, file), {browser::OK}};
@@ -113,7 +113,8 @@ TEST_F(LinePlayback, AsksBeforeItReplacesPictures)
     EXPECT_NE(told.texts[0].find("no/folder/saved.1"), std::string::npos) << told.texts[0];
 }
 
-// Halted at once by the middle button; then the frames follow the pointer, past the last one to the first
+// The middle button stops the playback at once. Then the frames follow the pointer, and after the last one comes the
+// first.
 TEST_F(LinePlayback, FollowsThePointer)
 {
     const struct {

@@ -19,7 +19,7 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/render/rendered_scene.h"
 
-// With a screen: what people see and do.
+// The render window with a display, as the user sees it
 class RenderWindow : public RenderedScene
 {
   protected:
@@ -67,7 +67,7 @@ TEST_F(RenderWindow, PutsThePictureInTheMiddle)
     }
 }
 
-// In whatever parts it comes, none of its places on the screen is left out or drawn by two.
+// The parts are reduced one by one, and each pixel on the screen must belong to exactly one of them.
 TEST_F(RenderWindow, ShowsALargePictureWholeFromItsParts)
 {
     VN_rgbwindow();
@@ -113,7 +113,7 @@ TEST_F(RenderWindow, KeepsAPictureThatIsNotSavedUntilAClick)
     EXPECT_TRUE(std::filesystem::is_empty(folder)) << "nor are its depths saved";
 }
 
-// Nobody waits for frames in which nothing is seen.
+// There must be no pause for each frame in which nothing is visible.
 TEST_F(RenderWindow, TellsOnceThatFramesAreEmpty)
 {
     VN_pauseFactor = 1;
@@ -256,7 +256,7 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
         EXPECT_FLOAT_EQ(c.high, control.topsfo) << c.what;
     }
 
-    // A shaded view has a window of its own, and is drawn as before afterwards.
+    // A shaded view has a window of its own, and must be drawn as before afterwards.
     gl::resetAll();
     const int main = gl::winopen("main");
     view.glWindow = gl::winopen("shaded");

@@ -74,7 +74,7 @@ TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
     EXPECT_EQ(control.doshadow, 0);
 }
 
-// Also when their field is left by Tab or by a click elsewhere
+// Also if the field is left by Tab or by a click on something else
 TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
 {
     VN_frameStart = 1;
@@ -124,7 +124,7 @@ TEST_F(RenderSetup, PicturesNeedAName)
     }
 }
 
-// The whole scene, until somebody chooses a part of it
+// The whole scene is proposed, until the user chooses a part.
 TEST_F(RenderSetup, FramesAreProposed)
 {
     VN_frameStart = 1;
@@ -141,7 +141,7 @@ TEST_F(RenderSetup, FramesAreProposed)
     VN_frameEnd = 100;
 }
 
-// Fields have as many lines each.
+// Both fields need the same number of lines.
 TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
 {
     run({{User::typed(HEIGHT, "361"), {FIELDS}},
@@ -159,7 +159,7 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     EXPECT_EQ(user.seen.back()[FIRST_FIELD], "Odd");
     EXPECT_EQ(user.seen.back()[FIELDS], "ON");
 
-    // Off, and as it was when it is switched on again
+    // Off, and with the former settings when it is switched on again
     run({{{ANTIALIAS}}, {{anti_aliasing::ACTIVE}, {anti_aliasing::OK}}, {{OK}}});
     EXPECT_EQ(control.antalias, VN_ANTIALIAS_FIXED);
     EXPECT_EQ(control.sampling, 1);
@@ -170,7 +170,7 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
 }
 
-// The scene API takes no less, and a scene is to look the same through it.
+// The scene API accepts no smaller value, and scenes must look the same with it.
 TEST_F(RenderSetup, BlurBeginsAtAMovementByOnePixel)
 {
     run({{{BLUR}}, {User::typed(motion_blur::MOVEMENT, "0.5"), {motion_blur::OK}}, {{OK}}});
@@ -179,7 +179,7 @@ TEST_F(RenderSetup, BlurBeginsAtAMovementByOnePixel)
     EXPECT_EQ(1.5f, control.rwminmov);
 }
 
-// The marked one, if it shows the scene; others go by the camera.
+// The marked view is named if it shows the scene; otherwise the view is found by its camera.
 TEST_F(RenderSetup, DrawnKindsNameTheirView)
 {
     char name[] = "Top";
@@ -208,7 +208,7 @@ TEST_F(RenderSetup, DrawnKindsNameTheirView)
     VN_template = screen;
 }
 
-// Depth cue and ghosts are smoothed by the hardware, which has a switch of its own.
+// Depth cue and ghost renders are smoothed by the hardware, with a switch of its own.
 TEST_F(RenderSetup, AntialiasingThatIsOffStaysOff)
 {
     const int builtIn = VN_RENDER_BUILT_IN, depthCue = VN_RENDER_DEPTH_CUE;

@@ -1,4 +1,4 @@
-// The shader ball, with a stand-in for the library that renders it.
+// The shader ball, with a stand-in for the library that renders it
 
 #include "editor/render/shader_preview.h"
 
@@ -87,7 +87,7 @@ class ShaderBall : public RenderedScene
         RenderedScene::TearDown();
     }
 
-    // Until the last block was drawn
+    // Waits until the last block is drawn.
     static uint32_t middle()
     {
         uint32_t colour = 0;

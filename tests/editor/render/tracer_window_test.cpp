@@ -76,7 +76,7 @@ TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
     EXPECT_EQ(0u, screen.at(x + 3, y + 1) & 0xffffff);
 }
 
-// With views, a preview goes through its window, and leaves no file behind.
+// With views, the preview is shown in the tracer's window and leaves no file behind.
 TEST_F(TracerWindow, PreviewsStandUntilTheUserHasSeenThem)
 {
     VN_standaloneRenderer = 0;

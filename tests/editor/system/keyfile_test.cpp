@@ -49,7 +49,7 @@ TEST_F(KeyFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
 
     VN_SupraKey &mode = VN_getSupraKeyStruct()[VN_KEYMODE_SELECT];
     strcpy(mode.description, "Toggle Select");
-    strcpy(mode.keyTexts[0], "it's the space bar"); // the format has no place for a quote
+    strcpy(mode.keyTexts[0], "it's the space bar"); // quotes can't be written to the file
     strcpy(mode.keyTexts[1], "Ctrl A");
     mode.sequences[1] = {{gl::LEFTCTRLKEY, gl::AKEY, -1, -1}};
     mode.idKey = 7;
@@ -90,14 +90,14 @@ TEST_F(KeyFile, BlocksAreReadByTheirRules)
     EXPECT_TRUE(mode.idKey == 9 && mode.side == 0); // the fifth sequence ended the block
 }
 
-// A file of another version of the system may know fewer modes. Two modes never share a key because of that.
+// Files of other versions may know fewer modes. That must not give two modes the same key.
 TEST_F(KeyFile, ModesThatItDoesNotNameKeepTheKeysOfTheFactory)
 {
     VN_initSupraKeys();
     load("SUPRA_KEY_START MODE 'COPY' KEY_SEQUENCE 'AKEY'\n SUPRA_KEY_END EOF");
     EXPECT_EQ(gl::AKEY, VN_getSupraKey(VN_KEYMODE_COPY, 0, 0));
     EXPECT_EQ(gl::ZKEY, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
-    EXPECT_EQ(gl::RIGHTARROWKEY, VN_getSupraKey(VN_KEYMODE_NEXTKEY, 0, 0)); // shared in the factory, too
+    EXPECT_EQ(gl::RIGHTARROWKEY, VN_getSupraKey(VN_KEYMODE_NEXTKEY, 0, 0)); // shared in the factory settings, too
     EXPECT_EQ(-1, VN_getSupraKey(VN_KEYMODE_FRAME, 0, 0)) << "it was 'a', too";
 }
 

@@ -45,7 +45,7 @@ TEST_F(Settings, DuplicationFlagsCanBeResetAlone)
     VN_duplicationInfoInit(1);
 }
 
-// Each scene has a switch of its own for nulls, which the setting follows.
+// Each scene has its own switch for nulls, which follows the setting.
 TEST_F(Settings, PartsOfTheSceneAreShownByTheirNumbers)
 {
     vn_showPart(VN_SHOWN_UNSELECTED_CONES, 1);

@@ -85,12 +85,12 @@ struct SetupFile : testing::Test {
         for (__VN_Grafport &view : views) {
             free(view.rotoSettings.dovName);
             for (int slot = 0; slot < 9; ++slot)
-                if (view.slots[slot].camera != view.camera) // else the view has it
+                if (view.slots[slot].camera != view.camera) // otherwise the view frees it
                     free(view.slots[slot].rotoSettings.dovName);
         }
     }
 
-    // Start values, and nothing of what a file sets.
+    // Sets the start values and forgets all that files can set.
     void forgetAll()
     {
         for (char **text : {&control.rleprefx, &control.prescrpt, &control.pstscrpt, &control.tracer.mroutnam,
@@ -128,7 +128,7 @@ struct SetupFile : testing::Test {
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    // Another value in every setting that the file holds.
+    // Gives each setting that the file contains another value.
     void changeAll()
     {
         control.output = VN_RENDER_TRACER;
@@ -198,7 +198,7 @@ TEST_F(SetupFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
     EXPECT_EQ("SSET3.7\n", first.substr(0, 8));
     EXPECT_EQ("\nEOF ", first.substr(first.size() - 5));
 
-    // Into a system that knows nothing of it
+    // The file is loaded into a system without any of these settings.
     forgetAll();
     sceneCamera = {};
     for (int i = 0; i < 4; ++i) {
@@ -221,7 +221,8 @@ TEST_F(SetupFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
     EXPECT_EQ(first, save());
 }
 
-// The fields hold first, first + 1 and so on. A half more marks a float in the file, which the file saved again shows.
+// Checks that the fields contain first, first + 1 and so on. Floats have an additional half in the file, which the
+// second save checks.
 template <class... Fields>
 void expectCounted(int first, Fields... fields)
 {
@@ -229,8 +230,8 @@ void expectCounted(int first, Fields... fields)
         EXPECT_EQ(first++, std::floor(field));
 }
 
-// The file was written by hand, and no two of its numbers are alike: a misspelled key or an exchanged
-// field shows.
+// The file was written by hand, with a different number for each field, so that misspelled keys and exchanged fields
+// are noticed.
 TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
 {
     const char *const path = "tests/editor/system/every_key.sts";
@@ -305,7 +306,7 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
                       roto.dovStart, cue.dcAntialias, cue.dcNear, cue.dcFar, cue.dcRed, cue.dcGreen,
                       cue.dcBlue, cue.dcReference, view.gprops->highlightWidth);
 
-        // Switch n is on in the views that the bits of n name.
+        // Switch n must be on in the views named by the bits of n.
         int n = 0;
         for (const int on : {view.zoomed, grid.showGrid, grid.showAxis, grid.showRulers, grid.showField,
                              grid.snap[0], grid.snap[1], grid.snap[2], view.fastPlay.on, view.ctrlCam->shown,
@@ -437,7 +438,7 @@ TEST_F(SetupFile, ARenderTypeWithoutAWordLeavesTheRest)
     EXPECT_NE(std::string::npos, save().find("RENDERING_TYPE RENDERING_LINE"));
 }
 
-// The words of a key stand at the value that each means.
+// The words of a key are listed by the value that they mean.
 TEST_F(SetupFile, EveryWordMeansItsValueAndIsWrittenForIt)
 {
     const std::string view = "WINDOW_LAYOUT WINDOW_TYPE L0_FRONT ";
@@ -484,7 +485,7 @@ TEST_F(SetupFile, EveryWordMeansItsValueAndIsWrittenForIt)
          " 4 0 ACTIVE"},
     };
     for (const auto &test : cases) {
-        for (size_t value = test.words.size(); value-- > 0;) { // what a field holds at first comes last
+        for (size_t value = test.words.size(); value-- > 0;) { // the start value comes last
             if (!test.words[value])
                 continue;
             memset(parts[3].memos, 0, sizeof parts[3].memos);
@@ -496,7 +497,7 @@ TEST_F(SetupFile, EveryWordMeansItsValueAndIsWrittenForIt)
     }
 }
 
-// Older readers don't know the orthographic camera. They leave the one that the view shows as it is, and take the rest.
+// Older versions don't know the orthographic camera. They must skip it and read the rest.
 TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
 {
     VN_setCurrentCam(&views[3], 4);
@@ -532,7 +533,7 @@ TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
     }
 }
 
-// Curves are seen over the same time again, although the view's shape is only known when it is drawn.
+// Curve views must show the same range of time again, though the shape of the view is only known when it is drawn.
 TEST_F(SetupFile, AViewOfCurvesKeepsItsStretch)
 {
     VN_setCurrentCam(&views[3], 5);
@@ -567,7 +568,7 @@ TEST_F(SetupFile, ATextWithAQuoteCostsOnlyItsOwnKey)
     EXPECT_EQ(720, control.xres);
 }
 
-// Cut, or with a word in another's place: what is read then is anybody's guess, but it is read within bounds.
+// Shaders of a scene must get the same places again, even if the file lists them in another order.
 TEST_F(SetupFile, ShadersComeBackToTheirPlaces)
 {
     const std::string said = load(
@@ -585,7 +586,7 @@ TEST_F(SetupFile, ShadersComeBackToTheirPlaces)
     EXPECT_TRUE(tracer.mratmshd->active && tracer.mrlenshd[0]->internal && !tracer.mrlenshd[1]);
     EXPECT_STREQ("glow", tracer.mroutshd[0]->name);
 
-    // The second time, too: the order is written again.
+    // Also after a second save, which writes the order again
     const std::string first = save();
     forgetAll();
     load(first);
@@ -594,6 +595,7 @@ TEST_F(SetupFile, ShadersComeBackToTheirPlaces)
     EXPECT_EQ(first, save());
 }
 
+// Truncated, or with a word replaced by another one: the result is undefined, but reading must stay within bounds.
 TEST_F(SetupFile, ADamagedFileIsNoDanger)
 {
     changeAll();
@@ -628,7 +630,7 @@ TEST_F(SetupFile, APathThatCannotBeReadOrWrittenIsAFailure)
               testing::internal::GetCapturedStderr().find("Setup file /nowhere/test.sts : (No such file"));
 }
 
-// Rules of single keys: what a file says, and what must hold then.
+// Rules of single keys: the text of a file, and what must hold after reading it
 TEST_F(SetupFile, KeysAreReadByTheirRules)
 {
     const struct {
@@ -714,7 +716,7 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
          }},
         {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT MINIMUM_VIEW 2 3 4 MAXIMUM_VIEW 4 7 10",
          [this] { return views[3].camera->interest.y == 5; }},
-        // Memo cameras of older files have no clip distances
+        // Memo cameras of older files, without clip distances
         {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT MEMO_CAMERA MC_TOP 2 0 ACTIVE MC_CAM_POSITION 1 2 3 "
          "MC_CAM_INTEREST 4 5 6 "
          "MC_CAM_ROLL 7 MC_CAM_FOV 8 MC_CAM_ANGLE 9 1 ACTIVE MC_CAM_POSITION 1 2 3 MC_CAM_INTEREST 4 5 6 "
@@ -736,7 +738,7 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
 TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
 {
     const int former = VN_procData->dictIndex;
-    VN_procData->dictIndex = VN_elemdictAdd(); // the scene keeps them meanwhile
+    VN_procData->dictIndex = VN_elemdictAdd(); // the scene keeps the settings meanwhile
     changeAll();
     const std::string whole = save();
     for (__VN_Grafport &view : views)
@@ -748,7 +750,7 @@ TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
     EXPECT_TRUE(views[1].zoomed == 0 && VN_glbDuplic.polyMerge == 1);
     EXPECT_TRUE(control.output == VN_RENDER_TRACER && VN_glbManip.rotateMode == 1);
 
-    // What it saves still has them for the editor.
+    // A save must still contain them for the editor.
     const std::string saved = save();
     VN_standaloneRenderer = 0;
     load(saved);

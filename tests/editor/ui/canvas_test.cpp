@@ -81,7 +81,7 @@ TEST_F(Page, IsFittedToASmallScreen)
     EXPECT_EQ(int(1152 * 0.8) + 1, canvas->panelZone2.xmin);
 }
 
-// Modes and settings mark entries before there is a panel; another module's marks wait on.
+// Modes and settings can mark entries before the panel exists. Marks for other modules are kept until theirs is read.
 TEST_F(Page, HasTheMarksThatWereSetBeforeIt)
 {
     VN_menuStateSet(2, 240, 150, 1, 0, 1);

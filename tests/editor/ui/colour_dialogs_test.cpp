@@ -45,7 +45,7 @@ TEST(AtmosphereDialogs, KeepAColourInEachModelAndTakeItBack)
         const auto &[red, green, blue] = dialog.colour;
         PresentUser user;
         *red = 1, *green = .5f, *blue = .25f;
-        // Through HLS, HSV and RGB again; the green becomes another
+        // Switches through HLS and HSV back to RGB, and changes the green.
         user.dialogs = {
             {{dialog.model}, {dialog.model}, {dialog.model}, User::typed(dialog.green, ".75"), {dialog.ok}}};
         dialog.run();

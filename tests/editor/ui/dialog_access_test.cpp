@@ -1,4 +1,4 @@
-// What programs read and write in the items of a dialog
+// Functions by which programs read and set the items of a dialog
 
 #include <gtest/gtest.h>
 
@@ -103,7 +103,7 @@ TEST_F(DialogAccess, SelectionsRunForwardsAndStayInTheText)
     EXPECT_EQ(0, VN_setTextedSelectionCursor(&dialog, LIST, 0, 1, 0));
     EXPECT_EQ(0, VN_setTextedSelectionCursor(&dialog, 8, 0, 1, 0));
 
-    // A word inserted takes the place of what was selected backwards, too.
+    // An inserted word must also replace text that was selected backwards.
     VN_setTextedSelectionCursor(&dialog, NAME, 9, 4, 0);
     char *selected = nullptr;
     VN_getTexedSelection(&dialog, NAME, &selected);
@@ -194,7 +194,7 @@ TEST_F(DialogAccess, StatesAndTitlesArePlacedAndReadBack)
     EXPECT_EQ("Other", taken(title));
     EXPECT_EQ(1, VN_getStateGhost(&dialog, LABEL));
 
-    // What the dialog lacks, or has of another kind, is passed over.
+    // Missing items and items of another kind are ignored.
     VN_setItemTitle(&dialog, 30, "x");
     VN_setStateItem(&dialog, NAME, 1);
     VN_setTexed(nullptr, NAME, "x");
@@ -208,7 +208,7 @@ TEST(DialogCalculator, NumbersAreWorkedOutWhenTheyAreLeft)
         const char *typed, *result, *warning;
     } cases[] = {
         {VN_FIELD_INT, "12*4", "48", ""},
-        {VN_FIELD_INT, "2*3+4", "6", ""}, // one operation only
+        {VN_FIELD_INT, "2*3+4", "6", ""}, // only one operation is allowed
         {VN_FIELD_INT, "-5-3", "-8", ""}, // the first minus is a sign
         {VN_FIELD_INT, "5*-2", "3", ""},
         {VN_FIELD_INT, "-7/2", "-3", ""},

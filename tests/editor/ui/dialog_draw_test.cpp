@@ -16,7 +16,7 @@ struct Drawing : DialogScreen {
         return std::find(calls.begin(), calls.end(), "charstr(\"" + text + "\")") != calls.end();
     }
 
-    // How many pixels differ inside and outside of a rectangle of the screen
+    // Counts the pixels that differ inside and outside of a rectangle of the screen.
     static std::pair<int, int> differences(const std::vector<uint32_t> &before, int x1, int y1, int x2,
                                            int y2)
     {
@@ -31,7 +31,7 @@ struct Drawing : DialogScreen {
     }
 };
 
-// Whatever state an item is in, it covers nothing of its neighbours, and its states can be told apart.
+// In no state may an item cover its neighbours, and its states must look different.
 TEST_F(Drawing, EachKindOfItemKeepsToItsPlaceInEachState)
 {
     const std::string place = ",100,100,200,123";
@@ -85,7 +85,7 @@ TEST_F(Drawing, EachKindOfItemKeepsToItsPlaceInEachState)
     }
 }
 
-// Accessors redraw items in the middle of other work.
+// Items can be redrawn by accessors while something else is being drawn.
 TEST_F(Drawing, AnItemIsDrawnInItsDialogWhateverElseIsBeingDrawn)
 {
     __VN_Dialog *dialog = define({"3,\"on\",20,20,120,38,0"});
@@ -146,7 +146,7 @@ TEST_F(Drawing, ALongPathShowsItsFile)
                             [](const std::string &call) { return call.ends_with("tiles\")"); }));
 }
 
-// On small screens the panel has fields that are hardly higher than their text.
+// On small screens, the panel has fields that are hardly higher than their text.
 TEST_F(Drawing, ASelectionKeepsToALowField)
 {
     __VN_Dialog *dialog = define({"5,\"0123456789\",100,100,200,113,1,MIN,MAX,0"});

@@ -1,4 +1,4 @@
-// People at dialogs: what they press, type and drag, and what comes of it
+// Input in dialogs: clicks, keys and drags, and their results
 
 #include <gtest/gtest.h>
 
@@ -79,7 +79,7 @@ struct DialogEvents : DialogScreen {
     VN_Scroll &item(int number) { return dialog->items[number - 1]; }
     Steps on(int number, int button = gl::LEFTMOUSE)
     {
-        passed += 1; // no double click
+        passed += 1; // prevents a double click
         return at((item(number).x1 + item(number).x2) / 2, (item(number).y1 + item(number).y2) / 2, button);
     }
     Steps drag(int x1, int y1, std::initializer_list<std::pair<int, int>> places)
@@ -91,7 +91,7 @@ struct DialogEvents : DialogScreen {
         return steps;
     }
 
-    // What the dialog answers meanwhile: "1 2" the items, "2!" a double click
+    // Returns the answers of the dialog: "1 2" are item numbers, "2!" is a double click.
     std::string answers(const Steps &steps)
     {
         passed += 1;
@@ -162,7 +162,7 @@ TEST_F(DialogEvents, EscapeClosesADialogThatCanOnlyBeAccepted)
     EXPECT_FALSE(vn_dialogEscaped);
 }
 
-// The window manager's button: the dialog gives way, and whoever lies below it hears of it next.
+// The button of the window manager cancels the dialog. After that, the code below the dialog must get the event.
 TEST_F(DialogEvents, TheWindowCanBeClosedUnderADialog)
 {
     open({"2,\"Ok\",10,10,90,34,0", "2,\"Cancel\",110,10,190,34,0"});
@@ -173,7 +173,7 @@ TEST_F(DialogEvents, TheWindowCanBeClosedUnderADialog)
     EXPECT_EQ(gl::WINQUIT, gl::qtest());
     gl::qread(nullptr);
 
-    // It couldn't close, and the user went on with it.
+    // The program couldn't be closed, and the user has gone on working with it.
     EXPECT_EQ("2", answers({gl::post(gl::WINQUIT, VN_sysid)}));
     EXPECT_EQ("1", answers(on(1)));
     VN_dialogEnd();
@@ -197,7 +197,7 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     refreshed = 0;
     item(2).refresh = [](__VN_Dialog *) { return ++refreshed; };
 
-    // The first text is selected when the dialog opens: what is typed takes its place, but for letters.
+    // When the dialog opens, the first text is selected and replaced by what is typed. Letters are ignored.
     EXPECT_EQ("2", answers(typed("1x2*4\r")));
     EXPECT_EQ("48", text(2));
     EXPECT_EQ(1, refreshed);
@@ -216,7 +216,7 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     EXPECT_EQ("0.3125", text(3)) << "an infinite product is no number";
 }
 
-// The same record is shown the next time, with numbers that nobody has typed.
+// The same record is shown again later and must not contain the abandoned text.
 TEST_F(DialogEvents, WhatWasTypedGoesWithItsDialog)
 {
     open({"2,\"Ok\",10,10,90,34,0", "5,\"1\",10,110,190,136,1,MIN,MAX,0"});
@@ -259,7 +259,7 @@ TEST_F(DialogEvents, OnlyWhereReturnConfirmsTheButtonIsMarked)
     EXPECT_EQ(marked, button());
 }
 
-// Blocks that stand side by side, with rows at the same heights
+// For blocks of items beside each other, with rows at the same heights
 TEST(ReadingOrder, GoesDownTheColumnsOfDialogs)
 {
     modulePages(); // with the dialogs
@@ -333,7 +333,7 @@ struct DialogLists : DialogEvents {
         VN_setTexview(dialog, LIST, 0, nullptr);
         DialogEvents::TearDown();
     }
-    Steps row(int number) // of those seen
+    Steps row(int number) // of the visible rows
     {
         return at(item(LIST).x1 + 50, item(LIST).y2 - 10 - 20 * number);
     }
@@ -416,7 +416,7 @@ TEST_F(DialogEvents, TuningArrowsStepTheirNumber)
     answers(half(4, true, gl::RIGHTMOUSE));
     EXPECT_EQ("2.000000", text(3)) << "its largest";
 
-    // Held, it goes on after half a second.
+    // While the button is held, the number goes on changing after half a second.
     gl::play({gl::pointer(item(2).x1 + 10, item(2).y2 - 4), gl::press(gl::MIDDLEMOUSE), gl::polls(400),
               gl::release(gl::MIDDLEMOUSE)});
     VN_dialogHandleEvent(dialog);
@@ -434,17 +434,17 @@ TEST_F(DialogEvents, SlidersWriteTheirNumber)
     answers(at(item(4).x1 + 5, item(4).y1 + 135));
     EXPECT_EQ("7", text(3)) << "up and down it is cut";
 
-    // Past the end it stays there, and comes back with the pointer.
+    // Beyond the end the value stays at the limit, and it follows the pointer back.
     answers(drag(x + 150, y, {{x + 300, y}, {x + 260, y}}));
     EXPECT_EQ("8", text(1));
     answers(drag(x + 20, y, {{x - 100, y}}));
     EXPECT_EQ("0", text(1));
 
-    // Also where the field itself takes any number
+    // Also if the field itself accepts any number
     answers(drag(x + 150, item(7).y1 + 5, {{x + 50, item(7).y1 + 5}}));
     EXPECT_EQ("-5.000000", text(6));
 
-    // The bar is as long as the number is large.
+    // The length of the bar is proportional to the number.
     const auto barEnd = [&] {
         const gl::Image image = gl::image(0);
         const uint32_t bar = image.at(x + 3, y + 4);
@@ -471,7 +471,7 @@ TEST_F(DialogEvents, PopupsAnswerWithTheChosenEntry)
             event = VN_dialogHandleEvent(dialog);
         return std::to_string(event->code) + ":" + std::to_string(event->value);
     };
-    const auto inMenu = [](int device) { // which looks out for keys all the time
+    const auto inMenu = [](int device) { // menus read the keyboard continuously
         return Steps{gl::polls(99), gl::press(device), gl::polls(99), gl::release(device)};
     };
     EXPECT_EQ("0:-1", chosen(inMenu(gl::ESCKEY)));
@@ -582,7 +582,7 @@ TEST_F(DialogEvents, TablesOfHandlersRunDialogs)
     };
     char first[] = "a", second[] = "b";
     VN_DialogEventStruct rows[] = {{3, note, first},
-                                   {3, note, second}, // instead
+                                   {3, note, second}, // replaces the first one
                                    {1, [](int16_t *done, VN_Event *, void *) { *done = 1; }, nullptr},
                                    {0, nullptr, nullptr}};
     dialog = VN_dialogGet(dialogs::cylinder::DIALOG);

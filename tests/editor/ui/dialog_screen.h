@@ -13,7 +13,7 @@
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl_test.h"
 
-// The main window with the colours of dialogs, and dialogs defined by their text.
+// The main window with the colours of dialogs, and dialogs that are defined by text
 struct DialogScreen : testing::Test {
     void SetUp() override
     {
@@ -24,7 +24,7 @@ struct DialogScreen : testing::Test {
         gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
-        gl::play({gl::pointer(1, 1)}); // somebody is there
+        gl::play({gl::pointer(1, 1)}); // as if a user were there
     }
     void TearDown() override
     {
@@ -36,7 +36,7 @@ struct DialogScreen : testing::Test {
         gl::resetAll();
     }
 
-    // Items as "2,"Ok",10,10,90,34,0", each without its number; the dialog lies in the middle of the screen.
+    // Defines a dialog in the middle of the screen. Items are written as "2,"Ok",10,10,90,34,0", without their number.
     __VN_Dialog *define(const std::vector<std::string> &items, int width = 400, int height = 200)
     {
         const int number = 100 + int(dialogs.size());
@@ -51,7 +51,7 @@ struct DialogScreen : testing::Test {
         return dialog;
     }
 
-    // What is seen of the middle of the screen, where dialogs open
+    // Returns the pixels in the middle of the screen, where dialogs open.
     enum { LEFT = 400, LOW = 380, WIDTH = 480, HEIGHT = 260 };
     static std::vector<uint32_t> seen()
     {

@@ -41,7 +41,8 @@ TEST_F(DialogWindow, AClosedDialogUncoversWhatWasBelow)
     EXPECT_EQ(0, VN_dialogsOpen) << "closed twice";
 }
 
-// Dialogs in full colour have windows; whichever closes first, the colour mode is that from before in the end.
+// Dialogs in full colour have windows of their own. Whichever is closed first, the former colour mode must be restored
+// in the end.
 TEST_F(DialogWindow, FullColourEndsWithTheLastDialogThatWantsIt)
 {
     __VN_Dialog *editor = define({}), *question = define({}, 100, 60);
@@ -93,7 +94,7 @@ TEST_F(DialogWindow, ThePointerGoesWhereTheUserWantsIt)
     vn_mouse.dialogPlace = 0;
 }
 
-// An editor's hook shows in the views what its dialog says.
+// The hook of an editor shows the values of the dialog in the views.
 TEST_F(DialogWindow, AHookMayDrawElsewhere)
 {
     __VN_Dialog *dialog = define({"2,\"Ok\",20,20,80,46,0"});
@@ -113,7 +114,7 @@ TEST_F(DialogWindow, AHookMayDrawElsewhere)
     EXPECT_EQ(50, right);
 }
 
-// What was typed before the question could be read doesn't answer it; a window that is to be closed still is.
+// Keys typed before the question was visible must not answer it. But a request to close the window must be kept.
 TEST_F(DialogWindow, OpeningForgetsKeysButNotWindows)
 {
     gl::qenter(gl::KEYBD, 13);

@@ -1,4 +1,4 @@
-// A directory in the list of a file dialog
+// Directories in the list of a file dialog
 
 #include <fstream>
 
@@ -11,7 +11,7 @@
 class DirectoryInADialog : public SceneUser
 {
   protected:
-    // Of the database browser, which has all that a file dialog needs
+    // The database browser has all items of a file dialog.
     using enum dialogs::database_browser::Item;
     void SetUp() override
     {

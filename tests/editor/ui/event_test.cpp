@@ -14,7 +14,7 @@ namespace
 {
 
 struct Events : MainWindow {
-    // Reads on until this device has said something.
+    // Reads events until there is one of this device.
     static const VN_Event *read(int device)
     {
         const VN_Event *event = VN_getEvent();
@@ -23,7 +23,7 @@ struct Events : MainWindow {
         return event;
     }
 
-    // All that the script leaves to read, as "type/code"
+    // Returns all remaining events as "type/code".
     static std::string readAll()
     {
         std::string all;
@@ -44,7 +44,7 @@ TEST_F(Events, WhatTheProgramPushesIsReadFirstAndTheNewestBefore)
         EXPECT_EQ(event->type, VN_EVENT_GROUP);
         order += std::to_string(event->code);
     }
-    EXPECT_EQ(order, "987654321"); // of ten, the first is lost
+    EXPECT_EQ(order, "987654321"); // the first of ten is lost
     EXPECT_EQ(readAll(), "0/1 26/31 ");
 }
 
@@ -107,7 +107,7 @@ TEST_F(Events, TwoPressesOfOneButtonAtOnePlaceWithinTheDelayAreADoubleClick)
     }
 }
 
-// Long operations ask whether the user wants them to stop. What the windows say meanwhile must not be lost.
+// Long operations check whether the user wants to stop them. Events of windows must not be lost by that.
 TEST_F(Events, APressInterruptsAndNothingElseDoes)
 {
     play({post(AKEY, 1), post(WINQUIT, VN_sysid), post(LEFTMOUSE, 1)});
@@ -128,7 +128,7 @@ TEST_F(Events, APressInterruptsAndNothingElseDoes)
     qreset();
 }
 
-// Long work asks now and then: the button may be up again, and what waits stays for others.
+// Long operations check only now and then. The button may be up again by then, and other events must stay in the queue.
 TEST_F(Events, AShortPressStopsLongWork)
 {
     play({});

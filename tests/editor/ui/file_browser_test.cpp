@@ -22,7 +22,7 @@ namespace
 
 using enum dialogs::browser::Item;
 
-// ., .., in, a.pic, b.pic, c.txt; in `in`: d.pic
+// A folder with ., .., in, a.pic, b.pic and c.txt; `in` contains d.pic.
 struct FileBrowser : testing::Test {
     void SetUp() override
     {
@@ -104,7 +104,7 @@ TEST_F(FileBrowser, AsksBeforeAFileIsReplaced)
     EXPECT_EQ(2, user.asked.size()) << "after the first No it asks again";
 }
 
-// Two may paint on one picture.
+// Two users can paint on the same picture.
 TEST_F(FileBrowser, TellsWhoHasSavedSinceTheUserLoadedIt)
 {
     const fs::path picture = folder / "a.pic";
@@ -131,7 +131,7 @@ TEST_F(FileBrowser, TellsWhoHasSavedSinceTheUserLoadedIt)
     EXPECT_FALSE(tellsOfOthers()) << "replaced";
 }
 
-// The answer was about the file that was there.
+// The answer only holds for the file that existed when the question was shown.
 TEST_F(FileBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
 {
     const std::string picture = folder / "a.pic", other = folder / "b.pic";
@@ -199,7 +199,7 @@ TEST_F(FileBrowser, IconsComeBackWithTheirDialog)
     user.stays = true;
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::browser::DIALOG);
     ASSERT_NE(nullptr, dialog);
-    dialog->rgb = 1; // as whoever asks for a file has it
+    dialog->rgb = 1; // as callers of the file dialog set it
     const auto seen = [dialog] {
         std::vector<uint32_t> pixels(size_t(dialog->x2 - dialog->x1 + 1) *
                                      size_t(dialog->y2 - dialog->y1 + 1));

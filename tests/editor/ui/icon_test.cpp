@@ -24,7 +24,7 @@ namespace
 {
 using enum dialogs::browser::Item;
 
-// A folder with files of some kinds, shown in the dialog that asks for files
+// A folder with some kinds of files, shown in the file dialog
 struct Icons : MainWindow {
     void SetUp() override
     {
@@ -83,7 +83,7 @@ struct Icons : MainWindow {
         return icon;
     }
 
-    // On the screen, in the middle of its picture
+    // Moves the pointer to the middle of this icon.
     gl::Step on(const std::string &label) const
     {
         const __VN_Icon *icon = find(label);
@@ -94,10 +94,10 @@ struct Icons : MainWindow {
                     : gl::pointer(0, 0);
     }
 
-    // The last icon that was chosen while somebody does this
+    // Runs these steps and returns the icon that was chosen last.
     __VN_Icon *use(std::vector<gl::Step> steps)
     {
-        passed += 10; // no double click with what was done before
+        passed += 10; // prevents a double click with the steps before
         gl::play(std::move(steps));
         __VN_Icon *chosen = nullptr;
         try {
@@ -173,7 +173,7 @@ TEST_F(Icons, AreSelectedAndDragged)
     use({on("noise"), down, up});
     EXPECT_EQ("noise ", labels(true));
 
-    // With Shift the rectangle selects those that it touches, and the others stay.
+    // With Shift, the rectangle adds the icons that it touches to the selection.
     VN_iconEnvSetMultiSelection(view->env);
     use({gl::press(gl::LEFTSHIFTKEY), on("."), down, on(".."), up, gl::release(gl::LEFTSHIFTKEY)});
     EXPECT_EQ("noise . .. ", labels(true));
@@ -218,7 +218,7 @@ TEST_F(Icons, AllThreeButtonsStopTheReadingOfADirectory)
     gl::play({gl::press(gl::LEFTMOUSE), gl::press(gl::MIDDLEMOUSE), gl::press(gl::RIGHTMOUSE), gl::polls(40),
               gl::release(gl::LEFTMOUSE), gl::release(gl::MIDDLEMOUSE), gl::release(gl::RIGHTMOUSE)});
     short value;
-    for (int i = 0; i < 9; ++i) // with each button its position
+    for (int i = 0; i < 9; ++i) // each button comes with its position
         gl::qread(&value);
     EXPECT_EQ(1, VN_dirViewOpenDir(view, folder.c_str()));
     EXPECT_NE(nullptr, view->env->message);

@@ -142,7 +142,7 @@ TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
     EXPECT_FLOAT_EQ(patch->points[3].y, 3);
 }
 
-// Each shape that is looked at is deformed anew, while the page of the surface is open.
+// While the page of the surface is open, each shape that is shown is deformed again.
 TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
 {
     using enum dialogs::shapes::Item;
@@ -283,14 +283,14 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
     EXPECT_EQ(one->renderFlags, 5);
     EXPECT_EQ(one->renderMode, 2);
 
-    // Only what was chosen reaches all of them.
+    // Only the chosen settings are applied to all.
     user.dialogs = {{{SHADOWS}, {VALUES}, {SHADOWS}, {SECONDARY}, {APPLY}, {EXIT}}};
     VN_dialPropDoModal();
     EXPECT_EQ(one->renderFlags, 1);
     EXPECT_EQ(other->renderFlags, 3);
     EXPECT_EQ(one->renderMode, 2);
 
-    // What can't be is put right, and shown so.
+    // Invalid values must be corrected, and the dialog must show that.
     VN_Patch *patch = newPatch();
     VN_modelAddDefinition(other, VN_MODELTYPE_PATCH, patch);
     user.dialogs = {{{SPATIAL}, {VALUES}, {SPATIAL}, {APPLY, -1, "0.25", LENGTH}, {EXIT}}};

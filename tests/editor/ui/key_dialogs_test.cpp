@@ -18,7 +18,7 @@ using namespace gl;
 namespace
 {
 
-// The dialogs as they come with the system, and a person who clicks in them.
+// The installed dialogs, with a simulated user
 struct KeyDialogs : MainWindow {
     void SetUp() override
     {
@@ -89,7 +89,7 @@ TEST_F(KeyDialogs, AskBeforeTheFactorysKeysComeBack)
     EXPECT_EQ(BACKSPACEKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
 }
 
-// Keys can be typed, too, and a double click means Modify.
+// Keys can also be typed, and a double click means "Modify".
 TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
 {
     const auto shownKeys = [] { return std::string(vn_menuFindMenu(0, 125)->entries[4].shortcut); };
@@ -136,19 +136,19 @@ TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
 
     __VN_Menu *menu = vn_menuFindMenu(0, 125);
     menu->current = 4;
-    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd')); // its last choice
+    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd')); // the last choice of the menu
     EXPECT_EQ(VN_EVENT_MENU, VN_getQuickType(1));
     EXPECT_EQ(125, VN_getQuickMenuId(1));
     EXPECT_EQ(4, VN_getQuickMenuSelection(1));
 }
 
-// A click on a view's title bar is repeated in that view, wherever the pointer is.
+// A click on the title bar of a view must be repeated in that view, wherever the pointer is.
 TEST_F(KeyDialogs, TeachWhatIsClickedInAView)
 {
     const VN_Canvas former = VN_template;
     __VN_Grafport *const perspective = VN_mdlPers;
     static const VN_Canvas layout =
-        (VN_windowReadInit(built("rsrc/Views.rsrc").c_str()), VN_template); // stays
+        (VN_windowReadInit(built("rsrc/Views.rsrc").c_str()), VN_template); // kept until the process ends
     VN_template = layout;
     __VN_Grafport *view = vn_getLayoutWindow(7);
     ASSERT_EQ(1003, view->position);

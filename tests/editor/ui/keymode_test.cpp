@@ -70,7 +70,7 @@ TEST_F(HeldKeys, SelectTheModeOfTheLongestSequenceWithTheKeyJustPressed)
         EXPECT_EQ(each.count, count) << each.guards;
     }
 
-    // While a command has a loop of its own, each key ends it.
+    // While a command has an event loop of its own, each key ends it.
     int count = 0;
     VN_SupraKeyDisable();
     EXPECT_EQ(VN_KEYMODE_ESCAPEMODE, vn_findCurrentMode(SPACEKEY, cases[0].held.keys, &count));
@@ -114,7 +114,7 @@ TEST_F(HeldKeys, EveryKeyHasOneName)
                 }
 }
 
-// A quick key of a view finds its view again, and one of another module's panel its group, whatever is on the screen.
+// Quick keys must keep their view, or the group of another module's panel, whatever is displayed.
 TEST_F(HeldKeys, QuickKeysKeepWhatTheyBelongTo)
 {
     VN_Group motionGroup = {};
@@ -201,7 +201,7 @@ TEST_F(HeldKeys, StepThroughTheFrames)
     EXPECT_EQ(0, VN_fastKey(&escape)) << "the module ends its mode itself";
 }
 
-// ---- With a person at the keys ----
+// ---- With a simulated user ----
 
 struct HeldKeysTyped : MainWindow {
     void SetUp() override
@@ -244,14 +244,14 @@ TEST_F(HeldKeysTyped, ActAtOnceThroughAnEventOfTheirModule)
     VN_actKeyfrm = 0;
 }
 
-// Macros and remote desktops release a key at once: it is up before its press is read.
+// Macros and remote desktops release a key at once, so it can be up before its press is read.
 TEST_F(HeldKeysTyped, ActAlsoWhenTheyAreOnlyTapped)
 {
     play({post(RKEY, 1), post(RKEY, 0), press(ESCKEY)});
     EXPECT_EQ(VN_KEYMODE_REFRESH_SCENE, VN_getEvent()->code);
 }
 
-// The program was busy, and all this waits before the first of it is read.
+// The program was busy, and all these events were queued before it reads the first one.
 TEST_F(HeldKeysTyped, MeanWhatTheyMeantWhenTheMouseWasPressed)
 {
     struct Entry {
@@ -261,7 +261,7 @@ TEST_F(HeldKeysTyped, MeanWhatTheyMeantWhenTheMouseWasPressed)
     const struct {
         const char *what;
         std::vector<Entry> entries;
-        int mode; // at the press; -1 it was forgotten
+        int mode; // at the press; -1: forgotten
     } cases[] = {
         {"with a key", {{SPACEKEY, 1}, down, up, {SPACEKEY, 0}}, VN_KEYMODE_SELECT},
         {"with two",
@@ -289,7 +289,8 @@ TEST_F(HeldKeysTyped, MeanWhatTheyMeantWhenTheMouseWasPressed)
     }
 }
 
-// A menu, a dialog or a long command had the keyboard. What acts as it goes down has had its chance there: Return.
+// If a menu, a dialog or a long command has read the press of a key, the held key still counts. Only keys that act when
+// they go down, such as Return, don't.
 TEST_F(HeldKeysTyped, CountWhoeverHasReadTheirPress)
 {
     for (const auto &[key, mode] : {std::pair<int, int>{ZKEY, VN_KEYMODE_ZOOM}, {RETKEY, VN_KEYMODE_NIL}}) {
@@ -351,7 +352,7 @@ TEST_F(HeldKeysTyped, RepeatWhatAQuickKeyWasTaught)
 {
     const int key = VN_CreateNewUserQkey();
     *vn_quickKey(key) = {30, 2, 0, {{DKEY, -1, -1, -1}}, "", "", nullptr, VN_EVENT_MENU, 0, 0, 1};
-    play({press(DKEY), release(DKEY)}); // DKEY is COPY, too: the user's key goes before it
+    play({press(DKEY), release(DKEY)}); // DKEY is also COPY: the user's key takes precedence
     const VN_Event *event = VN_getMainEvent(1);
     ASSERT_NE(nullptr, event);
     EXPECT_EQ(VN_EVENT_MENU, event->type);

@@ -8,7 +8,7 @@
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 
-// The main window as the application opens it, with a person at mouse and keys: gl::play. No pause lasts.
+// The main window as the application opens it, with simulated input by gl::play. Pauses take no time.
 class MainWindow : public testing::Test
 {
   protected:

@@ -14,8 +14,8 @@ using namespace gl;
 namespace
 {
 
-// An open menu: entries 0 Alpha, 1 the submenu Beta of One and Two (with the letter T), 2 Gamma, which is grey, 3 the
-// check Delta, 4 Alps, and the one that leaves it.
+// An open menu. Its entries are 0 Alpha; 1 the submenu Beta with One and Two (key T); 2 Gamma, which is disabled; 3 the
+// check mark Delta; 4 Alps; and the one that leaves the menu.
 struct MenuChoice : MainWindow {
     static constexpr int LEFT = 500, TOP = 700;
 
@@ -41,7 +41,7 @@ struct MenuChoice : MainWindow {
         return pointer((of->x1 + of->x2) / 2, of->y2 - entry * VN_baseline - VN_baseline / 2);
     }
 
-    // What opens the menu has been read before it opens.
+    // The press that opens the menu was read before.
     static void begin(const std::vector<Step> &steps)
     {
         play(steps);
@@ -50,7 +50,7 @@ struct MenuChoice : MainWindow {
                 qread(nullptr);
     }
 
-    // "type menu/entry"
+    // Returns "type menu/entry".
     std::string choose(const std::vector<Step> &steps)
     {
         begin(steps);
@@ -63,7 +63,7 @@ struct MenuChoice : MainWindow {
                std::to_string(event.code);
     }
 
-    // Without a button held, steps wait for questions.
+    // Adds time between the steps, as when no button is held.
     static std::vector<Step> slowly(const std::vector<Step> &steps)
     {
         std::vector<Step> all;
@@ -104,7 +104,7 @@ TEST_F(MenuChoice, GoesToTheEntryWhereTheButtonIsLetGo)
         EXPECT_EQ(choose(c.steps), c.expected) << c.what;
 }
 
-// The pointer is put on the last choice, which may be to delete.
+// The pointer starts at the last choice, which may be to delete something.
 TEST_F(MenuChoice, IsNotMadeByTheClickThatOpensTheMenu)
 {
     EXPECT_EQ(choose({press(LEFTMOUSE), release(LEFTMOUSE)}), "none");
@@ -113,7 +113,7 @@ TEST_F(MenuChoice, IsNotMadeByTheClickThatOpensTheMenu)
               "6 77/4");
 }
 
-// With "Delete" open, one that is meant for a view deletes nothing.
+// With the menu "Delete" open, a click that was meant for a view must not delete anything.
 TEST_F(MenuChoice, IsNotMadeByAClickBesideTheMenu)
 {
     const __VN_Menu *beta = menu->entries[1].submenu;
@@ -125,7 +125,7 @@ TEST_F(MenuChoice, IsNotMadeByAClickBesideTheMenu)
          {std::pair(menu->x2 + 40, middle), {menu->x1 - 40, middle}, {LEFT + 5, menu->y1 - 40}})
         EXPECT_EQ(choose(clickAt(x, y)), "none") << x << " " << y;
 
-    // On a parent it leads back there.
+    // A click on the parent menu leads back there.
     std::vector<Step> steps = {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20)};
     ASSERT_GT(beta->x1, menu->x1 + 4);
     for (int i = 0; i < 2; ++i)
@@ -134,7 +134,7 @@ TEST_F(MenuChoice, IsNotMadeByAClickBesideTheMenu)
     EXPECT_EQ(choose(steps), "6 77/0");
 }
 
-// Who only looks into another submenu has chosen nothing there.
+// Opening another submenu without choosing anything must not change the choice that is repeated.
 TEST_F(MenuChoice, IsRepeatedAfterAMenuWasGivenUp)
 {
     const struct {
@@ -160,7 +160,7 @@ TEST_F(MenuChoice, IsRepeatedAfterAMenuWasGivenUp)
     }
 }
 
-// Some submenus are filled anew by whoever opens them.
+// Some submenus are filled again each time they are opened.
 TEST_F(MenuChoice, IsRepeatedAfterItsMenuWasFilledAnew)
 {
     static __VN_Menu *beta;
@@ -217,7 +217,7 @@ TEST_F(MenuChoice, LeavesNothingOnTheScreen)
     drawmode(NORMALDRAW);
 }
 
-// The answer of a view's or dialog's menu is an entry, and the mark goes to it.
+// The menus of views and dialogs return an entry, which must then be marked.
 TEST_F(MenuChoice, MarksTheEntryOfAList)
 {
     begin({press(LEFTMOUSE), over(menu, 4), release(LEFTMOUSE)});

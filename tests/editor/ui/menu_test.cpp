@@ -32,7 +32,7 @@ __VN_Menu *read(const std::string &definition, int slot, __VN_CustomStatus **lis
     return menu;
 }
 
-// "Save Get>[Scene EXIT POPUP] ..": what a menu shows, with its submenus
+// Returns what a menu shows, with its submenus: "Save Get>[Scene EXIT POPUP] ..".
 std::string shown(const __VN_Menu *menu)
 {
     std::string text;
@@ -70,7 +70,7 @@ TEST_F(Menus, AreReadWithTheirSubmenus)
     EXPECT_STREQ("L", menu->entries[2].mnemonic);
 }
 
-// What a damaged file says is neither believed nor followed without end.
+// Damaged files must not cause invalid access or endless loops.
 TEST_F(Menus, AreReadFromDamagedFilesAsFarAsTheyGo)
 {
     std::string endless;
@@ -131,7 +131,7 @@ TEST_F(Menus, AreFilledAnewEachTimeTheyOpen)
     }
 }
 
-// An id that a later menu took by itself isn't handed out again.
+// An id that was already taken by a later menu must not be used again.
 TEST_F(Menus, NewSubmenusReplaceNoLivingMenu)
 {
     menu = read("20\n1\n0\n", 1);
@@ -183,7 +183,7 @@ TEST_F(Menus, StayOnTheScreenWithTheirSubmenus)
     EXPECT_EQ(0, menu->x1);
 }
 
-// ---- Of the control panel ----
+// ---- Menus of the control panel ----
 
 struct PanelMenus : Menus {
     void SetUp() override
@@ -220,7 +220,7 @@ TEST_F(PanelMenus, AreMarkedByGroupMenuAndEntry)
     EXPECT_EQ(1, menu->entries[0].ghost);
     EXPECT_EQ(1, VN_menuStateGet(0, 240, 151, 0, 0));
 
-    // Nothing of this exists.
+    // None of these exist.
     for (int entry : {-1, 2, 3, 1000})
         VN_menuStateSet(0, 240, 150, entry, 0, 1);
     VN_menuStateSet(-1, 240, 150, 0, 0, 1);
@@ -297,7 +297,7 @@ TEST_F(OpenMenus, LieOverThePictureAndLeaveItWhole)
     }
 }
 
-// Letters that lose every second pixel can't be read: of an "x" nothing is left.
+// If every second pixel were left out, letters such as "x" would vanish.
 TEST_F(OpenMenus, ShowGreyEntriesWithAllTheirStrokes)
 {
     menu = read("1\n1\n2\n0\nFirst\n0\nExtrude x\n", -1);

@@ -33,7 +33,7 @@ TEST(MessageBox, ShowsTheLinesOfAFileUntilItIsClosed)
     EXPECT_EQ(2u, user.seen.size());
 }
 
-// The file has those of all users.
+// The file contains the messages of all users.
 TEST(MessageBox, ShowsTheLastMessagesOfThisRun)
 {
     using enum dialogs::scrolling_message_box::Item;

@@ -9,7 +9,7 @@ namespace
 
 using ModelessDialog = MainWindow;
 
-// It stays open while the module reads events, and gets the clicks that are its own.
+// The dialog stays open while the module reads events, and gets the clicks on its own items.
 TEST_F(ModelessDialog, AnswersThroughTheEventsOfItsModule)
 {
     modulePages();

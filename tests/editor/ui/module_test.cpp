@@ -46,7 +46,7 @@ struct Modules : MainWindow {
         MainWindow::TearDown();
     }
 
-    // Left end of a module's place in the selector: text and 10 pixels
+    // Returns the left end of a module's name in the selector. Each place is 10 pixels wider than its text.
     static int leftOf(int module)
     {
         int x = 1151;
@@ -107,14 +107,14 @@ TEST_F(Modules, RunUntilTheyAreLeft)
         EXPECT_EQ(event->type, VN_EVENT_LEAVE);
         EXPECT_EQ(pushed(), "");
     }
-    VN_serverClean(); // runs all but the present one once more
+    VN_serverClean(); // runs all but the current module once more
     EXPECT_EQ(pushed(), "");
 
     VN_Event *event = nullptr;
     EXPECT_EQ(VN_moduleRun(VN_MODULE_MODEL, &event), 0) << "no event can come";
 }
 
-// Entries without a row are grey; what the module has itself comes before what all share.
+// Entries without a command are disabled. Commands of the module come before the common ones.
 TEST_F(Modules, OfferOnlyWhatTheyHave)
 {
     static std::string done;
@@ -153,8 +153,8 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
     vn_popupFreeMenu(menu);
 }
 
-// A command that no menu has can't be reached, and of two with one name the second. A name in the menus without a command
-// leaves its entry grey.
+// A command without a menu entry can't be used, nor can the second of two commands with the same name. A menu entry
+// without a command would be disabled.
 TEST_F(Modules, HaveACommandForEachNameInTheMenus)
 {
     std::set<std::string> offered;
@@ -179,7 +179,7 @@ TEST_F(Modules, HaveACommandForEachNameInTheMenus)
         EXPECT_TRUE(offered.count(command.name)) << command.name;
 }
 
-// A button is lit while its dialog is open, or as long as its mode is on.
+// A button must be lit while its dialog is open or its mode is on.
 TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
 {
     static constexpr VN_ModuleCommand commands[] = {{"cut from parent", [](VN_Event **) {}}, {"parent", 6}};
@@ -200,7 +200,7 @@ TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
     pages[0].groupCount1 = 0;
 }
 
-// What a mode shows for its time goes with it.
+// What a mode displays must disappear with it.
 TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
 {
     static int ended;
@@ -218,7 +218,7 @@ TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
     pages[0].groupCount1 = 1;
     vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
     vn_pushQE(VN_EVENT_GROUP, 520, -1, 0, 0, nullptr);
-    VN_clientActivate(VN_MODULE_MODEL, 0); // which comes first
+    VN_clientActivate(VN_MODULE_MODEL, 0); // the module is activated first
     VN_Event *event = nullptr;
     EXPECT_EQ(1, vn_clientRun(client, &event));
     EXPECT_EQ(1, ended);
@@ -226,7 +226,7 @@ TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
     pages[0].groupCount1 = 0;
 }
 
-// "Copy F-curves" waits for an object to copy from, and the status line promises that the right button ends that.
+// "Copy F-curves" waits for a click on the source, and the status line promises that the right button cancels.
 TEST_F(Modules, LeaveAModeWithTheRightButton)
 {
     constexpr int copyCurves = 743;
@@ -240,17 +240,17 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     };
 
     vn_pushQE(VN_EVENT_MENU, copyCurves, 0, 0, 0, nullptr);
-    VN_clientActivate(VN_MODULE_MOTION, 0); // which comes first
+    VN_clientActivate(VN_MODULE_MOTION, 0); // the module is activated first
     run();
     EXPECT_STREQ(VN_currentRightmouse, "End Mode");
 
-    vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // it is up again by now
+    vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // the button is already up again
     run();
     EXPECT_STREQ(VN_currentRightmouse, "");
 }
 
-// Also by one that is pressed while the last click is still being worked on. Where Escape has stopped some work, that was all
-// that it should do.
+// Escape must also end the mode if it is pressed while the last click is still being processed. But if it has
+// interrupted work, it must do nothing more.
 TEST_F(Modules, LeaveEachModeByEscape)
 {
     const auto modeAfterEscape = [](const VN_ModuleClient &client, int mode, bool hasStoppedWork) {
@@ -277,7 +277,7 @@ TEST_F(Modules, LeaveEachModeByEscape)
             }
 }
 
-// A user who clicks several times with the key down still sees what the buttons do.
+// The help must stay if the user clicks several times while the key is held.
 TEST_F(Modules, KeepTheHelpOfAHeldKeyBehindAClick)
 {
     VN_Camera camera = {};
@@ -296,7 +296,7 @@ TEST_F(Modules, KeepTheHelpOfAHeldKeyBehindAClick)
 
 TEST_F(Modules, SayThatNothingIsSelected)
 {
-    const auto window = std::exchange(VN_sysid, 0); // messages go to standard error
+    const auto window = std::exchange(VN_sysid, 0); // messages go to stderr
     int told = 0;
     for (const auto &commands : {vn_modelModule.commands, vn_matterModule.commands, vn_sharedCommands})
         for (const VN_ModuleCommand &command : commands)
@@ -313,7 +313,7 @@ TEST_F(Modules, SayThatNothingIsSelected)
     VN_sysid = window;
 }
 
-// "Move-Z" is lit until it is pressed again, and so long each drag in a view moves.
+// "Move-Z" is lit until it is pressed again, and until then each drag in a view moves the selection.
 TEST_F(Modules, SayWhatTheMouseButtonsMoveUntilTheirButtonIsOff)
 {
     static int32_t mode;

@@ -47,7 +47,7 @@
 namespace
 {
 
-// Groups 1 to 3 with a value field for each axis, and two buttons, 10 and 20, in the right panel
+// Groups 1 to 3 with a number field for each axis, and two buttons, 10 and 20, in the right panel
 class Panel : public MainWindow
 {
   protected:
@@ -74,7 +74,7 @@ class Panel : public MainWindow
         MainWindow::TearDown();
     }
 
-    // "t1x" the x axis of group 1, "t1" the group itself
+    // Clicks on the x axis of group 1 for "t1x", or on the group itself for "t1".
     void click(const std::string &place)
     {
         VN_Group *group = vn_groupFind(place[1] - '0');
@@ -88,7 +88,7 @@ class Panel : public MainWindow
         return text;
     }
 
-    // What comes of the script next, null when nothing does
+    // Plays the steps and returns the next event, or null.
     static const VN_Event *play(const std::vector<gl::Step> &steps)
     {
         gl::play(steps);
@@ -125,7 +125,7 @@ TEST_F(Panel, ChoosesWhatTheMouseTransforms)
     }
 }
 
-// Textures have one way only, and the objects' own comes back.
+// Textures can only be moved in one mode. Afterwards the mode for objects must return.
 TEST_F(Panel, ChoosesNoOtherWayForObjectsWhileTexturesAreMoved)
 {
     const VN_Manipulation former = VN_glbManip;
@@ -171,7 +171,7 @@ TEST_F(Panel, NeverCutsANumberBeforeItsPoint)
     VN_controlSetStr(10, 0, "5"); // a button
 }
 
-// With models a and b, in a list of their own
+// With the models a and b, in a list of their own
 struct PanelOfSelection : Panel {
     void SetUp() override
     {
@@ -217,13 +217,13 @@ TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
         differing += panelValue(cell / 3 + 1, cell % 3)->differs ? "d" : ".";
     EXPECT_EQ("......d..", differing);
 
-    // A command that has the scene evaluated may have moved them.
+    // Commands can move objects when they evaluate the scene.
     b->trans.x = a->trans.x = 7;
     VN_sceneRefresh();
     EXPECT_EQ("7.0000", panelValue(3, 0)->text);
 }
 
-// A number that is typed there sets the place of the points.
+// Typing a number sets the position of the points.
 TEST_F(PanelOfSelection, ShowsTheMiddleOfTaggedPoints)
 {
     VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1});
@@ -261,7 +261,7 @@ TEST_F(PanelOfSelection, ShowsTheTextureWhileThatIsTheTarget)
     a->gTxt = nullptr;
 }
 
-// The entries that settings, modes and loaded setups mark are there, in the pages as they are built.
+// The real pages must contain the entries that are marked by settings, modes and loaded setups.
 TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
 {
     VN_ModuleSlot slots[5] = {};
@@ -300,7 +300,7 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
     VN_network = before;
 }
 
-// Pages are drawn into the buffer behind, between two swaps: what is seen of the views stays meanwhile.
+// Pages are drawn into the back buffer, between two swaps. The views must stay visible meanwhile.
 TEST_F(Panel, IsDrawnWithoutClearingTheViews)
 {
     VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
@@ -348,7 +348,7 @@ TEST_F(Panel, TellsModulesWhichButtonWasPressed)
     EXPECT_EQ(4, VN_activeEvent->code) << "the corner";
 }
 
-// A press that is held chooses by its release, a click leaves the menu open for the next one.
+// With a held press, the release chooses an entry. A click leaves the menu open for another one.
 TEST_F(Panel, OpensItsMenusByAClickOrWhileTheButtonIsHeld)
 {
     const VN_Control &button = vn_groupFind(20)->controls[0];
@@ -396,7 +396,7 @@ TEST_F(Panel, ColoursAreChosenWhileTheirBoxIsOpen)
 
 TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
 {
-    VN_playBoxMode = 1; // the viewer's: nothing is evaluated
+    VN_playBoxMode = 1; // the play box of the viewer: nothing is evaluated
     VN_frameStart = 1;
     VN_frameEnd = 100;
     vn_fsliderInitPos();
@@ -419,7 +419,7 @@ TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
     VN_playBoxMode = 0;
 }
 
-// On a fast machine, too. A press ends it at once.
+// Also on a fast machine. A press must stop it at once.
 TEST_F(Panel, FramesArePlayedInTheirTime)
 {
     static int count, pressedAt;
@@ -438,7 +438,7 @@ TEST_F(Panel, FramesArePlayedInTheirTime)
         VN_frameStep = step;
         count = 0;
         pressedAt = at;
-        gl::play({gl::polls(1000000), gl::pointer(0, 0)}); // somebody is there
+        gl::play({gl::polls(1000000), gl::pointer(0, 0)}); // as if a user were there
         const double before = passed;
         VN_playbackRun(VN_PLAY_FORWARD, 0, 0);
         EXPECT_NEAR(seconds, passed - before, 0.01) << step << ", " << at;
@@ -450,7 +450,7 @@ TEST_F(Panel, FramesArePlayedInTheirTime)
     VN_playBoxMode = 0;
 }
 
-// ---- Numbers typed where they stand ----
+// ---- Numbers typed into the status area ----
 
 struct TypedNumbers : Panel {
     void SetUp() override
@@ -470,7 +470,7 @@ struct TypedNumbers : Panel {
         std::vector<gl::Step> steps = {gl::pointer(x, y)};
         for (; clicks > 0; --clicks)
             steps.insert(steps.end(), {gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
-        for (const char c : text) // in place of what stands there
+        for (const char c : text) // replaces the text there
             steps.push_back(gl::type(c));
         play(steps);
     }
@@ -507,7 +507,7 @@ TEST_F(TypedNumbers, ShowTheFrameThatARangeLeaves)
     vn_playedInstead = nullptr;
 }
 
-// It asks about what is there now: another frame would change what is answered.
+// The question is about the current frame, which must not change before the answer.
 TEST_F(TypedNumbers, WaitUntilAQuestionIsAnswered)
 {
     VN_frameCurrent = 5;
@@ -538,17 +538,17 @@ TEST_F(TypedNumbers, OfFramesLeaveTheDialogBelowItsKeys)
 
 // ---- Play box and mode box ----
 
-// The dialog with the play settings says what the frames are at the start, if that makes sense.
-// The frame may be changed beside a dialog, which then shows what there is at the new one.
+// The dialog with the play settings confirms the typed frames first, if they are valid. The current frame can be
+// changed while a dialog is open, which must then show the values at the new frame.
 TEST_F(TypedNumbers, CountBeforeWhatIsPressedBesideTheirDialog)
 {
-    int firstX = 1279; // where the first frame stands
+    int firstX = 1279; // the place of the first frame's number
     while (VN_playBoxButton(firstX, 60) != 1 && firstX > 0)
         --firstX;
     const struct {
         const char *pressed;
         int x, y;
-        std::string typed; // there
+        std::string typed; // into that field
     } cases[] = {
         {"time line", 600, 60, ""}, {"frame box", 1146, 60, "8\r"}, {"first frame", firstX, 60, "5\r"}};
     for (const auto &given : cases) {
@@ -575,7 +575,7 @@ TEST_F(TypedNumbers, CountBeforeWhatIsPressedBesideTheirDialog)
     }
 }
 
-// Nobody sees the time line there.
+// There the timeline is covered by the dialog.
 TEST_F(TypedNumbers, StayWhereAnotherDialogIsPressed)
 {
     gl::play({gl::pointer(620, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
@@ -636,7 +636,7 @@ TEST_F(TypedNumbers, ArePlayedAsTheTogglesSay)
     click(BACK_X, RUN_Y);
     EXPECT_EQ(10, VN_frameCurrent) << "a step before the first frame";
 
-    // Until the next click
+    // It plays until the next click.
     click(LOOP_X, LOOP_Y);
     play({gl::pointer(FORWARD_X, RUN_Y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE), gl::polls(300),
           gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
@@ -663,12 +663,12 @@ TEST_F(Panel, HasAModeForEachTransformation)
     click(4, true);
     EXPECT_EQ(VN_MANIP_DRG, VN_glbManip.translateMode);
     EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
-    click(3, true); // a reference that nobody picks
+    click(3, true); // a reference that isn't picked
     EXPECT_EQ(VN_MANIP_DRG, VN_glbManip.translateMode);
     VN_glbManip = before;
 }
 
-// A sum that begins with the value shown is one for each object by itself.
+// A sum that begins with the displayed number is computed for each object separately.
 TEST_F(PanelOfSelection, TakesNumbersAndSums)
 {
     modulePages();
@@ -686,7 +686,7 @@ TEST_F(PanelOfSelection, TakesNumbersAndSums)
         float place;
     } cases[] = {
         {"7\r", 7},      {"-7\r", -7}, {"+5\r", 7},  {"+=5\r", 7},    {"2+5\r", 7},  {"2*3\r", 6},
-        {"2/4\r", 0.5f}, {"3+5\r", 8}, {"9\033", 2}, {"0.1.20\r", 2}, {"2+3+4\r", 2}}; // these two are no numbers
+        {"2/4\r", 0.5f}, {"3+5\r", 8}, {"9\033", 2}, {"0.1.20\r", 2}, {"2+3+4\r", 2}}; // the last two aren't numbers
     for (const auto &each : cases) {
         a->trans = {1, 2, 3};
         VN_refreshAllControls();

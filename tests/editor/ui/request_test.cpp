@@ -15,7 +15,7 @@ struct Requests : MainWindow {
         modulePages();
     }
 
-    // Escape, and where that does nothing Return, which chooses the first button
+    // Presses Escape, and then Return, which chooses the first button if Escape has had no effect.
     static std::vector<gl::Step> escapeElseReturn() { return {gl::type('\x1b'), gl::type('\r')}; }
 };
 
@@ -66,7 +66,7 @@ TEST_F(Requests, ATextCanBeTypedIntoAQuestion)
     }
 }
 
-// Paths are long, and so are some titles: the dialog takes the room that they need.
+// Paths and some button titles are long: the dialog must be large enough.
 TEST_F(Requests, NothingOfAQuestionIsCutOff)
 {
     const std::string path(90, 'x'), title = "Save as a new version";
@@ -89,7 +89,7 @@ TEST_F(Requests, NothingOfAQuestionIsCutOff)
     }
 }
 
-// A display that is lost while a question stands leaves nobody to answer it.
+// If the display is lost while a question is open, it can't be answered any more.
 TEST_F(Requests, AQuestionEndsWhenNobodyCanAnswerAnyMore)
 {
     gl::play({gl::pointer(3, 3)});

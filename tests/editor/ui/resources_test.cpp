@@ -15,7 +15,7 @@
 #include "editor/ui/canvas.h"
 #include "tests/editor/module_pages.h"
 
-// What the system reads at its start, as the build has made it
+// The files that the system reads at its start, as the build has made them
 namespace
 {
 
@@ -28,7 +28,7 @@ int width(const char *text)
     return VN_texwidth * int(strlen(text));
 }
 
-// letters: those that press a button with Alt
+// letters: those that press a button together with Alt
 std::string checkPanel(const VN_Irect &zone, const VN_Group *groups, int count, std::string &letters)
 {
     std::string found;

@@ -42,7 +42,7 @@ struct Size {
     int width, height, detail;
 };
 
-// The program's pages, read for a screen of that size
+// The program's pages, read for a screen of this size
 class ScreenOf : public testing::TestWithParam<Size>
 {
   protected:
@@ -69,7 +69,7 @@ class ScreenOf : public testing::TestWithParam<Size>
     }
     void TearDown() override
     {
-        static auto &layouts = *new std::vector<decltype(layout)>; // stay like the pages
+        static auto &layouts = *new std::vector<decltype(layout)>; // kept, like the pages
         layouts.push_back(std::exchange(VN_template, layout));
         for (__VN_Dialog &dialog : VN_systemDialog)
             VN_dialogDispose(&dialog);
@@ -88,7 +88,7 @@ class ScreenOf : public testing::TestWithParam<Size>
         VN_CanvasPart answers;
     };
 
-    // All that a press finds on a page
+    // Returns all parts of a page that react to presses.
     static std::vector<Part> partsOf(const VN_Canvas &page)
     {
         const VN_ScreenZones &zones = vn_screenZones;
@@ -112,7 +112,7 @@ class ScreenOf : public testing::TestWithParam<Size>
         return parts;
     }
 
-    void expectSound(); // all parts of all pages inside and apart, and a press in their middle finds them
+    void expectSound(); // checks that all parts are inside, apart and clickable
 
     std::vector<VN_Canvas *> pages;
 
@@ -170,7 +170,7 @@ TEST_P(ScreenOf, IsFollowedWhenItsSizeChanges)
     EXPECT_EQ(former.xmax + 301, VN_template.views[2].frame.xmax);
     expectSound();
 
-    // Under an open dialog, too
+    // Also below an open dialog
     gl::play({gl::post(gl::REDRAW, VN_sysid)});
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::current_frame::DIALOG);
     VN_dialogDraw(dialog);
@@ -190,13 +190,13 @@ bool isBox(const VN_Scroll &item)
     return item.type == VN_ITEM_CHECKBOX || item.type == VN_ITEM_RADIO;
 }
 
-// Programs draw into areas, and lay lists over them.
+// Programs draw into areas and put lists on top of them.
 bool isCanvas(const VN_Scroll &item)
 {
     return item.type == VN_ITEM_AREA || item.type == VN_ITEM_TEXTVIEW;
 }
 
-// Not that of text edits, which may have been typed into by now, and which move what is too long
+// The text of edits doesn't count: it can have been changed, and long text scrolls.
 bool hasText(const VN_Scroll &item)
 {
     return item.type == VN_ITEM_LABEL || item.type == VN_ITEM_BUTTON || isBox(item);
@@ -207,7 +207,7 @@ int textWidth(const VN_Scroll &item)
     return hasText(item) ? VN_texwidth * int(strlen(static_cast<VN_TitleData *>(item.data)->title)) : 0;
 }
 
-// All that is drawn for it; the text of a box stands at its right
+// Returns the area in which an item is drawn. The text of a check box is to its right.
 VN_Irect extent(const VN_Scroll &item)
 {
     const int bar = item.type == VN_ITEM_TEXTVIEW ? 20 : 0;
@@ -258,7 +258,8 @@ TEST_P(ScreenOf, HoldsAllDialogsWhoseItemsKeepApartAndHaveRoomForTheirTexts)
     expectSoundDialogs();
 }
 
-// Work goes on at another display, or in a part of this one: letters and boxes become those of its size.
+// The program can move to another display or into a part of this one. Letters and boxes must then get the matching
+// size.
 TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
 {
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
@@ -268,7 +269,7 @@ TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
         std::string all;
         for (VN_Canvas *page : pages)
             for (const Part &part : partsOf(*page))
-                if (part.answers != VN_CANVAS_VIEWS) // whose parts of the area may differ by a pixel
+                if (part.answers != VN_CANVAS_VIEWS) // areas may differ by a pixel
                     all += part.name + " " + std::to_string(part.place.xmin) + " " +
                            std::to_string(part.place.ymin) + " " + std::to_string(part.place.xmax) + " " +
                            std::to_string(part.place.ymax) + "\n";
@@ -314,7 +315,7 @@ TEST_P(ScreenOf, KeepsAWindowOnADialogOnItsItem)
     VN_dialogClose(dialog);
 }
 
-// The format that comes back with a loaded scene must not make it look different.
+// Loading a scene with its picture format must not change its look.
 TEST_P(ScreenOf, ShowsANewSceneAsItsPictureFormatHasIt)
 {
     const VN_Camera &camera = vn_camDefaults[VN_camIdConvert(VN_VIEW_PERSPECTIVE)];

@@ -10,8 +10,8 @@
 namespace
 {
 
-// A vertical bar from y 500 down to 301: the trough has 161 pixels, then come the arrows. 1,000 rows, of which 10 are
-// seen.
+// A vertical scroll bar from y 500 down to 301. Its trough has 161 pixels, followed by the arrows. 10 of 1,000 rows are
+// visible.
 struct Scrollbar : DialogScreen {
     void SetUp() override
     {
@@ -95,7 +95,7 @@ TEST_F(Scrollbar, APressDoesWhatItsPlaceSays)
 
 TEST_F(Scrollbar, AHeldArrowRepeatsAfterAWhile)
 {
-    press(305, gl::LEFTMOUSE, {gl::polls(420)}); // one a millisecond
+    press(305, gl::LEFTMOUSE, {gl::polls(420)}); // one per millisecond
     EXPECT_EQ((std::vector<int>{1, 2, 3, 4, 5}), told) << "after 250, 300, 350 and 400 milliseconds";
     VN_scrollbarSetDelays(bar, 100, 200);
     press(305, gl::LEFTMOUSE, {gl::polls(420)});
@@ -108,7 +108,7 @@ TEST_F(Scrollbar, TheSliderFollowsThePointerToItsEndAndNotFurther)
     EXPECT_EQ((std::vector<int>{80 * 1000 / 161, 990, 0}), told);
 }
 
-// 1,000 x 3,000 units of content behind a window of 200 x 200 pixels
+// 1,000 x 3,000 units of content in a window of 200 x 200 pixels
 struct ScrollPair : DialogScreen {
     void SetUp() override
     {
@@ -135,7 +135,7 @@ TEST_F(ScrollPair, APressDoesWhatItsPlaceSays)
     const struct {
         const char *what;
         int x, y, isOnBar;
-        float toX, toY; // after the pointer was held still
+        float toX, toY; // after holding the pointer still
     } cases[] = {{"the corner", 310, 110, 0, 0, 1000},
                  {"the view", 400, 200, 0, 0, 1000},
                  {"down arrow", 310, 130, 1, 0, 970},

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-// Behind the number that stands in the cell, a sum is meant for each selected one.
+// A sum behind the number that is already in the cell is computed for each selected cell.
 TEST(SpreadsheetCells, ASumActsOnEachCellOnlyBehindItsOwnNumber)
 {
     const struct {

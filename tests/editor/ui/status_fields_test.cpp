@@ -18,7 +18,7 @@
 namespace
 {
 
-// The main window over the whole screen, colour index, as the interactive start-up opens it.
+// The main window on the whole screen in colour index mode, as opened by the interactive program
 struct StatusArea : testing::Test {
     void SetUp() override
     {
@@ -55,7 +55,7 @@ TEST_F(StatusArea, OfALongTextTheEndIsShown)
         drew(gl::record([&] { VN_displayStatusError(path.c_str()); }), "\"..." + std::string(51, 'p')));
 }
 
-// Each step: what is told, and what the field shows then
+// Each step reports a message and checks what the field shows afterwards.
 TEST_F(StatusArea, WhatWasToldStaysUntilTheUserGoesOn)
 {
     enum Act { TELL, WORK, PRESS, WAIT };

@@ -53,7 +53,7 @@ TEST(TextList, OfADirectoryTheFoldersAndTheFilesOfOneKindAreShown)
     VN_standaloneRenderer = 0;
 }
 
-// As a dialog with the list does when one of its rows is double-clicked
+// As in a dialog when a row of the list is double-clicked
 TEST(TextList, ChoosingAFolderShowsItAndChoosingAFileChangesNothing)
 {
     const OwnFolder root;
