@@ -1,4 +1,5 @@
-"""The floors of the map, the lowest first, with what lies on each. Whoever stands higher calls what lies below.
+"""The floors of the source tree, the lowest first, with their folders and files. Code may only call its own floor and those
+below.
 
 floors.py FLOOR prints its folders for the build of the tests.
 """
@@ -8,22 +9,22 @@ import sys
 
 FLOORS = {
     'platform': ('platform',),
-    'system': ('core/system', 'core/editor_calls.h'),  # by which all of the core calls the editor
+    'system': ('core/system', 'core/editor_calls.h'),  # through which the core calls the editor
     'picture': ('core/picture', 'core/tt'),
     'geometry': ('core/geometry',),
-    'scene': ('core',),  # all else of it
+    'scene': ('core',),  # the rest of the core
     'render': ('core/render', 'core/mrTrans'),
     'draw': ('draw',),
     'sceneapi': ('sceneapi',),
-    'editor': ('editor', 'core/no_editor.cpp'),  # which stands in its place
-    'programs': ('plugin', 'host', 'vant', 'samples', 'tests', 'bench'),  # beside each other
+    'editor': ('editor', 'core/no_editor.cpp'),  # which replaces the editor in programs without one
+    'programs': ('plugin', 'host', 'vant', 'samples', 'tests', 'bench'),  # independent of each other
 }
 ORDER = list(FLOORS)
-PLACES = sorted(((place, floor) for floor, places in FLOORS.items() for place in places), reverse=True)  # longer ones first
+PLACES = sorted(((place, floor) for floor, places in FLOORS.items() for place in places), reverse=True)  # longest first
 
 
 def floor_of(path):
-    """None: it lies on none, as what the build makes"""
+    """Returns the floor of a file, None if it has none, such as files that the build creates."""
     return next((floor for place, floor in PLACES if path == place or path.startswith(place + '/')), None)
 
 

@@ -1,8 +1,9 @@
 find_package(GTest REQUIRED)
 find_library(XTEST Xtst REQUIRED)
 
-# One test program and one benchmark program for each folder below tests/ and bench/. Tests of the core are linked without the
-# editor; those that need it lie in tests/editor/. What lies outside of both is tested with its objects inside the program.
+# There is one test program for each folder in tests/, and one benchmark program for each folder in bench/. Tests of the core
+# are linked without the editor; those that need it are in tests/editor/. To test the folders below, which are in neither of
+# the two libraries, their objects are linked into the test program.
 set(OBJECTS_OF_plugin $<TARGET_OBJECTS:tool_objects> $<TARGET_OBJECTS:hostkit>)
 set(OBJECTS_OF_host ${OBJECTS_OF_plugin})
 set(OBJECTS_OF_vant $<TARGET_OBJECTS:vant_objects>)
@@ -12,8 +13,8 @@ add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
 add_test(NAME layers COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_layers)
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
 
-# Each layer links with those below it alone, so a call upwards ends the build and names itself. What the core calls of the
-# editor comes from core/no_editor.cpp here, as in any program without one.
+# Each layer is linked only with the layers below it, so a call of a higher layer is reported as an undefined reference. The
+# editor's functions that the core calls come from core/no_editor.cpp, as in every program without the editor.
 add_library(no_editor_open SHARED core/no_editor.cpp)
 set(below no_editor_open)
 foreach(layer platform system picture geometry scene render draw sceneapi)
@@ -28,8 +29,8 @@ foreach(layer platform system picture geometry scene render draw sceneapi)
 endforeach()
 add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open> ${FLOORS})
 
-# Tests are compiled often and run briefly: the test framework is read once, nothing is optimised, and the
-# sanitizers watch the core alone. So the sanitized build compiles them with the same words as the release, and finds
+# Tests are compiled often and run briefly, so the test framework is precompiled, nothing is optimised, and the sanitizers
+# check only the core. The sanitized build compiles the tests with the same options as the release build, and therefore finds
 # them in the compiler cache.
 file(WRITE ${CMAKE_BINARY_DIR}/precompiled.cpp.new "")
 file(COPY_FILE ${CMAKE_BINARY_DIR}/precompiled.cpp.new ${CMAKE_BINARY_DIR}/precompiled.cpp ONLY_IF_DIFFERENT)
@@ -38,13 +39,13 @@ target_link_libraries(test_precompiled PRIVATE GTest::gtest)
 target_compile_options(test_precompiled PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
 set_target_properties(test_precompiled PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
 target_precompile_headers(test_precompiled PRIVATE <gtest/gtest.h> <fstream> <string> <vector>)
-# No two builds write the same bytes there: the compiler cache goes by this line instead. It ends with whether that
-# header is sanitized.
+# The precompiled header differs in every build, so the compiler cache compares this line instead. Its last word tells
+# whether the header is sanitized.
 file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/test_precompiled.dir/cmake_pch.hxx.gch.sum
     "${CMAKE_CXX_COMPILER_VERSION} ${GTest_VERSION} OFF")
 
 function(compile_as_test target)
-    target_link_libraries(${target} PRIVATE GTest::gtest) # as the precompiled header, which isn't used otherwise
+    target_link_libraries(${target} PRIVATE GTest::gtest) # the same options as for the precompiled header, or it isn't used
     target_compile_options(${target} PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
     target_precompile_headers(${target} REUSE_FROM test_precompiled)
     set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
@@ -75,9 +76,9 @@ foreach(area ${TEST_AREAS})
         endif()
         target_link_libraries(test_${name} PRIVATE test_samples test_folders ${library} GTest::gtest_main)
         compile_as_test(test_${name})
-        if(NOT area MATCHES "^(walk|sceneapi)$") # which have entries of their own below
+        if(NOT area MATCHES "^(walk|sceneapi)$") # these two are added below
             add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-            set_tests_properties(${name} PROPERTIES TIMEOUT 7200) # the sanitizers take their time, and a busy machine a multiple
+            set_tests_properties(${name} PROPERTIES TIMEOUT 7200) # for sanitized tests on a busy machine
         endif()
         list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
     endif()
@@ -96,10 +97,10 @@ set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/3D/painterly_tests/PainterlyEffectsVolume1)
 add_dependencies(test_editor_paint mosaic strips)
 
-# The walk through all commands starts thousands of processes. It has a label of its own, by which `./test` leaves it out.
-# All else in its program is quick once its parts run side by side.
+# The walk through all commands starts thousands of processes. `./test` leaves it out by its label. The other tests of the
+# same program are quick when they run in parallel.
 set(walks walk)
-if(NOT LUMACAST_SANITIZE) # where the second scene takes too long
+if(NOT LUMACAST_SANITIZE) # the second scene would take too long
     list(APPEND walks walk_tied)
 endif()
 foreach(name ${walks})
@@ -110,7 +111,7 @@ endforeach()
 if(TEST walk_tied)
     set_tests_properties(walk_tied PROPERTIES ENVIRONMENT WALK_SCENE=tied)
 endif()
-# Side by side: these programs take longest.
+# These programs take longest, so they are split into parts that run in parallel.
 foreach(part walk:6 sceneapi:4)
     string(REPLACE ":" ";" part ${part})
     list(POP_FRONT part program shards)
@@ -126,7 +127,7 @@ add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
 add_executable(failing_driver tests/editor/devices/drivers/failing.cpp)
 add_dependencies(test_editor_devices driver_mouse driver_recorded_motion failing_driver)
-# Effects that go wrong on purpose: no sanitizer may notice it first.
+# These effects contain errors on purpose, which the sanitizers must not report.
 add_library(faulty MODULE tests/opensyst/effects/faulty.cpp)
 target_compile_options(faulty PRIVATE -O1 -w -fno-sanitize=all)
 set_target_properties(faulty PROPERTIES PREFIX "")
@@ -145,17 +146,17 @@ add_dependencies(test_sceneapi bent_models carved_models cut_lanterns fairground
     workshop wrecking_ball)
 
 if(LUMACAST_SANITIZE)
-    # What these expect depends on whether checks are alive in the core.
+    # The results that these tests expect depend on whether the core was built with its checks.
     set_source_files_properties(tests/system/check_test.cpp tests/database/elemdict_valid_test.cpp
         tests/host/lacking_memory_test.cpp tests/render/lacking_memory_test.cpp tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
-    return() # times say nothing under the sanitizers, and programs of others are built without them
+    return() # sanitized benchmarks are meaningless, and client programs are built without sanitizers
 endif()
 add_test(NAME manual COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_manual ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER})
 add_test(NAME authors COMMAND tests/check_authors ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 
 find_package(benchmark REQUIRED)
-add_custom_target(benchmarks) # is all that builds them, but for the target of each
+add_custom_target(benchmarks) # they aren't part of the default build
 file(GLOB BENCH_AREAS CONFIGURE_DEPENDS bench/*)
 foreach(area ${BENCH_AREAS})
     file(GLOB sources CONFIGURE_DEPENDS ${area}/*.cpp)

@@ -595,7 +595,7 @@ TEST_F(SetupFile, ShadersComeBackToTheirPlaces)
     EXPECT_EQ(first, save());
 }
 
-// Truncated, or with a word replaced by another one: the result is undefined, but reading must stay within bounds.
+// The file is truncated, or invalid words are inserted. The result is undefined, but reading must stay within bounds.
 TEST_F(SetupFile, ADamagedFileIsNoDanger)
 {
     changeAll();

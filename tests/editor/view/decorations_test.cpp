@@ -16,7 +16,7 @@ struct Decorations : ScreenLayout {
         gl::lrectread(x, y, x, y, &pixel);
         return int(pixel);
     }
-    // Drawn segments of the grid
+    // Returns how many segments the grid is drawn with.
     static int linesOf(__VN_Grafport &view)
     {
         int count = 0;
@@ -28,12 +28,12 @@ struct Decorations : ScreenLayout {
     }
 };
 
-// What is drawn of the scene stays, though all is cleared and drawn again beneath.
+// The grid can be cleared and drawn again without touching what is drawn of the scene, which is in planes of its own.
 TEST_F(Decorations, LieBehindTheScene)
 {
     __VN_Grafport &front = view(0);
     VN_getWindowViewport(&front);
-    VN_setGrafport(&front); // writes the screen matrix
+    VN_setGrafport(&front); // sets the screen matrix
     VN_unsetGrafport();
     const VN_Vector three = {3, 0.5f, 0};
     int x, y;
@@ -53,7 +53,7 @@ TEST_F(Decorations, LieBehindTheScene)
     EXPECT_LT(lines, 10);
 }
 
-// The camera control turns a view around what it looks at, and the grid with it.
+// The camera control turns a view around its point of interest. The grid must turn with it.
 TEST_F(Decorations, StayInATurnedView)
 {
     __VN_Grafport &front = view(0);
@@ -112,7 +112,7 @@ TEST_F(Decorations, HaveAsManyLinesAsCanBeTold)
 TEST_F(Decorations, KeepTitlesWhereTelevisionsShowThem)
 {
     setenv("VN_SAFETITLE", "60", 1);
-    setenv("VN_SAFEACTION", "900", 1); // means nothing
+    setenv("VN_SAFEACTION", "900", 1); // not a valid value
     __VN_Grafport &picture = view(3);
     picture.viewport = {1000, 1199, 500, 599};
     std::string boxes;

@@ -55,7 +55,7 @@ TEST_F(Display, MakesWayForAViewThatFillsTheScreen)
     EXPECT_EQ(VN_DISPLAY_WIRE, view(2).altDisplayType);
 }
 
-// It leaves a margin, where the frames of the others were.
+// The margin around a maximised view must not show remains of the other views' frames.
 TEST_F(Display, OfOneViewLeavesNothingOfTheOthers)
 {
     const auto margin = [] {
@@ -82,7 +82,7 @@ TEST_F(Display, OfOneViewLeavesNothingOfTheOthers)
     VN_unZoomWindow(&view(3));
 }
 
-// A setup only changes the records; the screen follows.
+// Loading a setup changes only the records of the views. The screen must be updated from them.
 TEST_F(Display, BecomesWhatASetupSays)
 {
     view(0).sizeMode = VN_SIZE_WIDE;
@@ -162,7 +162,7 @@ TEST_F(Display, LetsTheUserDragARectangle)
     gl::drawmode(gl::NORMALDRAW);
 }
 
-// Pictures whose red tells their number
+// A sequence of pictures, each with its number coded in the red channel
 struct PictureBehind : Display {
     void SetUp() override
     {
@@ -173,7 +173,7 @@ struct PictureBehind : Display {
                 plane.assign(40 * 30, uint8_t(10 * number));
             VN_Picture picture = {40,     30, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(),
                                   nullptr};
-            const std::string digits = number > 4 ? "000" : ""; // as the command-line host has them
+            const std::string digits = number > 4 ? "000" : ""; // as the command-line host names them
             const std::string name =
                 testing::TempDir() + "behind." + digits + std::to_string(number) + ".pic";
             ASSERT_EQ(1, VN_pictureWrite(name.c_str(), &picture, nullptr));
@@ -225,7 +225,7 @@ TEST_F(PictureBehind, BelongsToTheFrame)
         EXPECT_EQ(4, shownAt(frame)) << "the last one stays";
 }
 
-// Recorded frames are lines on black: picture and scene would stay behind them.
+// Fast playback draws its recorded frames as lines on black, so the picture and the scene have to be removed.
 TEST_F(PictureBehind, GivesWayToFastPlayback)
 {
     EXPECT_EQ(7, shownAt(16));
@@ -276,7 +276,7 @@ TEST_F(PictureBehind, LiesInTheMiddleOfItsView)
     EXPECT_NEAR(4.0 / 3, view(0).camera->aspect, 0.01);
 }
 
-// Its window goes for a while when the view gets another size. What it shows stays.
+// The view's window is closed and opened again when the view changes its size. The display must be the same afterwards.
 TEST_F(PictureBehind, StaysWhenTheViewChangesItsSize)
 {
     for (const VN_DisplayType display : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH}) {
@@ -308,7 +308,7 @@ TEST_F(PictureBehind, StaysWhenTheViewChangesItsSize)
     }
 }
 
-// A picture as large as the view with its border loses its edge there. A larger one is shown at half its size.
+// A picture as large as the view with its border is cropped there. A larger one is shown at half its size.
 TEST_F(PictureBehind, IsReducedWhenItDoesNotFit)
 {
     const VN_Irect former = view(0).frame;
@@ -326,7 +326,7 @@ TEST_F(PictureBehind, IsReducedWhenItDoesNotFit)
     VN_dovPictSetPos(&view(0));
 }
 
-// A rectangular zoom of the lines alone would show another part of the scene than of the picture.
+// A zoom into a rectangle applies to the lines only, not to the picture, so it must be reset.
 TEST_F(PictureBehind, BeginsWithoutZoom)
 {
     __VN_Grafport &perspective = view(3);
@@ -342,6 +342,6 @@ TEST_F(PictureBehind, BeginsWithoutZoom)
     EXPECT_EQ(40, perspective.viewport.xmax - perspective.viewport.xmin + 1);
     toggle(3, VN_DISPLAY_WIRE);
     vn_dropDrawOver(&perspective);
-    perspective.rotoSettings.dovName = nullptr; // the other view's
+    perspective.rotoSettings.dovName = nullptr; // belongs to the other view
     VN_initRotoscopy(&perspective);
 }

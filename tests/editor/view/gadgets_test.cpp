@@ -8,7 +8,7 @@
 #include "editor/view/view.h"
 
 struct Gadgets : ScreenLayout {
-    // Every text of the title bar, with the part that a click on its second letter hits
+    // Returns every text of the title bar, with the part that a click on its second letter hits.
     static std::map<std::string, int> textsOf(__VN_Grafport &view)
     {
         std::map<std::string, int> hits;
@@ -28,7 +28,7 @@ struct Gadgets : ScreenLayout {
     }
 };
 
-// The two are computed apart.
+// Drawing and hit testing compute the places of the gadgets separately.
 TEST_F(Gadgets, AreHitWhereTheyAreDrawn)
 {
     __VN_Grafport &wide = view(1);
@@ -134,7 +134,7 @@ TEST_F(Gadgets, RememberCameras)
     camera.position.x = 7;
     vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE);
     camera.position.x = 9;
-    vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE); // is full
+    vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE); // already in use, so not overwritten
     vn_memoCamSet(&memo, &view(3), gl::LEFTMOUSE);
     EXPECT_EQ(7, camera.position.x);
     vn_memoCamSet(&memo, &view(3), gl::RIGHTMOUSE);

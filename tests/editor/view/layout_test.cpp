@@ -16,7 +16,7 @@ struct Layout : ScreenLayout {
             vn_windowZoomToggle(&view(i));
     }
 
-    // How often a point of the area is covered by a view that is shown
+    // Returns how many visible views cover a point of the area.
     static int viewsAt(int x, int y)
     {
         int count = 0;
@@ -84,7 +84,8 @@ TEST_F(Layout, GivesOneViewTheRoomOfOthers)
     }
 }
 
-// Whatever the user does in any order, the views tile their area, and return to where they were.
+// After any sequence of the user's actions, the views must cover their area exactly once, and a reset must restore
+// their frames.
 TEST_F(Layout, NeverOverlapsNorLeavesGaps)
 {
     VN_Irect frames[4];
@@ -123,7 +124,8 @@ TEST_F(Layout, KeepsTheScaleOfAViewThatGrows)
     EXPECT_NEAR(before, now, 1e-5f);
 }
 
-// A scene or a setup tells what a view showed in the size that it had.
+// Scenes and setups store what a view showed, and the size of the view. Loading them repeatedly must not change the
+// scale.
 TEST_F(Layout, ShowsTheSameAfterEachLoad)
 {
     for (const int slot : {0, int(VN_SLOT_FCURVES), int(VN_SLOT_PERSPECTIVE)})
@@ -146,7 +148,7 @@ TEST_F(Layout, ShowsTheSameAfterEachLoad)
             }
 }
 
-// Each kind of view keeps its own scale, whatever room the one before had.
+// Each kind of view keeps its own scale, even if the previous kind was shown in another size.
 TEST_F(Layout, KeepsTheScaleOfEachKind)
 {
     const float front = view(0).camera->fov, top = view(0).slots[1].camera->fov;

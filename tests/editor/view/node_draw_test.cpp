@@ -37,7 +37,7 @@
 
 namespace
 {
-// A wire view of 400 x 400 pixels, from the front and 10 units wide, in colour planes
+// A wire view of 400 x 400 pixels, from the front and 10 units wide, drawn in colour planes
 struct NodeDraw : CurrentScene {
     void SetUp() override
     {
@@ -84,7 +84,7 @@ struct NodeDraw : CurrentScene {
         return node;
     }
 
-    // Draws into an empty view, selected nodes into the planes of the selection
+    // Draws into an empty view. Selected nodes go into the selection planes.
     void draw(const char *picture = nullptr)
     {
         VN_setGrafport(&view);
@@ -105,7 +105,7 @@ struct NodeDraw : CurrentScene {
             writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
     }
 
-    // The colour of the selection planes there, 0 none, in units of the scene
+    // Returns the colour of the selection planes at a place in units of the scene, 0 if there is none.
     int selectionAt(float x, float y) const { return int(at(x, y)) & VN_select7WM; }
     int selectionNear(const VN_Vector &place) const
     {
@@ -204,7 +204,7 @@ TEST_F(NodeDraw, MarksPointsInTheColoursOfTheSelection)
     draw();
     EXPECT_TRUE(isDrawnAt(-2.04f, -1.04f));
 
-    // Over a box there is nothing to edit.
+    // A model that is shown as its bounding box has no points to edit.
     node->selected = VN_SELECTED_NODE;
     VN_shwPnt = 1;
     VN_modelComputeBounding(vn_grafnodeModel(node));
@@ -253,7 +253,7 @@ TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
     }
 }
 
-// Also those that bend inwards, of which no triangle may reach beyond the outline
+// Concave polygons must be covered, too, without triangles outside their outline.
 TEST_F(NodeDraw, CoversSelectedPolygonsAndNothingElse)
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -288,7 +288,7 @@ TEST_F(NodeDraw, CoversSelectedPolygonsAndNothingElse)
                  {"highlighted", {3, 0.7f, 0}, true},
                  {"neither", {3, -2.3f, 0}, false}};
     for (const auto &c : cases) {
-        int found = 0; // a pattern has gaps
+        int found = 0; // the pattern has gaps
         for (float x = -0.1f; x <= 0.1f; x += 0.05f)
             found |= selectionNear({c.place.x + x, c.place.y + x, 0});
         EXPECT_EQ(found, c.covered ? VN_select6WM : 0) << c.what;
@@ -342,7 +342,7 @@ TEST_F(NodeDraw, ConesShowForLightsAndCamerasThatAreSelected)
     EXPECT_FALSE(hasCone());
     VN_graflistClear(list);
 
-    // Of a camera all that it can see; but nobody sees the camera that he looks through
+    // A camera shows its whole field of view, but isn't drawn in the view that looks through it.
     VN_Camera *seen = VN_newCamera("seen", VN_CAMERA_ORTHOGRAPHIC);
     seen->position = {0, 0, 10};
     seen->fov = 4;
@@ -361,7 +361,7 @@ TEST_F(NodeDraw, ConesShowForLightsAndCamerasThatAreSelected)
     free(spot);
 }
 
-// Feedback goes straight into the planes of the selection, and these are cleared alone.
+// Highlights are drawn directly into the selection planes, which can be cleared without the rest.
 TEST_F(NodeDraw, HighlightsComeAndGoWithoutARefresh)
 {
     const VN_Canvas former = VN_template;
@@ -406,7 +406,7 @@ TEST_F(NodeDraw, ADirectionConstraintIsALineToWhatTheModelLooksAt)
     EXPECT_GT(dashes(), 20);
 }
 
-// Such a line has a colour of its own; the centre of mass is drawn after it.
+// The line of a constraint has a colour of its own. It must not be used for the centre of mass, which is drawn next.
 TEST_F(NodeDraw, WhatFollowsAConstraintIsInTheColourOfItsModel)
 {
     __VN_GrafNode *from = add(VN_MODELTYPE_NULL, nullptr, {-3, 0, 0}, VN_SELECTED_NODE),
@@ -424,7 +424,7 @@ TEST_F(NodeDraw, WhatFollowsAConstraintIsInTheColourOfItsModel)
     EXPECT_EQ(colour(), selected);
 }
 
-// A crossed cylinder on the first joint, and from there dashes to what the up vector pulls
+// The first joint shows a crossed cylinder, and a dashed line leads from there to the target of the up vector.
 TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
 {
     const Chain chain({1, 1}, true);

@@ -11,7 +11,7 @@
 
 namespace
 {
-// One unit is one pixel, and each node a null object, a cross of one unit to each side
+// One unit is one pixel. Each node is a null object, drawn as a cross that extends one unit to each side.
 struct NodePick : ViewOfCurves {
     void SetUp() override
     {
@@ -47,7 +47,7 @@ struct NodePick : ViewOfCurves {
         pointAt(x, y);
         return VN_gLSelectSelected(&view, onlySelected);
     }
-    // drags from corner to corner
+    // Drags a rectangle from one corner to the other.
     void pickIn(int x1, int y1, int x2, int y2, VN_SelectMode reach, VN_SelectOper oper)
     {
         pointAt(float(x1), float(y1));
@@ -78,7 +78,7 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
     behind->selected = VN_SELECTED_MEMBER;
     EXPECT_EQ(pickAt(101, 101, 1), behind);
 
-    view.viewport = {0, 99, 0, 199}; // half the width shows all, and nothing is picked beyond it
+    view.viewport = {0, 99, 0, 199}; // The whole scene is shown in half the width, and nothing can be picked outside.
     EXPECT_EQ(pickAt(50, 101), behind);
     EXPECT_EQ(pickAt(101, 101), nullptr);
 
@@ -103,7 +103,7 @@ TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
     EXPECT_EQ(pickAt(104, 101), picked);
 }
 
-// An arrow points as far as gravity is strong.
+// The arrow of a gravity icon is as long as gravity is strong.
 TEST_F(NodePick, IconsOfForcesArePickedByWhatTheyShow)
 {
     __VN_GrafNode *icon = at(100, 100);
@@ -156,5 +156,5 @@ TEST_F(NodePick, ARectangleTakesWhatItHolds)
     list->multiSelect = 0;
     VN_graflistUnselectAll(list);
     pickIn(0, 0, 199, 199, VN_SELECT_NODE, VN_SELECT_ON);
-    EXPECT_EQ(selected(), "0010"); // the first in the list
+    EXPECT_EQ(selected(), "0010"); // only the first in the list
 }

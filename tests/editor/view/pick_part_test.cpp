@@ -10,7 +10,7 @@
 #include "editor/view/pick.h"
 #include "tests/draw/view_of_curves.h"
 
-// A model that stands 20 pixels to the right, in a view of its own window that is shown shaded
+// A model 20 pixels to the right of the origin. The view is shaded, so it has a window of its own.
 class PartPick : public ViewOfCurves
 {
   protected:

@@ -14,7 +14,7 @@
 
 namespace
 {
-// One unit is one pixel
+// One unit is one pixel.
 struct PointPick : ViewOfCurves {
     void SetUp() override
     {
@@ -53,7 +53,7 @@ struct PointPick : ViewOfCurves {
             mesh->vertices[mesh->nbVertices++].position = place;
         return add(VN_MODELTYPE_MESH, mesh, centre);
     }
-    // The camera learns where the scene is seen.
+    // Updates the camera's screen matrix.
     void look()
     {
         VN_setGrafport(&view);
@@ -77,16 +77,16 @@ TEST_F(PointPick, ThePointIsHitThatIsNearest)
     __VN_GrafNode *node =
         addVertices({{0, 0, 0}, {50, 0, 0}, {54, 0, 0}, {65536, 5, 0}, {0, 60, 5000}}, {20, 20, 0});
     ASSERT_EQ(VN_grafnodeInitProjection(&view, node, 0, 0, 1), 1);
-    EXPECT_EQ(view.pickProjection->count, 4); // one lies behind the camera
+    EXPECT_EQ(view.pickProjection->count, 4); // one is behind the camera
 
     EXPECT_EQ(hitAt(71, 20), 1);
     EXPECT_EQ(hitAt(73, 20), 2);
-    EXPECT_EQ(hitAt(20, 20), 0); // the centre is there too
+    EXPECT_EQ(hitAt(20, 20), 0); // also where the centre is
     EXPECT_EQ(hitAt(69, 26), 1); // seven pixels away
     EXPECT_EQ(hitAt(69, 27), -1);
 
     VN_setHitSize(2147483645);
-    EXPECT_EQ(hitAt(20, 25), 0); // the square of the far one's distance has more than 32 bits
+    EXPECT_EQ(hitAt(20, 25), 0); // the squared distance of the far point exceeds 32 bits
     EXPECT_EQ(hitAt(1270, 0), 2);
     VN_setHitSize(50);
 
@@ -108,7 +108,7 @@ TEST_F(PointPick, KeysRunOnFromContourToHole)
     addKeys(&face->holes[0], {{60, 60, 0}, {60, 90, 0}, {90, 60, 0}});
     __VN_GrafNode *node = add(VN_MODELTYPE_FACE, face, {0, 0, 0});
 
-    // as VN_faceGlobalToLocalIndex reads them
+    // The indices are those that VN_faceGlobalToLocalIndex reads.
     ASSERT_EQ(VN_grafnodeInitProjection(&view, node, 0, 0, 1), 1);
     EXPECT_EQ(hitAt(180, 180), 3 * 2 + 1);
     EXPECT_EQ(hitAt(60, 90), 3 * (4 + 1) + 1);
@@ -160,7 +160,7 @@ TEST_F(PointPick, APixelLeadsBackIntoTheScene)
     VN_screenToWorld(&view, 54, 120, &point, 0, 0);
     EXPECT_EQ(point.x, 60);
 
-    camera.viewType = VN_VIEW_PERSPECTIVE; // where only the depth of the given point counts
+    camera.viewType = VN_VIEW_PERSPECTIVE; // here only the depth of the given point counts
     camera.mode = VN_CAMERA_PERSPECTIVE;
     camera.fov = 1;
     point = {-30, 500, 100};
@@ -172,7 +172,7 @@ TEST_F(PointPick, APixelLeadsBackIntoTheScene)
     EXPECT_NEAR(y, 20, 1);
     EXPECT_NEAR(point.z, 100, 1e-2f);
 
-    camera.interest = camera.position; // looks nowhere
+    camera.interest = camera.position; // no viewing direction
     const VN_Vector before = point;
     EXPECT_EQ(VN_screenToWorld(&view, 150, 20, &point, 0, 0), 1);
     EXPECT_EQ(point.x, before.x);
@@ -180,7 +180,7 @@ TEST_F(PointPick, APixelLeadsBackIntoTheScene)
 
 TEST_F(PointPick, DistancesAreThoseThatTheCameraSees)
 {
-    const VN_Vector point = {103, 104, 400}, behind = {100, 100, 510}; // the camera stands at 100, 100, 500
+    const VN_Vector point = {103, 104, 400}, behind = {100, 100, 510}; // the camera is at 100, 100, 500
     EXPECT_NEAR(VN_vectorDistancectCam(&camera, &point), 100, 1e-3f);
     EXPECT_NEAR(VN_vectorDistancectCam(&camera, &behind), -10, 1e-3f);
     camera.orientMode = 1;

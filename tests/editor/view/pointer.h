@@ -11,11 +11,11 @@
 
 VN_Camera vn_pointerCamera();
 
-// A person at the mouse, in a view of the current scene. Of all nodes only `under` is drawn below the pointer, so
+// Simulates a user with a mouse in a view of the current scene. Only the node `under` is drawn below the pointer, so
 // picking finds it.
 struct Pointer {
     static inline __VN_GrafNode *under = nullptr;
-    static inline std::vector<__VN_GrafNode *> sequence; // or, for each event, the one that its value counts
+    static inline std::vector<__VN_GrafNode *> sequence; // if set: the node for each value of the event
 
     VN_Camera camera = vn_pointerCamera();
     __VN_Grafport view = {};
@@ -25,7 +25,7 @@ struct Pointer {
     {
         unsetenv("DISPLAY");
         gl::resetAll();
-        *VN_activeEvent = {}; // no press of an earlier test
+        *VN_activeEvent = {}; // forgets presses of earlier tests
         gl::prefposition(0, 19, 0, 19);
         gl::winopen("pointer");
         gl::setvaluator(gl::MOUSEX, 10, 0, 19);
@@ -46,7 +46,7 @@ struct Pointer {
     }
 };
 
-// The camera of a view that shows what is drawn below the pointer
+// Returns the camera of a view that shows what is drawn below the pointer.
 inline VN_Camera vn_pointerCamera()
 {
     VN_Camera camera = {};
@@ -59,8 +59,8 @@ inline VN_Camera vn_pointerCamera()
     return camera;
 }
 
-// In place of the scene, whose objects all stand at the origin: these tests are about what commands do with the node that
-// was clicked
+// Replaces the drawing of the scene, in which all objects are at the origin. These tests are about what commands do
+// with the clicked node.
 [[gnu::used, gnu::visibility("default")]] inline void vn_drawGrafnode(__VN_Grafport *, __VN_GrafNode *node,
                                                                       __VN_GrafNode *, int)
 {

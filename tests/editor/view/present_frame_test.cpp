@@ -1,4 +1,4 @@
-// Whatever looks at other frames leaves the scene as the frame slider tells it: what is keyed or saved next is right.
+// Functions that evaluate other frames must restore the frame of the slider, so that the next key or file is right.
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/plot.h"
@@ -18,7 +18,7 @@
 
 namespace
 {
-// A model whose place is the number of its frame
+// A model whose position is the number of the frame
 struct PresentFrame : AnimatedScene {
     void SetUp() override
     {
@@ -62,7 +62,7 @@ void showGhosts()
     ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_GHOST));
     VN_playBackRun = 1;
     vn_refreshAll();
-    vn_refreshNow(); // the present frame is recorded
+    vn_refreshNow(); // records the present frame
     VN_playBackRun = 0;
     ASSERT_EQ(1, vn_fastPlayHas(&view, VN_frameCurrent));
     view.ghost.ghStaticCount = 1;
@@ -85,7 +85,7 @@ void stepOntoRecordedFrames()
     EXPECT_EQ(1, vn_fastPlayHas(&view, 9));
     VN_sceneFrameRefreshLoop(9);
     VN_playBackRun = 0;
-    VN_sceneRefreshSelection(); // as all playback ends
+    VN_sceneRefreshSelection(); // as at the end of every playback
     view.fastPlay.on = 0;
     VN_fastPlaySet(0);
 }

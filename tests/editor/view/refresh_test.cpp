@@ -46,7 +46,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/screen_layout.h"
 
-// A square around the origin in front of the four views
+// A square around the origin, and the four views
 struct Refresh : CurrentScene {
     void SetUp() override
     {
@@ -76,7 +76,7 @@ struct Refresh : CurrentScene {
         CurrentScene::TearDown();
     }
 
-    // Planes that the square's upper edge is drawn in, in the front view
+    // Returns the planes in which the square's upper edge is drawn in the front view, -1 if it is out of sight.
     static int edge(int buffer)
     {
         vn_refreshNow();
@@ -95,7 +95,7 @@ struct Refresh : CurrentScene {
         return planes;
     }
 
-    // The view of surfaces, near enough to see them
+    // Returns the shaded view, with its camera near enough to show the surfaces well.
     static __VN_Grafport &shadedView()
     {
         __VN_Grafport &view = VN_template.views[3];
@@ -115,7 +115,7 @@ TEST_F(Refresh, DrawsBothBuffersAlike)
     EXPECT_EQ(edge(0), edge(1)) << "shown";
 }
 
-// Whoever changes something needn't ask for a new picture.
+// Changes of the scene must be noticed without a request to refresh the views.
 TEST_F(Refresh, ShowsWhatNobodyAskedFor)
 {
     wave_list_struct *wave = vn_waveAllocate();
@@ -158,7 +158,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     }
     VN_template.views[0].camera->position.x -= 1;
 
-    // Only surfaces take colours from the air.
+    // Ambient light and fog only affect shaded views.
     ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_SHADE));
     for (float *const value : {&VN_defaultControl.ambiencg, &VN_defaultControl.fog.fostop}) {
         vn_refreshChanged();
@@ -172,7 +172,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     VN_waveDispose(&wave);
 }
 
-// A change of the selection leaves the rest of the picture alone.
+// A changed selection must be drawn without changing the rest of the picture.
 TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
 {
     vn_refreshAll();
@@ -202,7 +202,7 @@ TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
     EXPECT_GT(edge(1), 0);
 }
 
-// What a drag leaves out for its speed is back afterwards.
+// Shading that is left out to speed up a drag must be switched on again afterwards.
 TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
 {
     static VN_GraphicProps *props;
@@ -234,7 +234,7 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
     props->stopFct = VN_stopFunction;
 }
 
-// A new selection is drawn where it is seen alone, and comes out as if all were drawn.
+// Only the area of a changed selection is drawn again. The result must be the same as after a full refresh.
 TEST_F(Refresh, DrawsPartsAsTheWhole)
 {
     __VN_Grafport &shaded = shadedView();
@@ -289,7 +289,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     const struct {
         const char *what;
         std::function<void()> change;
-        bool inParts = false; // is watched, too
+        bool inParts = false; // also checks that only a part is drawn
     } steps[] = {{"select 4", toggle(4), true},
                  {"select 5", toggle(5)},
                  {"select a ghost", toggle(2)},
@@ -362,7 +362,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         look();
     }
 
-    // Dragged, too, whatever of its shading is left out meanwhile
+    // The same must hold during a drag, with any part of the shading left out.
     shaded.gprops->glbVar->do_optimize = 1;
     for (const int withoutShading : {0, 2}) {
         shaded.gprops->optimize = withoutShading;
@@ -382,10 +382,11 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     takeMaterials();
     disposeMaterials({red, green});
     VN_lightDispose(lamp);
-    std::erase(models, modelOf(7)); // goes with its father
+    std::erase(models, modelOf(7)); // was disposed together with its father
 }
 
-// Of a large mesh only the place is drawn again where points have moved, from arrays that are renewed there.
+// When points of a large mesh move, only their area is drawn again, from partly updated arrays. The result must be the
+// same as after a full refresh.
 TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
 {
     constexpr int SIDE = 160;
@@ -477,7 +478,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
                  {"a point of that", [&] { move(middle, 1, 0.6f); }},
                  {"most of it", [&] { move(0, SIDE - 10, 0.2f); }},
                  {"a point after that", [&] { move(middle, 1, 0.2f); }}};
-    // On the last material
+    // A texture for the last material
     std::vector<uint32_t> pixels;
     for (uint32_t i = 0; i < 64; ++i)
         pixels.push_back((i ^ i / 8) & 1 ? 0xffffffff : 0xff3030c0);
@@ -520,7 +521,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         look();
         for (const auto &[what, change] : steps) {
             SCOPED_TRACE(what);
-            move(middle, 1, 0.01f); // who draws a small part again looks closer at the mesh
+            move(middle, 1, 0.01f); // the second small part is drawn using finer cells of the mesh
             dragged();
             change();
             dragged();
@@ -548,7 +549,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     disposeMaterials();
 }
 
-// Where the square lies in a view, as parts of its width and height
+// Returns where the square is in a view, as fractions of the view's width and height.
 static VN_Frect shownAt(__VN_Grafport &view)
 {
     VN_setGrafport(&view);
@@ -576,7 +577,7 @@ TEST_F(Refresh, FramesWhatIsSelected)
         view.camera->interest = {300, -20, 5};
         view.camera->position = i == 3 ? VN_Vector{320, 10, 45} : VN_Vector{300, -20, 100};
         if (i == 3)
-            view.camera->nearPlane = 1000; // as for something small
+            view.camera->nearPlane = 1000; // as after framing something small
         gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
         gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
         VN_autozoom(nullptr, nullptr, 0, 0, 0);
@@ -618,7 +619,7 @@ TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
 }
 
-// Buttons, the picture, and a switch for each setting
+// Defines a dialog with buttons, the picture, and a switch for each setting.
 static __VN_Dialog *defineViewer()
 {
     std::string text =
@@ -665,7 +666,7 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
     VN_systemDialog.pop_back();
 }
 
-// The views have another scene meanwhile. In this one the square follows a model.
+// The views show another scene at the same time. In the viewer's scene, a constraint ties the square to a model.
 TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
 {
     static std::vector<VN_Vector> eyes;
@@ -695,7 +696,7 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     VN_initEvent();
     VN_defaultSupraKeys();
     const int left = (VN_xmaxscreen - 600) / 2, bottom = (VN_ymaxscreen - 400) / 2;
-    gl::play({gl::press(gl::AKEY), gl::release(gl::AKEY), // all of it in sight
+    gl::play({gl::press(gl::AKEY), gl::release(gl::AKEY), // frames everything
               gl::press(gl::OKEY), gl::pointer(left + 200, bottom + 200), gl::press(gl::MIDDLEMOUSE),
               gl::pointer(left + 300, bottom + 150), gl::release(gl::MIDDLEMOUSE), gl::release(gl::OKEY),
               gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
@@ -750,7 +751,7 @@ TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
     VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
 }
 
-// Each shaded window has definitions of its own, so each hears of a new and of a changed texture.
+// Each shaded window has its own texture definitions, so all of them must be updated for a new or changed texture.
 TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
 {
     std::vector<uint32_t> pixels(16, 0xff0000ff);
@@ -783,7 +784,7 @@ TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
         VN_template.views[i].gprops->texture.active = 0;
 }
 
-// Replayed frames show what drawing showed.
+// Frames that are replayed must show the same as when they were drawn.
 TEST_F(Refresh, ReplaysWhatItHasRecorded)
 {
     __VN_Grafport &view = VN_template.views[0];
@@ -801,7 +802,7 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     EXPECT_EQ(0, vn_fastPlayHas(&view, 2));
     EXPECT_NE(0, edge(1)) << "in the same place";
 
-    // What changes the look of the scene, or the view of it
+    // Changes of the scene's look or of the view, which make recorded frames invalid
     __VN_Model *model = models[0];
     VN_Memocam memo = {};
     vn_memoCamSet(&memo, &view, gl::MIDDLEMOUSE);
@@ -828,7 +829,7 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     vn_refreshAll();
     vn_refreshNow();
 
-    node->display = VN_SHOW_HIDDEN; // nobody told that the frame is out of date
+    node->display = VN_SHOW_HIDDEN; // a change that isn't reported
     vn_refreshAll();
     EXPECT_NE(0, edge(1));
     VN_fastSetDirty(nullptr, -1, 1);

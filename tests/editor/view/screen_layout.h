@@ -14,7 +14,7 @@
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 
-// The text of a layout: views of 300 x 200 pixels, two rows of two, with the corner at (100, 100)
+// The text of a layout: 2 x 2 views of 300 x 200 pixels, the lower left corner at (100, 100)
 struct LayoutText {
     int nbViews = 4, nbKinds = 9, firstPosition = 1000;
     std::string kinds = "2010 2008 2007 2004 2009 2003 2002 2001 2000"; // in any order
@@ -60,7 +60,7 @@ struct LayoutText {
     }
 };
 
-// The screen with its four views: front, top, right and perspective. Each finds them as they were read.
+// The screen with its four views: front, top, right and perspective. Each test starts with the views as they were read.
 struct FourViews {
     static int read(const std::string &text)
     {
@@ -80,7 +80,7 @@ struct FourViews {
         gl::gconfig();
         VN_graphicInit();
 
-        // They live as long as the process, as everywhere.
+        // The views exist until the process ends, as in the program.
         static const VN_Canvas layout = (read(LayoutText().write()), VN_template);
         VN_template = layout;
         vn_layoutFrame = {100, 699, 100, 499};

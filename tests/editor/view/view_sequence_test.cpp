@@ -67,7 +67,7 @@ TEST_F(ViewSequence, WritesFramesAsTheViewShowsThem)
     __VN_Grafport &view = VN_template.views[3];
     const VN_Irect area = view.viewport;
     view.camera->position = {2, 3, 8};
-    view.depthCue.dcNear = view.depthCue.dcFar = -1; // found anew
+    view.depthCue.dcNear = view.depthCue.dcFar = -1; // to be computed
     for (const VN_DisplayType display : {VN_DISPLAY_SHADE, VN_DISPLAY_DEPTH, VN_DISPLAY_GHOST}) {
         VN_renderSgi(display, &props);
         for (const int frame : {2, 3}) {
@@ -86,12 +86,12 @@ TEST_F(ViewSequence, WritesFramesAsTheViewShowsThem)
     }
 }
 
-// Whatever shape the picture has, and the camera
+// Proportions must be right for any shape of the picture and any aspect of the camera.
 TEST_F(ViewSequence, KeepsTheShapeOfThings)
 {
     VN_Camera &camera = *VN_template.views[3].camera;
     VN_DepthCue &cue = VN_template.views[3].depthCue;
-    cue.dcNear = cue.dcFar = -1; // found anew
+    cue.dcNear = cue.dcFar = -1; // to be computed
     camera.position = {0, 0, 16};
     camera.interest = {0, 0, 0};
     camera.aspect = 1.18f;
@@ -136,7 +136,7 @@ TEST_F(ViewSequence, IsStoppedBetweenTwoFrames)
     EXPECT_TRUE(std::filesystem::exists(last));
 }
 
-// The scene stands before the picture that belongs to the frame.
+// The background of each frame must be the picture with the frame's number.
 TEST_F(ViewSequence, WritesPicturesBehindTheScene)
 {
     __VN_Grafport &view = VN_template.views[3];
@@ -174,7 +174,7 @@ TEST_F(ViewSequence, WritesPicturesBehindTheScene)
     VN_initRotoscopy(&view);
 }
 
-// A photograph that is larger than the view, and than its place in it, is rendered whole.
+// A background photograph that is larger than the view must be rendered in full size.
 TEST_F(ViewSequence, KeepsTheSizeOfThePictureBehind)
 {
     __VN_Grafport &view = VN_template.views[3];

@@ -1,4 +1,4 @@
-// What the user sets of a view: grid, rulers, snapping, camera control, clipping planes
+// Settings of a view: grid, rulers, snapping, camera control, clipping planes
 
 #include "core/database/playctrl.h"
 #include "core/model/graflist/gprops.h"
@@ -59,7 +59,7 @@ TEST_F(ViewSettings, AreOfTheViewOrOfAll)
     EXPECT_EQ(0, view(1).horizRuler->active);
 }
 
-// Planes are told in the world, in any order; the camera has their distances.
+// The user enters clipping planes as world coordinates, in any order. The camera stores distances.
 TEST_F(ViewSettings, ClipAlongTheAxisOfEachView)
 {
     using enum dialogs::layout::Item;
@@ -106,7 +106,7 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
     VN_ctrlCamToggle(&front, 0);
 }
 
-// A number counts as soon as its field is left: by Return, by Tab, or by a click on OK.
+// A number is accepted when the user leaves its field: by Return, by Tab, or by a click on OK.
 TEST_F(ViewSettings, TakeATypedColour)
 {
     using enum dialogs::depth_cue::Item;
@@ -143,7 +143,7 @@ TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
     EXPECT_EQ(20, front.ghost.ghStatic[0].frame);
 }
 
-// Without a picture the display asks for one. Who wants none keeps what the view shows.
+// If no picture is set, the display mode asks for one. Cancelling must keep the former display.
 TEST_F(ViewSettings, StayWhenNoPictureIsChosen)
 {
     using enum dialogs::rotoscopy::Item;
@@ -172,7 +172,7 @@ TEST_F(ViewSettings, TellHowItIsShaded)
     VN_GraphicProps props = {};
     VN_GpropsInit(&props);
     props.glbVar = &shared;
-    props.optimize = 5; // of a damaged setup
+    props.optimize = 5; // as in a damaged setup
     props.material.matte = 1;
 
     user.dialogs = {{{ALPHA_BLENDING}, {MATTE}, {EXIT}}};

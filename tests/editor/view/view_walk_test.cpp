@@ -12,7 +12,7 @@
 #include "editor/view/fastplay.h"
 #include "editor/view/view.h"
 
-// Four views: one is hidden, one doesn't take part in refreshes.
+// Four views, of which one is hidden and one is excluded from refreshes
 class Views : public testing::Test
 {
   protected:
@@ -136,7 +136,7 @@ TEST_F(Views, RecordAgainWhatHasChanged)
     EXPECT_EQ(1, VN_fastGetDirty(nullptr, 11, 0));
     EXPECT_EQ(0, VN_fastGetDirty(nullptr, 12, 0));
 
-    // Another range keeps the frames that it shares with the old one.
+    // Frames that are in both the old and the new range stay recorded.
     VN_frameStart = 12;
     VN_frameEnd = 15;
     EXPECT_EQ(0, VN_fastGetDirty(nullptr, 12, 0));
