@@ -1,5 +1,5 @@
-"""The floors of the source tree, the lowest first, with their folders and files. Code may only call its own floor and those
-below.
+"""The floors of the source tree, the lowest first, with their folders and files. Code may only call its own floor and
+those below.
 
 floors.py FLOOR prints its folders for the build of the tests.
 """

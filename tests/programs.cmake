@@ -1,9 +1,9 @@
 find_package(GTest REQUIRED)
 find_library(XTEST Xtst REQUIRED)
 
-# There is one test program for each folder in tests/, and one benchmark program for each folder in bench/. Tests of the core
-# are linked without the editor; those that need it are in tests/editor/. To test the folders below, which are in neither of
-# the two libraries, their objects are linked into the test program.
+# There is one test program for each folder in tests/, and one benchmark program for each folder in bench/. Tests of the
+# core are linked without the editor; those that need it are in tests/editor/. To test the folders below, which are in
+# neither of the two libraries, their objects are linked into the test program.
 set(OBJECTS_OF_plugin $<TARGET_OBJECTS:tool_objects> $<TARGET_OBJECTS:hostkit>)
 set(OBJECTS_OF_host ${OBJECTS_OF_plugin})
 set(OBJECTS_OF_vant $<TARGET_OBJECTS:vant_objects>)
@@ -13,8 +13,8 @@ add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
 add_test(NAME layers COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_layers)
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
 
-# Each layer is linked only with the layers below it, so a call of a higher layer is reported as an undefined reference. The
-# editor's functions that the core calls come from core/no_editor.cpp, as in every program without the editor.
+# Each layer is linked only with the layers below it, so a call of a higher layer is reported as an undefined reference.
+# The editor's functions that the core calls come from core/no_editor.cpp, as in every program without the editor.
 add_library(no_editor_open SHARED core/no_editor.cpp)
 set(below no_editor_open)
 foreach(layer platform system picture geometry scene render draw sceneapi)
@@ -29,9 +29,9 @@ foreach(layer platform system picture geometry scene render draw sceneapi)
 endforeach()
 add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open> ${FLOORS})
 
-# Tests are compiled often and run briefly, so the test framework is precompiled, nothing is optimised, and the sanitizers
-# check only the core. The sanitized build compiles the tests with the same options as the release build, and therefore finds
-# them in the compiler cache.
+# Tests are compiled often and run briefly, so the test framework is precompiled, nothing is optimised, and the
+# sanitizers check only the core. The sanitized build compiles the tests with the same options as the release build, and
+# therefore finds them in the compiler cache.
 file(WRITE ${CMAKE_BINARY_DIR}/precompiled.cpp.new "")
 file(COPY_FILE ${CMAKE_BINARY_DIR}/precompiled.cpp.new ${CMAKE_BINARY_DIR}/precompiled.cpp ONLY_IF_DIFFERENT)
 add_library(test_precompiled OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
@@ -45,7 +45,7 @@ file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/test_precompiled.dir/cmake_pch.hxx.gch
     "${CMAKE_CXX_COMPILER_VERSION} ${GTest_VERSION} OFF")
 
 function(compile_as_test target)
-    target_link_libraries(${target} PRIVATE GTest::gtest) # the same options as for the precompiled header, or it isn't used
+    target_link_libraries(${target} PRIVATE GTest::gtest) # as the precompiled header, or it isn't used
     target_compile_options(${target} PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
     target_precompile_headers(${target} REUSE_FROM test_precompiled)
     set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
@@ -97,8 +97,8 @@ set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
     LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/3D/painterly_tests/PainterlyEffectsVolume1)
 add_dependencies(test_editor_paint mosaic strips)
 
-# The walk through all commands starts thousands of processes. `./test` leaves it out by its label. The other tests of the
-# same program are quick when they run in parallel.
+# The walk through all commands starts thousands of processes. `./test` leaves it out by its label. The other tests of
+# the same program are quick when they run in parallel.
 set(walks walk)
 if(NOT LUMACAST_SANITIZE) # the second scene would take too long
     list(APPEND walks walk_tied)

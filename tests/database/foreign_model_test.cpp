@@ -163,7 +163,8 @@ TEST_F(ForeignModels, KeepNormalsThatArentThoseOfTheirPolygons)
         EXPECT_EQ(1, leaf.nodes[0].normal.y);
 }
 
-// Renders show corners without a normal in black. Faults are reported once for a model, and not again after it was saved.
+// Renders show corners without a normal in black. Faults are reported once for a model, and not
+// again after it was saved.
 TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
 {
     const struct {

@@ -198,7 +198,7 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
     label->nbMtrl = 0;
 }
 
-// As two roads that cross, wherever the camera stands
+// Of two equal surfaces in the same plane, such as two crossing roads, the later one is seen from everywhere.
 TEST_F(SceneDraw, OfSurfacesThatAreAlikeTheLaterIsSeen)
 {
     __VN_Model *first = square("first", reds), *later = square("later", greens);
@@ -215,7 +215,8 @@ TEST_F(SceneDraw, OfSurfacesThatAreAlikeTheLaterIsSeen)
     }
 }
 
-// As the windows on all sides of a house, which take as much room as its walls
+// If two surfaces in the same plane are equally large in extent, the one with less area is seen, such as the windows on
+// all sides of a house in front of its walls.
 TEST_F(SceneDraw, WhatHasLessSurfaceInTheSamePlaceIsSeen)
 {
     __VN_Model *half = square("half", reds), *whole = square("whole", greens);
@@ -254,7 +255,7 @@ TEST_F(SceneDraw, SteepWallsHideWhatIsBehindThemUpToTheirEdge)
     }
 }
 
-// Its depths differ widely within a pixel.
+// The depths of a surface that is seen edge-on differ widely within a pixel.
 TEST_F(SceneDraw, WallsHideWhatIsSeenEdgeOnBehindThem)
 {
     square("wall", greens, 0, 1);
@@ -269,12 +270,12 @@ TEST_F(SceneDraw, WallsHideWhatIsSeenEdgeOnBehindThem)
     }
 }
 
-// Below its ridge, the far side of a roof lies hardly behind the near one.
+// Just below the ridge of a roof, its far side is hardly behind the near one.
 TEST_F(SceneDraw, RoofsHideTheirFarSideUpToTheRidge)
 {
     __VN_Material *both[] = {&green, &red};
     for (int i = 0; i < 20; ++i) {
-        const float ridge = 0.0504f + 0.0001f * float(i); // the pixel's centre lies at 0.05
+        const float ridge = 0.0504f + 0.0001f * float(i); // the pixel's centre is at 0.05
         VN_Mesh *mesh = meshOfFaces({{{-1, -1, 1}, {1, -1, 1}, {1, ridge, 0}, {-1, ridge, 0}},
                                      {{1, -1, -1}, {-1, -1, -1}, {-1, ridge, 0}, {1, ridge, 0}}});
         mesh->polygons[1].material = 1;
@@ -326,7 +327,7 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     EXPECT_EQ(RED, at(-1, 0));
     EXPECT_EQ(GREEN, at(1, 0));
 
-    // As what it hangs on, but only where neither has a material
+    // An instance takes the materials of its father, but only if neither it nor its master has any.
     instance->mtrl = nullptr;
     instance->nbMtrl = 0;
     instance->father = square("father", greens, 5);

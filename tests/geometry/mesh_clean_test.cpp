@@ -101,7 +101,7 @@ TEST(MeshCleanup, VerticesPolygonsAndStraightLines)
     }
 }
 
-// Whatever the numbers of its corners, and however many they are
+// One run must close a hole with any number of corners, in any order of their vertices.
 TEST(MeshCleanup, AHoleClosesInOneRun)
 {
     for (const int corners : {5, 64})
@@ -126,7 +126,7 @@ TEST(MeshCleanup, AHoleClosesInOneRun)
         }
 }
 
-// Of a cloud of loose triangles nothing is left for a second run.
+// After one run on a cloud of loose triangles, no two vertices may be closer than the distance.
 TEST(MeshCleanup, OneRunJoinsAllThatIsCloser)
 {
     std::vector<VN_Vector> places;

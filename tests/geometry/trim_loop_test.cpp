@@ -21,7 +21,7 @@ TEST(PlaneTests, AHalfLineCountsEachCrossingOnce)
 {
     const std::vector<VN_DblPnt> square = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
     const std::vector<VN_DblPnt> notched = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {1, 1, 0}, {0, 2, 0}};
-    const std::vector<VN_DblPnt> upright = {{0, 0, 0}, {10, 0, 0}, {10, 0, 1}, {0, 0, 1}}; // in the XZ plane, seen along y
+    const std::vector<VN_DblPnt> upright = {{0, 0, 0}, {10, 0, 0}, {10, 0, 1}, {0, 0, 1}}; // in the XZ plane
     const VN_Dvector z = {0, 0, 1}, y = {0, 1, 0};
     const struct {
         const char *what;

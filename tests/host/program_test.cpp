@@ -235,8 +235,8 @@ static void addSetups(const std::string &database)
     std::ofstream(scene) << text;
 }
 
-// Makes two system calls fail in this process, as in a container with a limit of processes, or on an old system that lacks
-// a call
+// Makes two system calls fail in this process, as in a container with a limit of processes, or on an old system that
+// lacks a call
 static void refuse(unsigned call, unsigned other, unsigned error)
 {
     sock_filter rules[] = {

@@ -53,7 +53,7 @@ TEST_F(Simulation, ABallBouncesToTheHeightOfItsElasticity)
     }
 }
 
-// All corners meet the floor at once, though the mass lies at one side.
+// All corners hit the floor at once. The box must not tilt, although its centre of mass is at one side.
 TEST_F(Simulation, WhatFallsFlatBouncesUpright)
 {
     __VN_Model *ground = floor();

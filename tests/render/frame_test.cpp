@@ -1124,12 +1124,13 @@ TEST_F(RenderedFrame, KeepsTheFocusWhileSomethingFastPasses)
     VN_strSet(&camera.name, nullptr);
 }
 
-// Lines that are finer than the gaps between the samples of a moment leave no grid when they are out of focus.
+// Lines that are thinner than the distance between the samples of one moment must not leave a pattern when out of
+// focus.
 TEST_F(RenderedFrame, BlursFineLinesEvenlyWhileSomethingFastPasses)
 {
     addSquare("wall", paint("white", 1, 1, 1), 20, -0.02f);
     for (int i = -6; i < 6; ++i) {
-        const float low = 0.207f * float(i), high = low + 0.04f; // each fifth pixel
+        const float low = 0.207f * float(i), high = low + 0.04f; // every fifth pixel
         addSurface("line", paint("black", 0, 0, 0), {{-9, low, 0}, {9, low, 0}, {9, high, 0}, {-9, high, 0}},
                    {{0, 1, 2, 3}});
     }
@@ -1256,7 +1257,8 @@ TEST_F(RenderedFrame, StaysSharpBelowTheLeastMovement)
     EXPECT_EQ(dark, at(render(), 32, 32)[0]);
 }
 
-// Something fast outside the picture may throw a shadow on it. What is slow is blurred in each frame then, or it would tremble.
+// A fast object outside the picture could cast a shadow into it. Slow objects must then be blurred in every frame, or
+// they would tremble.
 TEST_F(RenderedFrame, MovesWhatIsSlowEvenlyWhileOthersAreFast)
 {
     __VN_Model *slow = addSquare("slow", paint("red", 1, 0, 0), 2, 0);
@@ -1606,13 +1608,14 @@ TEST_F(RenderedFrame, KeepsEdgesInFrontSoftWhereverTheWallBehindLies)
     }
 }
 
-// In front of nothing, what is in focus ends sharply. Out of focus it fades evenly, and thin things have no outline either.
+// In front of an empty ground, surfaces in focus have sharp edges. Out of focus, they fade evenly, and thin ones have
+// no outline either.
 TEST_F(RenderedFrame, FadesIntoNothingAsFarAsItIsOutOfFocus)
 {
     __VN_Material *white = paint("white", 1, 1, 1);
     addSurface("wall", white, {{-3, 1, 0}, {3, 1, 0}, {3, 9, 0}, {-3, 9, 0}}, {{0, 1, 2, 3}});
     addSurface("post", white, {{-0.2f, -9, 0}, {0.2f, -9, 0}, {0.2f, -1, 0}, {-0.2f, -1, 0}}, {{0, 1, 2, 3}});
-    VN_defaultControl.xres = VN_defaultControl.yres = 200; // 24 a unit
+    VN_defaultControl.xres = VN_defaultControl.yres = 200; // 24 per unit
     for (const Way &way : ways)
         for (const auto &[line, edge] : {std::pair(50, 172), std::pair(150, 104)}) {
             SCOPED_TRACE(std::string(way.what) + " " + std::to_string(line));

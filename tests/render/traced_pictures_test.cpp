@@ -97,7 +97,7 @@ TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
     });
 }
 
-// Far from the origin, positions are less exact.
+// Far from the origin, positions are less exact. This matters most if the wall is seen at a small angle.
 TEST_F(TracedPictures, ShowALabelOnItsWallFarFromTheOriginToo)
 {
     __VN_Model *label = addSquare("label", paint("red", 1, 0, 0), 1, 0),

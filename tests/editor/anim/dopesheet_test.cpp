@@ -339,7 +339,8 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 5, 1e-3);
 }
 
-// Nothing is evaluated there that would add it again. The same holds while only the selection is evaluated.
+// Models outside the zone aren't evaluated, so what a formula has added to their values must stay: nothing would add it
+// again. The same holds while only the selection is evaluated.
 TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
 {
     __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});

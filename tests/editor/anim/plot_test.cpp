@@ -399,7 +399,8 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     VN_glbDuplic = former;
 }
 
-// A new path eases in and out, which crowds the copies at its ends: the user is told the way out.
+// A new path eases in and out, so copies are closer together at its ends. A message tells the user how to get even
+// copies.
 TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
 {
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {30, 0, 0}}), *ball = shown("ball");

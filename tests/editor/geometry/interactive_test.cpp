@@ -531,8 +531,9 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
     EXPECT_EQ(nbModels(), 3u);
 }
 
-// The light of round bodies comes from them. A drum with a point pulled up, so that two of its sides aren't flat, gets a pit in
-// one of the 64 triangles of its lid: the tip of a large octahedron stands there.
+// Polygons away from the cut must stay whole, because the shading of round bodies depends on them. Here, the tip of a
+// large octahedron cuts a pit into one of the 64 triangles of a drum's lid. A raised vertex makes two sides of the drum
+// uneven.
 TEST_F(Interactive, ABooleanLeavesPolygonsAwayFromTheCut)
 {
     using enum dialogs::boolean::Item;

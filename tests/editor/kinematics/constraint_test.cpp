@@ -1040,7 +1040,8 @@ TEST_F(Constraints, WhoRestsOnASlopeGetsAPathWhereHeWas)
     EXPECT_TRUE(near(ended, box->gtrs));
 }
 
-// The slope moves the model along the axis that has keys. The user binds it in the frame that is shown.
+// A slope moves the model along the animated axis. The constraint is made at the current frame, where the model must
+// stay in place.
 TEST_F(Constraints, WhatHasKeysForOneAxisLiesOnASlopeWhereItLayAtFirst)
 {
     __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});

@@ -464,7 +464,8 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
     }
 }
 
-// The copy has the colour of models, unless the user has chosen one. An instance in it stays one.
+// The copy gets the default colour of models, unless the user has chosen a colour. Instances inside the copy remain
+// instances.
 TEST_F(InstanceCommands, AnExpandedInstanceLosesTheColourOfInstances)
 {
     __VN_Model *screw = show("screw"), *wheel = show("wheel"), *inner = showInstance("inner", screw, wheel);

@@ -139,7 +139,7 @@ TEST_F(Composite, CombinesPixelsByMode)
     EXPECT_EQ("gdkn", faded.rows()) << "of another size";
 }
 
-// Also where a layer is laid over the others, and not in place of them. The user is told once
+// A layer without alpha covers the others even in the mode that blends it over them. The user is told once.
 TEST_F(Composite, ALayerWithoutAlphaCovers)
 {
     vn_Layer layer = put("layer", "cd|ef");
