@@ -4,8 +4,8 @@
 
 #include "core/system/vector_operators.h"
 
-// Newell's sum over a closed polygon, in single precision: perpendicular to it on the side from which it turns left,
-// and as long as twice its area.
+// The area vector of a closed polygon by Newell's method, in single precision. It is perpendicular to the polygon,
+// points to the side from which the corners turn left, and is twice as long as the polygon's area is large.
 inline VN_Vector vn_areaNormal(const std::vector<VN_Vector> &polygon)
 {
     VN_Vector sum{};

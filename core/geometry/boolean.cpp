@@ -21,7 +21,7 @@ static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
     return faces;
 }
 
-// False: closed operands give an open result, and nothing is made of it unless it is wanted anyway
+// Returns false if closed operands give an open result. The result is then made only if `isWantedAnyway`
 static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway, VN_Mesh *first,
                     VN_Mesh *second, VN_Mesh **result, VN_Mesh **result2)
 {
@@ -30,13 +30,14 @@ static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway,
     vn_bool.edgesCleanup = setup.edgesCleanup;
     vn_bool.joinsOperands = setup.resultMode == VN_BOOLEAN_ONE_MESH;
 
-    // Vertices of the first that lie on one of the second are that one.
+    // The second operand is read first: vertices of the first one that coincide with its vertices are replaced by
+    // these.
     const vn_MeshPtr moved(VN_meshCopy(second));
     if (!moved)
         throw std::bad_alloc();
     csg_face *others = facesOf(moved.get(), 1, setup), *faces = facesOf(first, 0, setup);
     const bool areClosed = !vn_hasOpenEdges(faces) && !vn_hasOpenEdges(others);
-    if (!faces || !others) { // nothing there, so there is no side of it
+    if (!faces || !others) { // an empty operand has no inside and no outside
         if (setup.operation == VN_BOOLEAN_UNION)
             faces = faces ? faces : others;
         else if (setup.operation == VN_BOOLEAN_INTERSECTION)
@@ -85,8 +86,8 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
         return -1;
 
     try {
-        // Planes of narrow polygons are known less well than the distances assume. So where something doesn't fit, coarser
-        // ones are tried.
+        // The planes of narrow polygons are less exact than the tolerances assume. If the result has gaps, coarser
+        // tolerances are tried.
         const double size =
             std::max(vn_farthestVertex(first, nullptr), vn_farthestVertex(second, setup->matrix));
         for (const double coarseness : {1, 4, 16})

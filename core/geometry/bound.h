@@ -6,12 +6,12 @@
 
 #include "core/system/vector.h"
 
-// A box along the axes
+// An axis-aligned bounding box
 struct VN_Bound {
     float xMin, xMax, yMin, yMax, zMin, zMax;
 };
 
-// One that grows by what it has to hold. It begins so
+// The empty box, to which points are then added
 constexpr VN_Bound vn_emptyBound = {INFINITY, -INFINITY, INFINITY, -INFINITY, INFINITY, -INFINITY};
 
 inline void vn_include(VN_Bound *box, const VN_Vector &point)
@@ -25,7 +25,7 @@ inline bool vn_isEmpty(const VN_Bound &box)
     return box.xMin > box.xMax;
 }
 
-inline VN_Vector vn_cornerOf(const VN_Bound &box, int i) // 0 to 7: by its bits x, y and z
+inline VN_Vector vn_cornerOf(const VN_Bound &box, int i) // i: 0 to 7; its bits choose the maximum in x, y and z
 {
     return {i & 1 ? box.xMax : box.xMin, i & 2 ? box.yMax : box.yMin, i & 4 ? box.zMax : box.zMin};
 }

@@ -9,7 +9,7 @@
 
 // ---- Which side a point lies on
 
-// Above 0: c is on the left of the line from a to b
+// Positive if c is on the left of the line from a to b
 static double side(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c)
 {
     return (double(b.x) - a.x) * (double(c.y) - a.y) - (double(b.y) - a.y) * (double(c.x) - a.x);
@@ -36,7 +36,7 @@ int VN_segmentIntersect(const VN_Vector *p1, const VN_Vector *p2, const VN_Vecto
     return segmentsCross(*p1, *p2, *p3, *p4);
 }
 
-// Calls visit(first, last) for each closed loop, the last index included
+// Calls visit(first, last) for each loop of the polygon, with the indexes of its first and its last entry
 template <class Visit>
 static void eachLoop(const int *indices, int count, Visit visit)
 {
@@ -49,7 +49,7 @@ static void eachLoop(const int *indices, int count, Visit visit)
     }
 }
 
-// A ray that leaves through the widest gap between the corners meets none of them.
+// The ray from the point runs through the widest gap between the directions of the corners, so it meets no corner.
 int vn_pointInLoops(const VN_Vector &point, const VN_Vector *points, int nbIndices, const int *indices)
 {
     std::vector<double> angles;
@@ -87,13 +87,13 @@ int vn_pointInLoops(const VN_Vector &point, const VN_Vector *points, int nbIndic
 
 // ---- On a grid
 
-// The box of a polygon becomes a grid so fine that no digit of its points is lost. Which side a point lies on is then
-// known for certain, so contours may touch each other and themselves.
+// The bounding box of a polygon is mapped to an integer grid that is fine enough for every digit of its points. Side
+// tests on the grid are exact, so contours may touch each other and themselves.
 
 using Place = VN_ContourPlace;
 
-// Points that should meet were often computed in different ways and differ in their last digits. In each direction,
-// what is this near to the next one becomes the same.
+// Points that should coincide were often computed in different ways and differ in their last digits. So coordinates
+// that are nearly the same become the same, separately for x and y.
 static void closeGaps(std::vector<int32_t *> &values)
 {
     constexpr int GAP = 1 << 9;
@@ -108,7 +108,7 @@ static void closeGaps(std::vector<int32_t *> &values)
     }
 }
 
-// Of all points that the list names
+// Maps all points in the list to the grid
 static void layOnGrid(const VN_Vector *points, const std::vector<int> &indices, std::vector<Place> &places)
 {
     constexpr double HALF = 1 << 28;
@@ -143,7 +143,7 @@ static void layOnGrid(const VN_Vector *points, const std::vector<int> &indices, 
     closeGaps(ys);
 }
 
-// Where nothing fits exactly, a point that is this near to a line lies on it.
+// The tolerance, in grid units, within which a point counts as on a line when no exact solution is found.
 static constexpr int64_t NEAR = 1 << 11;
 
 static int64_t turn(const Place &a, const Place &b, const Place &c)
@@ -151,7 +151,7 @@ static int64_t turn(const Place &a, const Place &b, const Place &c)
     return (int64_t(b.x) - a.x) * (int64_t(c.y) - a.y) - (int64_t(b.y) - a.y) * (int64_t(c.x) - a.x);
 }
 
-// 1: c is on the left of the line from a to b, -1: on its right
+// Returns 1 if c is on the left of the line from a to b, -1 on its right, 0 within `near` of it
 static int sideOf(const Place &a, const Place &b, const Place &c, int64_t near)
 {
     const int64_t value = turn(a, b, c);
@@ -165,21 +165,21 @@ static int64_t squareBetween(const Place &a, const Place &b)
     return x * x + y * y;
 }
 
-// Of three points on one line: the way turns back at b
+// For three collinear points: whether the path from a over b to c reverses at b
 static bool turnsBack(const Place &a, const Place &b, const Place &c)
 {
     return (int64_t(a.x) - b.x) * (int64_t(c.x) - b.x) + (int64_t(a.y) - b.y) * (int64_t(c.y) - b.y) > 0;
 }
 
-// Of a point on the line from a to b: also between them, not at an end
+// For a point on the line from a to b: whether it lies strictly between them
 static bool isBetween(const Place &a, const Place &b, const Place &point)
 {
     const int64_t whole = squareBetween(a, b), fromA = squareBetween(a, point), toB = squareBetween(point, b);
     return fromA > 0 && toB > 0 && fromA < whole && toB < whole;
 }
 
-// Edges to look at before a polygon counts as hopeless. Real ones need less than 5000 for each corner; one that
-// crosses itself, as in a damaged file, could take hours.
+// The number of edge tests after which a polygon is given up. Sound polygons need less than 5000 for each corner; one
+// that crosses itself, as in a damaged file, could take hours.
 static int64_t mostEdgeTests(size_t corners)
 {
     return std::min<int64_t>(int64_t(corners) * 30000, 1000000000);
@@ -187,8 +187,8 @@ static int64_t mostEdgeTests(size_t corners)
 
 // ---- Holes
 
-// Holes are joined from left to right, each from its leftmost corner to the nearest one on its left that it sees: what
-// isn't joined yet lies further to the right.
+// Holes are joined from left to right. The bridge runs from the leftmost corner of a hole to the nearest visible corner
+// on its left, so holes that aren't joined yet can't be in the way.
 namespace
 {
 class HoleJoiner
@@ -197,16 +197,16 @@ class HoleJoiner
     explicit HoleJoiner(const std::vector<Place> &places) : placeOf(places) {}
 
     bool join(const std::vector<int> &indices);
-    std::vector<int> contour; // what is joined so far
+    std::vector<int> contour; // the outer contour with the holes joined so far
 
   private:
     struct Hole {
         std::vector<int> corners;
-        size_t first; // the leftmost corner, the lower one of two
+        size_t first; // the leftmost corner; of two, the lower one
     };
 
-    const std::vector<Place> &placeOf; // of each index
-    std::vector<Place> places;         // of the contour's corners
+    const std::vector<Place> &placeOf; // by point index
+    std::vector<Place> places;         // by corner of `contour`
     int64_t testsLeft = 0;
 
     int64_t area(const std::vector<int> &loop) const;
@@ -222,7 +222,7 @@ static bool isLeft(const Place &a, const Place &b)
     return a.x < b.x || (a.x == b.x && a.y < b.y);
 }
 
-// Some part of it: only its sign counts.
+// Returns only the sign of the area.
 int64_t HoleJoiner::area(const std::vector<int> &loop) const
 {
     double sum = 0;
@@ -232,14 +232,14 @@ int64_t HoleJoiner::area(const std::vector<int> &loop) const
     return sum > 0 ? 1 : sum < 0 ? -1 : 0;
 }
 
-// The way from the corner begins inside the contour, or along its edge
+// Whether the way from the corner to `to` begins inside the contour or along its edge
 bool HoleJoiner::opensTo(size_t corner, const Place &to, int64_t near) const
 {
     const size_t count = places.size();
     const Place &before = places[(corner + count - 1) % count], &here = places[corner],
                 &after = places[(corner + 1) % count];
     if (turn(before, here, after) == 0 && turnsBack(before, here, after))
-        return false; // between two holes that touch: nothing is left there
+        return false; // a spike between two holes that touch: it has no inside
 
     const bool leftOfBoth[] = {sideOf(before, here, to, near) >= 0, sideOf(here, after, to, near) >= 0};
     return turn(before, here, after) > 0 ? leftOfBoth[0] && leftOfBoth[1] : leftOfBoth[0] || leftOfBoth[1];
@@ -265,7 +265,7 @@ bool HoleJoiner::isFree(const Place &from, const Place &to, int64_t near)
     return true;
 }
 
-// The contour's corner at the other end, -1: none
+// Returns the corner of the contour at which the bridge ends, or -1
 int HoleJoiner::findBridge(const Hole &hole, size_t corner, int64_t near)
 {
     const size_t count = hole.corners.size();
@@ -273,7 +273,7 @@ int HoleJoiner::findBridge(const Hole &hole, size_t corner, int64_t near)
                 before = placeOf[size_t(hole.corners[(corner + count - 1) % count])],
                 after = placeOf[size_t(hole.corners[(corner + 1) % count])];
 
-    // The nearest one mostly fits, so they aren't sorted.
+    // The nearest corner mostly fits, so searching again for the next one is cheaper than sorting all.
     std::pair<int64_t, int> tried = {-1, 0};
     while (testsLeft > 0) {
         std::pair<int64_t, int> nearest = {INT64_MAX, -1};
@@ -289,7 +289,7 @@ int HoleJoiner::findBridge(const Hole &hole, size_t corner, int64_t near)
         testsLeft -= int64_t(places.size() / 4);
         tried = nearest;
         const auto [distance, i] = nearest;
-        // Where the hole touches the contour, the hole itself must lie inside.
+        // Where the hole touches the contour, both edges of the hole must lead inside.
         const bool opens = distance == 0 ? opensTo(size_t(i), before, near) && opensTo(size_t(i), after, near)
                                          : opensTo(size_t(i), from, near);
         if (opens && (distance == 0 || isFree(from, places[size_t(i)], near)))
@@ -298,7 +298,7 @@ int HoleJoiner::findBridge(const Hole &hole, size_t corner, int64_t near)
     return -1;
 }
 
-// One that lies partly outside may still be joined from another corner.
+// A hole that lies partly outside the contour may still have a corner from which it can be joined.
 bool HoleJoiner::add(const Hole &hole)
 {
     const size_t count = hole.corners.size();
@@ -310,7 +310,7 @@ bool HoleJoiner::add(const Hole &hole)
         if (bridge < 0)
             continue;
 
-        // There and back; where they touch there is no way to go.
+        // The bridge goes there and back. If the hole touches the contour, the bridge has no length and is left out.
         std::vector<int> way(hole.corners);
         std::rotate(way.begin(), way.begin() + int64_t(corner), way.end());
         way.push_back(way.front());
@@ -334,7 +334,7 @@ bool HoleJoiner::join(const std::vector<int> &indices)
     testsLeft = mostEdgeTests(indices.size());
     std::vector<Hole> holes;
     bool empty = false;
-    const auto take = [&](auto begin, auto end) { // points in a row that lie in one place count once
+    const auto take = [&](auto begin, auto end) { // consecutive points in the same place count once
         Hole hole = {{}, 0};
         for (auto here = begin, before = end - 1; here != end; before = here++)
             if (squareBetween(placeOf[size_t(*before)], placeOf[size_t(*here)]) > 0)
@@ -390,10 +390,10 @@ bool vn_joinHoles(const VN_Vector *points, std::vector<int> &indices)
     return joinHoles(places, indices);
 }
 
-// ---- Ears
+// ---- Ear clipping
 
-// An ear is a corner that can be cut off with nothing of the polygon left in it. Only corners that bend inwards can
-// reach into one.
+// An ear is a corner that can be cut off without cutting any other part of the polygon. Only reflex corners can lie in
+// an ear.
 
 static int dropRepeated(int count, int *indices)
 {
@@ -431,13 +431,13 @@ void VN_ContourCutter::makeRing()
         corners[size_t(i)] = {places[size_t(index)], index, i + 1 < count ? i + 1 : 0,
                               i > 0 ? i - 1 : count - 1, false};
     }
-    boxSize = std::max(16, int(std::sqrt(count)) / 2); // about as many as there are boxes
+    boxSize = std::max(16, int(std::sqrt(count)) / 2); // about as many corners in a box as there are boxes
     boxes.assign(size_t((count + boxSize - 1) / boxSize), Box{INT32_MAX, INT32_MIN, INT32_MAX, INT32_MIN});
     for (int i = 0; i < count; ++i)
         updateCorner(i);
 }
 
-// Some of the edge lies inside the triangle, not only along its border: no line has them on different sides.
+// Whether part of the edge lies inside the triangle, not only along its border: then no line separates the two.
 static bool reachesInto(const Place triangle[3], const Place &from, const Place &to, int64_t near)
 {
     for (int i = 0; i < 3; ++i) {
@@ -454,7 +454,7 @@ static bool reachesInto(const Place triangle[3], const Place &from, const Place 
     return left && right;
 }
 
-// What is left of the polygon may be a path without width, there and back. Its bends look like ears from one side.
+// The rest of the polygon may be a path of no width that runs there and back. Its bends look like ears from one side.
 bool VN_ContourCutter::runsBack(const Place triangle[3], const Corner &other) const
 {
     const Place &before = corners[size_t(other.before)].at, &after = corners[size_t(other.next)].at;
@@ -484,7 +484,7 @@ bool VN_ContourCutter::isClear(int corner, int64_t near)
                 continue;
             if (&other != &b && runsBack(triangle, other))
                 return false;
-            // Not the two edges of the ear itself
+            // The two edges of the ear itself don't count
             if (&other != &a && &other != &b &&
                 reachesInto(triangle, other.at, corners[size_t(other.next)].at, near))
                 return false;
@@ -496,7 +496,7 @@ bool VN_ContourCutter::isClear(int corner, int64_t near)
     return true;
 }
 
-// The ear is named by the corner in front of it
+// `corner` is the one before the tip of the ear
 bool VN_ContourCutter::isEar(int corner, Fit fit)
 {
     const Corner &a = corners[size_t(corner)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
@@ -505,7 +505,7 @@ bool VN_ContourCutter::isEar(int corner, Fit fit)
     return side < 0 ? isClear(corner, near) : side == 0 && (fit == FLAT || turnsBack(a.at, b.at, e.at));
 }
 
-// Where the contour crosses itself, the smallest corner does the least harm.
+// Returns the corner with the smallest triangle. Cutting it off does the least harm where the contour crosses itself.
 int VN_ContourCutter::smallestCorner(int from, int left)
 {
     if (testsLeft < 0)
@@ -536,7 +536,7 @@ void VN_ContourCutter::clipEars()
             at = corners[size_t(at)].next;
             if (at != lastClip)
                 continue;
-            // Once round and no ear
+            // A whole round has found no ear
             if (fit != FLAT) {
                 fit = Fit(fit + 1);
                 continue;
@@ -554,12 +554,12 @@ void VN_ContourCutter::clipEars()
         --left;
         lastClip = at;
         fit = std::min(fit, NEARLY);
-        if (hopeless) // then not all at one corner, which no mesh links in good time
+        if (hopeless) // go on, so that triangles don't all meet at one corner: linking such a mesh takes too long
             at = a.next;
     }
 }
 
-// Most polygons have three or four corners and are cut at the first one.
+// Most polygons have three or four corners and are cut from the first one.
 bool VN_ContourCutter::cutFew(const VN_Vector *points, const int *list, int count)
 {
     if (count > 4 || std::find(list, list + count, -1) != list + count)
@@ -591,7 +591,7 @@ bool VN_ContourCutter::cut(int nbPoints, const VN_Vector *points, int nbIndices,
     return true;
 }
 
-// Coordinates lie on a decimal grid that is coarser for larger ones.
+// Rounds to a decimal grid, which is coarser for larger coordinates.
 static void roundCoordinate(float &value)
 {
     const float size = std::fabs(value);

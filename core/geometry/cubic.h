@@ -4,11 +4,11 @@
 
 #include "core/system/vector.h"
 
-// Cubic segments in their geometry form: four control points, a basis matrix (VN_splineBasisMatrix), and forward
-// differences, which walk a curve or a surface in equal steps for three additions a step. Only for sources that
-// calculate curves and patches.
+// Cubic segments in matrix form: four control points and a basis matrix (VN_splineBasisMatrix). Forward differences
+// walk a curve or a surface in equal steps, with three additions for each step. Only for sources that evaluate curves
+// and patches.
 
-// x, y and z of a point in one register. Its arithmetic is that of single floats, to the last bit.
+// x, y and z of a point in one SIMD register. Results are the same to the last bit as with single floats.
 using vn_Lanes = float __attribute__((vector_size(16)));
 
 inline vn_Lanes toLanes(const VN_Vector &v)
@@ -30,7 +30,7 @@ Term weightedSum(const float weights[4], const Term terms[4])
     return weights[0] * terms[0] + weights[1] * terms[1] + weights[2] * terms[2] + weights[3] * terms[3];
 }
 
-// A curve's third, second and first difference and its value
+// The third, second and first forward difference of a curve, and in row[3] its value
 struct vn_CurveDifferences {
     vn_Lanes row[4];
 
@@ -43,7 +43,7 @@ struct vn_CurveDifferences {
     }
 };
 
-// `matrix` = VN_matrixPrecision(steps) x basis
+// `matrix` is VN_matrixPrecision(steps) x basis
 inline vn_CurveDifferences curveDifferences(const float matrix[4][4], const vn_Lanes points[4])
 {
     vn_CurveDifferences d;
@@ -52,7 +52,8 @@ inline vn_CurveDifferences curveDifferences(const float matrix[4][4], const vn_L
     return d;
 }
 
-// The same along the rows of a surface's block of points. row[3] walks the columns where the surface stands.
+// The forward differences of a surface. advance() steps from row to row; row[3] then holds the differences that walk
+// along the columns of this row.
 struct vn_SurfaceDifferences {
     vn_CurveDifferences row[4];
 
@@ -64,7 +65,7 @@ struct vn_SurfaceDifferences {
     }
 };
 
-// columnsT is transposed, as a patch keeps it
+// `columnsT` is the transposed matrix, as patches keep it
 inline vn_SurfaceDifferences surfaceDifferences(const float rows[4][4], const vn_Lanes points[4][4],
                                                 const float columnsT[4][4])
 {
@@ -81,7 +82,7 @@ inline vn_SurfaceDifferences surfaceDifferences(const float rows[4][4], const vn
     return d;
 }
 
-// Round a closed curve or surface: the place from 0 to `whole` that is the same as `place`. `whole` stays.
+// Wraps a parameter of a closed curve or surface into 0 to `whole`. `whole` itself stays and doesn't become 0.
 inline float goneRound(float place, float whole)
 {
     if (place >= 0 && place <= whole)
@@ -90,5 +91,5 @@ inline float goneRound(float place, float whole)
     const float rest = std::fmod(place, whole);
     if (place > 0)
         return rest > 0 ? rest : whole;
-    return rest < 0 ? rest + whole : 0; // not a number: 0
+    return rest < 0 ? rest + whole : 0; // NaN gives 0
 }

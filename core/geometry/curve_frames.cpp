@@ -13,8 +13,8 @@ static bool isNull(const VN_Vector &v)
     return !(length(v) > nearNull);
 }
 
-// Where the curve stands still, as at the end of a bezier without handles, it has no tangent of its own. It takes
-// that of the next sample, at the end that of the one before.
+// Where the curve stands still, as at the end of a bezier without handles, there is no tangent. The tangent of the next
+// sample is used, and at the end of the curve that of the sample before.
 void vn_framesMendTangents(VN_Coordsys *frames, int last)
 {
     for (int i = last - 1; i >= 0; --i)
@@ -32,7 +32,7 @@ static VN_Vector turned(const VN_Vector &v, const float matrix[4][4])
     return out;
 }
 
-// Each frame is the one before, turned no more than the tangent turns.
+// Turns the frame `from` by the smallest rotation that makes it follow the tangent of `to`.
 static void carry(const VN_Coordsys &from, VN_Coordsys &to)
 {
     to.xAxis = from.xAxis;
@@ -46,7 +46,8 @@ static void carry(const VN_Coordsys &from, VN_Coordsys &to)
     to.zAxis = cross(to.xAxis, to.yAxis);
 }
 
-// Round a closed curve the frames may come back turned. The difference is taken back little by little.
+// After a round on a closed curve the last frame may be turned against the first one. This angle is spread over all
+// frames.
 static void untwist(VN_Coordsys *frames, int last)
 {
     float angle = VN_vectorAngle(&frames[0].xAxis, &frames[last].xAxis);

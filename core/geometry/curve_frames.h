@@ -4,18 +4,18 @@
 
 struct VN_Coordsys;
 
-// On a curve of that length, so near to an end counts as there.
+// The distance, on a curve of this length, within which a place counts as the end of the curve.
 inline double vn_nearCurveEnd(double length)
 {
     return std::min(0.0001, 1e-5 * length);
 }
 
-// Frames along a curve, one a sample, which turn no more than the curve does (parallel transport). Given are the
-// tangents, each a yAxis of unit length or 0 where the curve stands still, and the first frame's xAxis.
+// Frames along a curve, one for each sample, that turn no more than the curve does (parallel transport). The caller
+// gives the tangents as yAxis, each of unit length or 0 where the curve stands still, and the xAxis of the first frame.
 
-void vn_framesMendTangents(VN_Coordsys *frames, int last); // before the first xAxis is chosen
+void vn_framesMendTangents(VN_Coordsys *frames, int last); // replaces tangents that are 0; call it before choosing xAxis
 
-// closed: the last frame is to meet the first
+// closed: the last frame has to match the first one
 void vn_framesCarry(VN_Coordsys *frames, int last, bool closed);
 
 VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float part);

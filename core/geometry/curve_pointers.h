@@ -5,7 +5,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 
-// Curves and NURBS surfaces that go with their scope
+// Smart pointers that dispose of curves and NURBS surfaces
 
 struct vn_CurveDisposer {
     void operator()(VN_Spline *spline) const { VN_splineDispose(&spline); }

@@ -11,18 +11,18 @@ struct VN_Patch;
 struct VN_Spline;
 struct __VN_NurbsCrv;
 
-// Tells whether anything has changed that something was made from: then its value is another one
+// A hash over geometry. If the value has changed, what was made from the geometry is out of date
 class vn_Digest
 {
   public:
     void add(const void *bytes, size_t count);
     void addSpline(const VN_Spline &spline);
     void addNurbs(const __VN_NurbsCrv &curve);
-    void addSurface(const VN_NurbsSrf &srf); // without what is drawn on it
-    void addTrimmed(const VN_NurbsSrf &srf); // with its trims and its precision
+    void addSurface(const VN_NurbsSrf &srf); // without its trims
+    void addTrimmed(const VN_NurbsSrf &srf); // with its trims, caps and approximation settings
     void addPatch(const VN_Patch &patch);
     void addFace(const VN_Face &face);
-    void addMesh(const VN_Mesh &mesh); // what a user can set of it, without its normals
+    void addMesh(const VN_Mesh &mesh); // all that a user can set, without normals
     template <class Number>
     void add(Number number)
     {
@@ -36,8 +36,8 @@ class vn_Digest
     uint64_t sum = 0xcbf29ce484222325;
 };
 
-// What a user can set of edges, from `first`, which counts from 0, to `last`, which is excluded. They are numbered anew whenever a
-// mesh is linked: the sum over all stays
+// A digest of what users can set on the edges from `first` to `last`, which is excluded. Here edges count from 0.
+// Linking a mesh numbers its edges anew, but the digest over all edges stays the same
 uint64_t vn_edgesDigest(const VN_Mesh &mesh, int first, int last);
 
-bool vn_isSameMesh(const VN_Mesh &a, const VN_Mesh &b); // to the user
+bool vn_isSameMesh(const VN_Mesh &a, const VN_Mesh &b); // compares all that a user can set

@@ -58,7 +58,7 @@ void VN_faceDispose(VN_Face **slot)
     if (!slot || !*slot)
         return;
 
-    // The count serves both kinds, so whichever array exists has this many records.
+    // nbHoles serves both kinds, so whichever array exists has this many records.
     VN_Face *face = *slot;
     for (int i = 0; i < face->nbHoles; ++i) {
         if (face->holes)
@@ -80,7 +80,7 @@ VN_Spline *vn_faceSpline(VN_Face *face, int curve)
     return curve < 0 ? &face->contour : &face->holes[curve];
 }
 
-// ---- What is done to every curve, the outer one first
+// ---- Operations on all curves, the outer contour first
 
 void VN_faceTouch(VN_Face *face)
 {
@@ -121,7 +121,7 @@ void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int
         for (int i = 0; i < curve->dir.noPoints; ++i)
             if (!taggedOnly || curve->points[i].flags & VN_POINT_TAGGED)
                 vn_shake(curve->points[i], *amplitude, passes);
-        // Knots that follow the distances of the points
+        // The knots follow the distances between the points
         if (curve->uniformity == 3 || curve->uniformity == 4)
             VN_knotsCrvReparametrization(curve);
     });

@@ -8,8 +8,8 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 
-// Bezier curves through rows of points (Schneider's method): handles of the best length for the tangents at both ends,
-// and where that is not near enough, two curves that meet at the worst point.
+// Bezier curves through rows of points (Schneider's method): find the handle lengths that fit best for the given end
+// tangents. If the curve isn't near enough, split the row at the worst point and fit both parts.
 
 VN_Spline *VN_cBez;
 int32_t vn_fitBreak;
@@ -46,7 +46,7 @@ struct Piece {
     }
 };
 
-// Points to fit, and the directions into the row at its ends
+// The points to fit, and the unit tangents at both ends, which point into the row
 struct Row {
     const VN_DblPnt *points;
     int count;
@@ -73,7 +73,7 @@ static std::vector<double> chordParameters(const Row &row)
     return u;
 }
 
-// Least squares for the lengths of the two handles
+// Finds the lengths of the two handles by least squares
 static Piece fitHandles(const Row &row, const std::vector<double> &u)
 {
     double c11 = 0, c12 = 0, c22 = 0, x1 = 0, x2 = 0;
@@ -98,7 +98,7 @@ static Piece fitHandles(const Row &row, const std::vector<double> &u)
                                       : pieceWithHandles(row, third, third);
 }
 
-// The largest squared distance, and the point that has it
+// Returns the largest squared distance of a point from the curve, and sets *worst to that point
 static double worstError(const Row &row, const Piece &piece, const std::vector<double> &u, int *worst)
 {
     double largest = 0.0;
@@ -113,7 +113,7 @@ static double worstError(const Row &row, const Piece &piece, const std::vector<d
     return largest;
 }
 
-// A step of Newton's method towards the nearest place on the curve
+// Moves the parameter of each point towards the nearest place on the curve, by one step of Newton's method
 static void improve(const Row &row, const Piece &piece, std::vector<double> &u)
 {
     for (int i = 0; i < row.count; ++i) {
@@ -154,9 +154,9 @@ static void appendPiece(const Piece &piece)
         *key = {toFloat(p[2]), toFloat(p[3]), toFloat(2.0 * p[3] - p[2]), ALIGNED, 1, 0};
 }
 
-// --- rows
+// --- rows of points
 
-// 1 the row is one piece now, else the point at which it must be parted
+// Returns 1 if one piece fits the row; else 0, and *worst is the point at which to split it
 static int fitRow(const Row &row, double tolerance, int *worst)
 {
     if (row.count == 2) {
@@ -196,7 +196,7 @@ void VN_fitBezCurve(const VN_DblPnt *points, int count, double tolerance)
     if (!VN_cBez || !points || count < 2)
         return;
 
-    // Parts that wait for their turn; the first one lies on top.
+    // A stack of the parts that are still to be fitted, the first part on top.
     std::vector<Row> rows = {{points, count, withLength(points[1] - points[0], 1.0),
                               withLength(points[count - 2] - points[count - 1], 1.0)}};
     while (!rows.empty()) {
@@ -233,7 +233,7 @@ VN_Spline *VN_fitCurve(VN_Spline *spline, double angle, double tolerance)
     if (!vn_fitBezBegin())
         return nullptr;
 
-    // A closed curve begins at a corner, when it has one.
+    // A closed curve starts at a corner if there is one.
     int start = 0;
     while (spline->closed && start < keys && !isCorner(key(start - 1), key(start), key(start + 1)))
         ++start;

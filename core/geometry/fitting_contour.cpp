@@ -6,8 +6,8 @@
 #include "core/geometry/spline.h"
 #include "core/system/vector_operators.h"
 
-// Outlines traced from pictures become bezier curves. Their points go from pixel to pixel, in stairs: corners are
-// judged over some distance, and between them the stairs are levelled out before a curve is fitted.
+// Fits bezier curves to outlines traced from pictures. The points run in stairs from pixel to pixel. So corners are
+// judged over some distance, and the stairs between corners are smoothed out before a curve is fitted.
 
 int32_t vn_contourCornerWindow = 7;
 double vn_contourFitTolerance = 0.05;
@@ -43,8 +43,8 @@ void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
         return;
     }
 
-    // The cosine falls suddenly near a corner. How far the outline still leads on is least at the corner itself; the
-    // cosine isn't in a narrow tip.
+    // Near a corner the cosine drops suddenly. The corner itself is where `ahead` is least: how far the outline still
+    // goes forward. The cosine alone fails in narrow tips.
     std::vector<double> cosines(count), ahead(count);
     for (int i = 0; i < count; ++i) {
         const VN_Dvector from = points[(i + count - window) % count], to = points[(i + window) % count];
@@ -53,7 +53,7 @@ void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
         ahead[i] = dot(in, out) / std::max({dot(in, in), dot(out, out), 1e-9});
     }
 
-    // The way round begins where it is straightest, so that it parts no corner.
+    // The search starts where the outline is straightest, so that it doesn't start within a corner.
     const int start = int(std::max_element(cosines.begin(), cosines.end()) - cosines.begin());
     const auto at = [&](int i) { return (start + i) % count; };
     bool found = false;
@@ -65,7 +65,7 @@ void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
             ++corner;
         marks[at(corner)] = 1;
         found = true;
-        i = 2 * corner - i + 1; // as long as the turn took to begin, it takes to end
+        i = 2 * corner - i + 1; // a turn is as long after the corner as before it
     }
     if (!found)
         marks[0] = 1;
@@ -81,7 +81,7 @@ struct Farthest {
 };
 } // namespace
 
-// From the straight line between two points of a run
+// The point of a run that is farthest from the straight line between two of its points
 static Farthest farthestFromChord(const std::vector<VN_DblPnt> &run, int first, int last)
 {
     const VN_Dvector chord = run[last] - run[first];
@@ -101,7 +101,7 @@ static void fitRun(const std::vector<VN_DblPnt> &run)
     constexpr double LONG = 50.0;
     constexpr int MANY = 14;
 
-    // Lines near to all points. The next one lies on top of those that wait.
+    // Splits the run into lines that are near to all their points. `lines` is a stack of those still to be tested.
     std::vector<VN_DblPnt> corners = {run[0]};
     std::vector<bool> straight;
     std::vector<std::pair<int, int>> lines = {{0, int(run.size()) - 1}};
@@ -119,7 +119,7 @@ static void fitRun(const std::vector<VN_DblPnt> &run)
                            (length(run[last] - run[first]) > LONG || last - first >= MANY));
     }
 
-    // Those that are really straight and those that follow a bend are fitted apart.
+    // Straight parts and parts that follow a bend are fitted separately.
     for (size_t i = 0, first = 0; i < straight.size(); ++i)
         if (i + 1 == straight.size() || straight[i + 1] != straight[i]) {
             VN_fitBezCurve(&corners[first], int(i + 2 - first), vn_contourFitTolerance);
@@ -128,9 +128,9 @@ static void fitRun(const std::vector<VN_DblPnt> &run)
         }
 }
 
-// --- the whole
+// --- the whole outline
 
-// Handles that reach beyond each other make loops.
+// Shortens the handles of a segment if together they are longer than the segment, since this can make a loop.
 static void shortenHandles(VN_SplineKey &from, VN_SplineKey &to, float most)
 {
     const VN_Vector out = from.outHandle - from.position, in = to.inHandle - to.position;
@@ -165,7 +165,7 @@ VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks)
     if (corners.empty())
         corners = {0};
 
-    // A single piece would end where it begins.
+    // With a single corner, the one piece would start and end in the same place.
     if (corners.size() == 1) {
         int farthest = corners[0];
         for (int i = 0; i < count; ++i)

@@ -13,7 +13,7 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
     indices.clear();
     corners.clear();
 
-    // A look through the few corners of most polygons is faster than a table.
+    // For polygons with few corners, as most are, a linear search is faster than this table.
     std::unordered_map<int, int> places;
     const bool isLarge = polygon.nbNodes > 100;
     for (int i = 0; i < polygon.nbNodes; ++i) {
@@ -42,8 +42,8 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
     if (points.empty())
         return true;
 
-    // Contours are measured on a fixed grid, which suits sizes from 1 and places near the origin. A power of two
-    // loses no digits.
+    // The absolute tolerances of contour.h suit polygons near the origin with a size of 1 or more. Scaling by a power
+    // of two loses no digits.
     const VN_Vector origin = points[0];
     float size = 0;
     for (VN_Vector &point : points) {

@@ -8,24 +8,23 @@
 struct VN_Mesh;
 struct VN_Polygon;
 
-// A polygon of a mesh laid into the XY plane, for the functions of contour.h: the side that its normal points to
-// looks up to +Z.
+// A polygon of a mesh projected to the XY plane for the functions of contour.h. The polygon's normal becomes +Z.
 struct VN_FlatPolygon {
     std::vector<VN_Vector> points; // each vertex once, in the order of the corners
     std::vector<int> indices;      // for each corner its point, -1 in front of a hole
-    std::vector<int> corners;      // for each point the first corner that stands there
+    std::vector<int> corners;      // for each point the first corner that uses it
 
-    bool lay(const VN_Mesh *mesh, const VN_Polygon &polygon); // false: it names vertices that aren't there
+    bool lay(const VN_Mesh *mesh, const VN_Polygon &polygon); // false: the polygon has invalid vertex indexes
 
-    // The first corner of a hole that doesn't lie inside the outer loop and outside the other holes; -1 none
+    // Returns the first corner of a hole that doesn't lie inside the outer loop and outside the other holes, or -1
     int strayCorner() const;
 };
 
-// Cuts one polygon after the other without new memory for each.
+// Triangulates one polygon after the other and reuses its memory.
 struct VN_PolygonCutter {
-    std::vector<VN_Itriangle> triangles; // by corners of the last polygon
+    std::vector<VN_Itriangle> triangles; // indexes of corners of the last polygon
 
-    // False: no triangles, since a hole can't be reached or vertices aren't there
+    // False: there are no triangles, since a hole can't be reached or vertex indexes are invalid
     bool cut(const VN_Mesh *mesh, const VN_Polygon &polygon);
 
   private:
@@ -33,9 +32,9 @@ struct VN_PolygonCutter {
     VN_ContourCutter contour;
 };
 
-// Triangles, and quadrilaterals that bend outwards by so much that no rounding could tell otherwise: they are cut from their
-// first corner
+// Whether the polygon is a triangle or a clearly convex quadrilateral. Such polygons are always cut from their first
+// corner, whatever rounding does
 bool vn_isPlainPolygon(const VN_Mesh *mesh, const VN_Polygon &polygon);
 
-// Most triangles that a polygon can give
+// The largest number of triangles that a polygon can give
 int vn_polygonNbTriangles(const VN_Polygon &polygon);

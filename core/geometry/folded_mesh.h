@@ -6,33 +6,36 @@
 
 struct vn_FoldedMesh;
 
-// A model may have hundreds of shapes, which have the same polygons and edges as a rule. So a new one is folded: it has its points,
-// and shares the rest with the others. Nothing is lost by it, to the last bit.
+// Compact storage for the shapes of a model. A model may have hundreds of shapes, and most have the same polygons and
+// edges. A folded mesh stores only its own points, and shares all the rest with the other shapes. Nothing is lost, to
+// the last bit.
 //
-// A folded mesh has its counts, flags and states, but no arrays: they wait for somebody who needs them, as links do. Then it gets
-// arrays of its own, and keeps them. vn_meshNeedLinks does it and all that begins with it, vn_pointRun, and for the shapes of a model
-// VN_modelNextDefGet and vn_wholeShape (core/model/geometry_kind.h). A copy of a folded mesh is folded, too.
+// A folded mesh has its counts, flags and states, but no arrays. It gets arrays of its own when they are first needed,
+// and then keeps them: vn_meshNeedLinks makes them, and so do the functions that call it first, vn_pointRun, and for
+// the shapes of a model VN_modelNextDefGet and vn_wholeShape (core/model/geometry_kind.h). A copy of a folded mesh is
+// folded, too.
 
 inline bool vn_meshIsFolded(const VN_Mesh *mesh)
 {
     return !mesh->vertices && mesh->waiting;
 }
 
-// A new mesh. like: a folded one that it shares with where they are the same, or null. Null without memory
+// Returns a new folded mesh, or null without memory. `like` may be null; if it is a folded mesh with the same polygons
+// and edges, the new one shares them with it
 VN_Mesh *vn_meshFoldedCopy(VN_Mesh *mesh, const VN_Mesh *like);
 
-void vn_meshUnfold(const VN_Mesh *mesh); // the mesh doesn't change by it. std::bad_alloc: it is as before
-void vn_meshTakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded); // for vn_meshNeedEdges alone
+void vn_meshUnfold(const VN_Mesh *mesh); // makes the arrays; the state stays. On std::bad_alloc the mesh stays folded
+void vn_meshTakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded); // only for vn_meshNeedEdges
 
-// ---- To look at one that stays folded
+// ---- Reading a mesh that stays folded
 
-bool vn_areFoldedAlike(const VN_Mesh *a, const VN_Mesh *b); // false: unfolded, they may still be the same
+bool vn_areFoldedAlike(const VN_Mesh *a, const VN_Mesh *b); // false: they may still be equal once they are unfolded
 
-// All of it, as a copy where it is folded
+// Gives a mesh with all arrays: a temporary unfolded copy of a folded mesh, else the mesh itself
 class vn_WholeMesh
 {
   public:
-    explicit vn_WholeMesh(VN_Mesh *mesh); // std::bad_alloc
+    explicit vn_WholeMesh(VN_Mesh *mesh); // throws std::bad_alloc
     ~vn_WholeMesh();
     vn_WholeMesh(const vn_WholeMesh &) = delete;
     vn_WholeMesh &operator=(const vn_WholeMesh &) = delete;
@@ -42,10 +45,10 @@ class vn_WholeMesh
     VN_Mesh *const given, *const whole;
 };
 
-const VN_Vector *vn_foldedPoints(const VN_Mesh *mesh); // by vertex
-bool vn_foldedHasMarks(const VN_Mesh *mesh);           // of selections, or such as are made for a while
-// A whole mesh with the same polygons and edges, which others share: only to be read. Null: it is unfolded, or its normals don't
-// follow from its points
+const VN_Vector *vn_foldedPoints(const VN_Mesh *mesh); // positions by vertex
+bool vn_foldedHasMarks(const VN_Mesh *mesh);           // whether anything is selected or has a work mark
+// Returns the mesh that holds the shared polygons and edges. Other shapes use it too, so only read it. Null: the mesh
+// isn't folded, or its normals can't be computed from its points
 VN_Mesh *vn_foldedFrame(const VN_Mesh *mesh);
 
 class vn_CornerNormals

@@ -26,7 +26,7 @@ vn_Interpolation::vn_Interpolation(std::vector<double> someSpans, bool isClosed)
 {
     VN_CHECK(spans.size() >= (closed ? 3 : 1));
 
-    // What three control points weigh in the point of the middle one, where two spans of the cubic curve meet:
+    // Where two spans of the cubic curve meet, the curve's point is a weighted sum of three control points:
     //     before[i] control[i - 1] + pivot[i] control[i] + after[i] control[i + 1] = point[i]
     // The ends of an open curve are given.
     const int count = points();
@@ -58,7 +58,7 @@ vn_Interpolation::vn_Interpolation(std::vector<double> someSpans, bool isClosed)
     }
 }
 
-// Solves the rows of `pivot`, but for the last one of a closed curve
+// Solves the rows of `pivot`, without the last one of a closed curve
 void vn_Interpolation::eliminate(std::vector<double> &values) const
 {
     const int rows = closed ? points() - 1 : points();
@@ -69,11 +69,11 @@ void vn_Interpolation::eliminate(std::vector<double> &values) const
         values[i] -= after[i] * values[i + 1];
 }
 
-// The control point behind the end `a`, when the curve leaves it as the parabola through three points does. With t for the part
-// of its time that it takes to b, and s = 1 - t, it is there at
+// Returns the control point next to the end `a`, for a curve that starts with the tangent of the parabola through a, b
+// and c. With t = spanAb / (spanAb + spanBc) and s = 1 - t, the parabola passes b at
 //     b = s s a + 2 s t middle + t t c
-// and as far as b it has the control points a, s a + t middle and b. As a cubic one it begins with a, then a third of a and two of
-// the next
+// Its piece from a to b has the control points a, s a + t middle and b. Raised to a cubic, the second control point is
+// a third of a plus two thirds of s a + t middle
 static double besselTangent(double a, double b, double c, double spanAb, double spanBc)
 {
     const double s = spanBc / (spanAb + spanBc), t = 1.0 - s;
@@ -99,7 +99,7 @@ void vn_Interpolation::solve(const VN_NurbsPoint *given, VN_NurbsPoint *controls
             for (int i = 0; i < last; ++i)
                 values[i] -= share[i] * values[last];
         } else {
-            // Two points are joined by a straight line.
+            // Two points give a straight line.
             const bool straight = count == 2;
             values[0] = second     ? second->*axis
                         : straight ? at(0) + (at(1) - at(0)) / 3.0

@@ -4,8 +4,8 @@
 
 #include "core/system/vector.h"
 
-// Moves a point at random, `passes` times by up to half the amplitude either way. Seeded alike, geometry is shaken
-// alike: the numbers are drawn for x, y and z in turn.
+// Moves a point at random, `passes` times by up to half the amplitude in each direction. Random numbers are drawn for
+// x, y and z in turn, so the same seed always gives the same result.
 template <class Point>
 void vn_shake(Point &point, const VN_Vector &amplitude, int passes)
 {

@@ -168,7 +168,7 @@ static bool copyRow(Record *&to, Record *room, const Record *from, int count)
 
 static constexpr int64_t copyPiece = 4096;
 
-// The fans and corners of a copy lie in one block each.
+// In a copy, all fans share one block, and so do all corners.
 static bool copyVertices(const VN_Mesh &from, VN_Mesh &to)
 {
     const int count = std::max(from.nbVertices, 0);
@@ -239,7 +239,7 @@ static bool copyEdges(const VN_Mesh &from, VN_Mesh &to)
 
 static bool copyDisplay(const VN_Mesh &from, VN_Mesh &to)
 {
-    // The last -1 stands behind the count.
+    // nbDisplayIndices doesn't count the last -1.
     const int entries = from.displayIndices && from.nbDisplayIndices > 0 ? from.nbDisplayIndices + 1 : 0;
     to.nbDisplayIndices = from.nbDisplayIndices;
     return copyRow(to.displayIndices, allocateRow<int32_t>(entries, 64), from.displayIndices, entries);

@@ -17,39 +17,39 @@ struct VN_Vertex;
 struct VN_VertexNeighbor;
 
 enum VN_MeshFlag : uint16_t {
-    VN_MESH_FACETED = 0x2,       // polygon normal at every corner, every edge drawn
-    VN_MESH_KEEPS_NORMALS = 0x4, // those of the corners ("process normals"): deformations transform them
+    VN_MESH_FACETED = 0x2,       // every corner has its polygon's normal, and every edge is drawn
+    VN_MESH_KEEPS_NORMALS = 0x4, // "process normals": deformations transform the corner normals
     VN_MESH_CREASED = 0x8,       // corner normals averaged by the crease angle
     VN_MESH_SPARSE_WIRE = 0x10,
-    VN_MESH_HAS_MODIFIED = 0x20,   // edges carry the modified mark
-    VN_MESH_HOLDS_NORMALS = 0x100, // vn_meshHoldNormals: they wait
-    VN_MESH_POLYGONS_WAIT = 0x200, // for their normals
+    VN_MESH_HAS_MODIFIED = 0x20,   // some edges have VN_EDGE_MODIFIED
+    VN_MESH_HOLDS_NORMALS = 0x100, // normals are computed later: vn_meshHoldNormals
+    VN_MESH_POLYGONS_WAIT = 0x200, // polygon normals are still to be computed
     VN_MESH_CORNERS_WAIT = 0x400,
-    VN_MESH_MIRRORED = 0x800 // of deformed copies: corners turn right, seen from the side of the normal
+    VN_MESH_MIRRORED = 0x800 // only deformed copies: corners turn right, seen from the side of the normal
 };
 
 enum VN_VertexFlag : uint16_t {
     VN_VERTEX_TAGGED = 0x1,
-    VN_VERTEX_IN_RECTANGLE = 0x2, // of a selection
+    VN_VERTEX_IN_RECTANGLE = 0x2, // inside the selection rectangle
     VN_VERTEX_MOVED = 0x20,
     VN_VERTEX_ENVELOPE = 0x0F00, // the colour of its joint, 0 to 7
-    VN_VERTEX_MARKED = 0x8000    // work mark: waits for its normal
+    VN_VERTEX_MARKED = 0x8000    // work mark: the normals here are still to be computed
 };
 
 enum VN_PolygonFlag : uint16_t {
     VN_POLYGON_SELECTED = 0x1,
     VN_POLYGON_HIGHLIGHTED = 0x2,
-    VN_POLYGON_WALKED = 0x4, // while groups are looked for
+    VN_POLYGON_WALKED = 0x4, // work mark of the search for groups
     VN_POLYGON_REACHED = 0x8,
-    VN_POLYGON_CHANGED = 0x400 // or all its vertices tagged: its corners keep their normals
+    VN_POLYGON_CHANGED = 0x400 // work mark: changed or to be deleted. While it is set, corner normals aren't recomputed
 };
 
 enum VN_EdgeFlag : uint16_t {
     VN_EDGE_SELECTED = 0x1,
     VN_EDGE_VISIBLE = 0x2,      // always drawn
-    VN_EDGE_HIDDEN = 0x4,       // set on triangulation diagonals
-    VN_EDGE_HARD_BY_HAND = 0x8, // a discontinuity that is never recomputed
-    VN_EDGE_HARD = 0x10,        // by crease angle
+    VN_EDGE_HIDDEN = 0x4,       // a diagonal that triangulation has added
+    VN_EDGE_HARD_BY_HAND = 0x8, // set by the user; the crease angle doesn't change it
+    VN_EDGE_HARD = 0x10,        // computed from the crease angle
     VN_EDGE_BORDER = 0x20,
     VN_EDGE_MODIFIED = 0x100,
     VN_EDGE_MARKED = 0x8000, // work mark
@@ -59,9 +59,9 @@ enum VN_EdgeFlag : uint16_t {
     VN_EDGE_PARTS_NORMALS = VN_EDGE_IS_HARD | VN_EDGE_BORDER
 };
 
-// A polygon mesh, model type 4. Vertices and polygons are numbered from 0, -1 means none; edges from 1, 0
-// means none. VN_meshAllocate makes one. Give it vertices with their positions and polygons with their corners,
-// and VN_meshUpdate finds all the rest: edges, the fan of neighbours around each vertex, normals.
+// A polygon mesh, model type 4. Vertices and polygons are numbered from 0, and -1 means none; edges are numbered from
+// 1, and 0 means none. To make a mesh, call VN_meshAllocate, add vertices with their positions and polygons with their
+// corners, and call VN_meshUpdate. It finds all the rest: edges, the fan of neighbours around each vertex, normals.
 //
 //     mesh->vertices = VN_vertexAllocate(4);       mesh->nbVertices = 4;       // set each position
 //     mesh->polygons = VN_polygonAllocate(1);      mesh->nbPolygons = 1;
@@ -70,62 +70,63 @@ enum VN_EdgeFlag : uint16_t {
 struct VN_Mesh {
     VN_Vertex *vertices;  // owned, room for a multiple of 32
     VN_Polygon *polygons; // owned, room for a multiple of 32
-    // Owned pages of 1024, the last one shorter; edge e = edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e). There
-    // are nbEdges / 1024 + 1 pages. Null: not linked, or not yet (vn_meshNeedLinks)
+    // Owned pages of 1024 edges, the last one shorter; edge e is edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e).
+    // There are nbEdges / 1024 + 1 pages. Null: the mesh isn't linked yet (vn_meshNeedLinks)
     VN_Edge **edges;
     float creaseAngle; // = 60; degrees
-    float creaseCos;   // = 0.5; whoever sets the angle sets its cosine
+    float creaseCos;   // = 0.5; the cosine of creaseAngle: always set both
     int32_t nbVertices;
     int32_t nbPolygons;
     int32_t nbEdges;
     uint16_t flags;           // VN_MeshFlag; = VN_MESH_KEEPS_NORMALS
-    int32_t nbDisplayIndices; // the last -1 not counted
-    int32_t *displayIndices;  // owned; wire polylines, each ended by -1; null: to be made by who draws first
+    int32_t nbDisplayIndices; // without the last -1
+    int32_t *displayIndices;  // owned; wire polylines, each ended by -1. Null until the mesh is drawn
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
-    __VN_MeshListNode *vertexList;  // owned; their vertices
-    uint64_t state;                 // vn_meshState; 0: changed since somebody asked
-    uint64_t frameState;            // vn_meshFrameState; 0: changed since somebody asked
-    uint64_t normalsState;          // when the normals of all polygons were computed
-    bool isPlain;                   // vn_isPlainPolygon was true of all then
-    // What was read, copied or linked at once has its corners and fans in these two blocks, others by themselves. Free or
-    // replace either only through vn_meshFreeCorners and vn_meshFreeFan (mesh/mesh_edit.h)
+    __VN_MeshListNode *vertexList;  // owned; the vertices of the selected polygons
+    uint64_t state;                 // vn_meshState; 0: changed since the last call
+    uint64_t frameState;            // vn_meshFrameState; 0: changed since the last call
+    uint64_t normalsState;          // the state for which all polygon normals were computed
+    bool isPlain;                   // vn_isPlainPolygon was true of all polygons in that state
+    // Blocks that hold the corners and fans of what was read, copied or linked in one go. Others are allocated singly,
+    // so free or replace corners and fans only through vn_meshFreeCorners and vn_meshFreeFan (mesh/mesh_edit.h)
     VN_Node *corners;
     VN_VertexNeighbor *fans;
-    int64_t nbCorners, nbFans; // room
-    vn_StoredEdges *waiting;   // owned; not null: its links are still to be made, by vn_meshNeedLinks
-    vn_MadeTriangles *made;    // owned; what vn_meshMoveTriangles needs, or null
+    int64_t nbCorners, nbFans; // sizes of the blocks
+    vn_StoredEdges *waiting;   // owned; not null: vn_meshNeedLinks still has to make the links
+    vn_MadeTriangles *made;    // owned; the record that vn_meshMoveTriangles needs, or null
 };
 
 struct VN_Vertex {
     VN_Vector position;
-    // Its fan: the vertices joined to this one by an edge, in the order in which
-    // the polygons around it follow each other
+    // The vertex's fan: the vertices that edges join to it, in the order in
+    // which the polygons around it follow each other
     VN_VertexNeighbor *neighbors;
     int32_t nbNeighbors;
     uint16_t flags; // VN_VertexFlag
 };
 
-// Where a polygon's loop runs a, c, b, the fan of c holds b, which names the polygon, and right behind it a.
+// For a polygon with the corners a, c, b in a row, the fan of c has an entry for b with that polygon, followed by one
+// for a.
 struct VN_VertexNeighbor {
     int32_t vertex;  // the other end, never -1
-    int32_t edge;    // e stored from here, -e towards here, 0 unknown
-    int32_t polygon; // between this neighbour and the next one round, -1 gap
+    int32_t edge;    // e: stored from this vertex to the other, -e: the other way round, 0: unknown
+    int32_t polygon; // between this neighbour and the next one in the fan; -1: a gap
 };
 
-// Its corners turn left seen from the side that the normal points to; holes turn right.
+// Seen from the side to which the normal points, the outer loop turns left and holes turn right.
 struct VN_Polygon {
-    VN_Vector normal; // unit, zero when degenerate
-    VN_Node *nodes;   // its corners
+    VN_Vector normal; // unit length; 0 if the polygon is degenerate
+    VN_Node *nodes;   // the corners
     int32_t nbNodes;  // separators included; 16 bits in files
-    // index into the model's materials, 0 the global one; -1 only during automatic colouring
+    // index into the model's materials, 0 for the global material; -1 only during automatic colouring
     int16_t material;
     uint16_t flags; // VN_PolygonFlag
 };
 
-// a corner
+// A corner of a polygon
 struct VN_Node {
-    int32_t vertex; // -1 = separator before the next loop (hole)
-    int32_t edge;   // signed, to the next corner of the loop
+    int32_t vertex; // -1: a separator before the next loop, which is a hole
+    int32_t edge;   // the edge to the next corner of the loop; negative if it is stored the other way round
     VN_Vector normal;
     float u, v;
     uint32_t color; // = 0x00B2B2B2, 0xAABBGGRR
@@ -133,144 +134,148 @@ struct VN_Node {
 
 struct VN_Edge {
     int32_t vertex1, vertex2;   // -1 in an unused entry
-    int32_t polygon1, polygon2; // who runs it forwards, backwards; -1 none
+    int32_t polygon1, polygon2; // the polygons that run along the edge forwards and backwards; -1: none
     uint16_t flags;             // VN_EdgeFlag
 };
 
-// VN_meshFreeList frees nodes and sub-lists, never the data
+// Lists of polygons and vertices. VN_meshFreeList frees nodes and sub-lists, never `data`
 struct __VN_MeshListNode {
     void *data; // not owned
-    // owned sub-lists; in vertexList, list1 = the selected polygons at the vertex
+    // owned sub-lists; in vertexList, list1 holds the selected polygons at the vertex
     __VN_MeshListNode *list1, *list2;
-    // in polygonList: x axis, mean normal, z axis, centre. The polygons of a group are the entries
-    // with an equal frame
+    // In polygonList: x axis, mean normal, z axis and centre of a group of selected polygons. Entries
+    // with equal frames belong to the same group
     float frame[4][4];
     __VN_MeshListNode *next;
 };
 
-extern int32_t VN_nbPolMax; // = 60000: most polygons an operation may make
+extern int32_t VN_nbPolMax; // = 60000; the most polygons that an operation may make
 
 // ---- Making one
 
-VN_Mesh *VN_meshAllocate();          // empty
-VN_Mesh *VN_meshCopy(VN_Mesh *mesh); // deep
+VN_Mesh *VN_meshAllocate();          // an empty mesh
+VN_Mesh *VN_meshCopy(VN_Mesh *mesh); // a deep copy
 void VN_meshDispose(VN_Mesh **mesh);
 VN_Vertex *VN_vertexAllocate(int count);    // zeroed, room for a multiple of 32; null for 0
 VN_Polygon *VN_polygonAllocate(int count);  // zeroed, room for a multiple of 32; null for 0
 VN_Node *VN_polygonNodeAllocate(int count); // room for a multiple of 4; vertex -1, grey; null for 0
 VN_Edge **VN_edgeAllocate(int last);        // pages that hold the edges 0 to last
-int vn_edgePageRoom(int used);              // edges that a page of so many is allocated for
+int vn_edgePageRoom(int used);              // number of edges for which a page with `used` edges is allocated
 
-// allocates the corners; their vertex indexes follow as ints
+// Allocates the corners; the further arguments are their vertex indexes, as ints
 void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...);
 
-// ---- Did it change?
+// ---- Has it changed?
 
-// A number that stays the same while positions, polygons with their corners, and edges do. No other mesh of the process
-// ever gets it. So what was made from a mesh, its normals or its triangles for a render, is good as long as the number is
-// the one that it was made for. Tags, selections and marks don't count.
+// Returns a number that changes whenever positions, polygons, corners or edges do. No other mesh of the process ever
+// gets the same number. So data made from a mesh, such as normals or render triangles, are valid as long as the number
+// is the one for which they were made. Tags, selections and marks don't count.
 uint64_t vn_meshState(VN_Mesh *mesh);
 
-// Whoever writes into a mesh by hand calls this, or something that does: the functions of this header that change one,
-// and for the meshes of a model VN_modelTouchGeometry, VN_modelTouchDefinition and vn_modelMarkChanged
+// Call this after writing into a mesh directly. Functions of this header that change a mesh do it themselves, and so do
+// VN_modelTouchGeometry, VN_modelTouchDefinition and vn_modelMarkChanged for the meshes of a model
 void vn_meshChanged(VN_Mesh *mesh);
 
-// The same of all but points and normals, as long as whoever moves them says so: vn_PointsMove (core/deform/move_points.h)
+// Like vn_meshState, but stays the same when points move and normals change, if the move is announced by vn_PointsMove
+// (core/deform/move_points.h)
 uint64_t vn_meshFrameState(VN_Mesh *mesh);
 
 // ---- Links
 
-// Edges, fans and the edges of corners. Where scenes are only rendered, a large mesh that was read has none until somebody
-// needs them: whoever looks at them in the course of a frame, or of the scene API, calls this first. Any thread may; the
-// mesh doesn't change by it. Programs in which scenes are edited link all that they read.
-// Normals of corners that wait are computed by it, too
+// Makes edges, fans and the edge numbers of corners, and computes corner normals that are still to be computed. A
+// program that only renders doesn't link large meshes when it reads them. So call this before looking at links during a
+// frame or in the scene API. Any thread may call it; the mesh doesn't count as changed. Programs in which scenes are
+// edited link every mesh when they read it
 void vn_meshNeedLinks(const VN_Mesh *mesh);
 
-// ---- Upkeep. VN_meshUpdate does it all; the steps serve whoever changes a part
+// ---- Upkeep. VN_meshUpdate does everything; the single steps are for callers that change only a part
 
-// After vertices and polygons were filled: edges, fans, normals, hard edges, display, lists. The mesh is not
-// linked yet: vn_meshUnlink first where it is.
+// Call this after filling in vertices and polygons. It makes edges, fans, normals, hard edges, display lines and lists.
+// If the mesh is linked already, call vn_meshUnlink first.
 void VN_meshUpdate(VN_Mesh *mesh);
 
-// VN_meshUpdate that can keep the stored corner normals, with 0; answers 0 when a polygon could not be linked
+// Like VN_meshUpdate, but cornerNormals = 0 keeps the stored corner normals. Returns 0 if a polygon couldn't be linked
 int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
-void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon); // -1 all
-void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1 all
-void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1 all, -2 those with flag 0x8000
-void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they were computed for this state
+void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon); // -1: all
+void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1: all
+void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1: all, -2: those with VN_VERTEX_MARKED
+void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they are up to date
 
-// Deformers work on a mesh one after the other, and each asks for new normals. Between these two they wait, and are
-// computed once. Where scenes are only rendered, those of the corners wait on until somebody needs them, as links do: most of
-// such meshes are bent again before that
+// Between these two calls, normals of the whole mesh aren't computed but only noted as missing. So a row of deformers,
+// each of which asks for new normals, has them computed once. In programs that only render, corner normals are not
+// computed before they are needed: most meshes are deformed again before that
 void vn_meshHoldNormals(VN_Mesh *mesh);
 void vn_meshReleaseNormals(VN_Mesh *mesh);
 void vn_meshNeedCornerNormals(const VN_Mesh *mesh);
-void VN_meshOptimizeDisplay(VN_Mesh *mesh);    // wire polylines, now
-void vn_meshForgetDisplay(VN_Mesh *mesh);      // they are made when the mesh is drawn again
-void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // selected polygons and the frames of their groups
+void VN_meshOptimizeDisplay(VN_Mesh *mesh);    // makes the wire polylines now
+void vn_meshForgetDisplay(VN_Mesh *mesh);      // drops the wire polylines; the next draw makes them
+void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // updates polygonList and vertexList after a change of the selection
 
-__VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // the new head
+__VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // adds a node in front and returns it
 
-// null = not there; takes the head's address
+// Returns the node with these data, or null
 __VN_MeshListNode *VN_meshFindList(__VN_MeshListNode **list, void *data);
-void VN_meshFreeList(__VN_MeshListNode **list); // the data stay
+void VN_meshFreeList(__VN_MeshListNode **list); // doesn't free the data
 
 // ---- Questions
 
-int VN_meshNbTriangles(VN_Mesh *mesh);        // counts polygons under 3 corners below 0: no size for an array
-int VN_meshPlanar(VN_Mesh *mesh);             // 1 = every polygon is flat, to the last bit
-int VN_validMesh(VN_Mesh *mesh, int verbose); // 1 sound; verbose prints the fault
-void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre);                    // by volume
-int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0 = no such polygon, centre 0
+int VN_meshNbTriangles(VN_Mesh *mesh);        // polygons with fewer than 3 corners count below 0: no size for an array
+int VN_meshPlanar(VN_Mesh *mesh);             // 1: every polygon is exactly flat
+int VN_validMesh(VN_Mesh *mesh, int verbose); // 1: the mesh is sound; verbose prints the fault
+void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre);                    // the centre of the volume
+int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0: no such polygon, and centre is 0
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface);
 
-// scale 0 leaves out the factors 1/6 and 1/2
+// scale = 0 leaves out the factors 1/6 of the volume and 1/2 of the surface
 void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *volume, float *surface);
 
-// mean of the corners, not unit; the zero vector without polygons
+// The mean of the normals of the corners here, not of unit length; 0 for a vertex without polygons
 VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int vertex);
 
 // ---- Changes that keep a mesh linked
 
-int VN_meshTriangulate(VN_Mesh *mesh, int unused); // in place; 0 = a polygon failed and was dropped
+int VN_meshTriangulate(VN_Mesh *mesh, int unused); // in place; 0: a polygon couldn't be cut and was dropped
 
-// the second = transposed inverse; a mirror does not turn the polygons: vn_meshInverse next
+// `normalMatrix` is the transposed inverse of `matrix`. If the matrix mirrors, call vn_meshInverse afterwards
 void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4]);
-void vn_meshInverse(VN_Mesh *mesh); // turns all polygons round
+void vn_meshInverse(VN_Mesh *mesh); // reverses all polygons
 
-// positions and corner normals, no more than both have
+// Copies positions and corner normals, as many as both meshes have
 void VN_meshTransferVertices(VN_Mesh *from, VN_Mesh *to);
-int VN_meshMoveVertex(VN_Mesh *mesh, int vertex, const VN_Vector *position); // 0 = no such vertex
+int VN_meshMoveVertex(VN_Mesh *mesh, int vertex, const VN_Vector *position); // 0: no such vertex
 
-// absolute 0: by the matrix, position may be null
+// Moves tagged vertices to `position` if `absolute` is set, else transforms them by the matrix; `position` may then be
+// null
 void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, int absolute,
                                       const float matrix[4][4]);
 
 void VN_meshRandomize(VN_Mesh *mesh, const VN_Vector *amplitude, int passes, int taggedOnly);
 
-void VN_meshInitVertexColors(VN_Mesh *mesh); // grey
-void VN_removeFaceted(VN_Mesh *mesh);        // every corner takes its polygon's normal
+void VN_meshInitVertexColors(VN_Mesh *mesh); // sets all corners to grey
+void VN_removeFaceted(VN_Mesh *mesh);        // gives every corner its polygon's normal
 
-// edge -1: a lone vertex, the third makes a triangle; no nearest edge, no map
+// Adds a vertex, which splits the edge if there is such an edge. A third vertex without edges makes a triangle. It
+// writes no point numbers (point_numbers.h)
 void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge);
 
-// 1 = some went; writes VN_gblIndex, VN_gblIndex2; byTag: polygons whose vertices are all tagged, one isn't
-// enough
+// Deletes the selected polygons, or, if `byTag` is set, those whose vertices are all tagged. Returns 1 if any were
+// deleted, and writes VN_gblIndex and VN_gblIndex2
 int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag);
 
-// new; null = beyond VN_nbPolMax; offset 1 distance (bevel), 0 factor (rounding)
+// Returns a new mesh, or null if it would have more than VN_nbPolMax polygons. offset = 1: `width` is a distance
+// (bevel), 0: a factor (rounding)
 VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float unused[4][4], float width, int taggedOnly, int offset);
 
-// angle in radians
+// `angle` in radians
 void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVertices, int mergePolygons,
                        int neighboursOnly);
-VN_Mesh *VN_orderMesh(VN_Mesh *mesh); // new, consistently oriented, not linked: run VN_meshUpdate on it
+VN_Mesh *VN_orderMesh(VN_Mesh *mesh); // a new mesh with consistent orientation; call VN_meshUpdate to link it
 
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);
-void VN_maxNbPolWarning();             // request dialog on VN_nbPolMax
-void VN_polyGLLimitation(int nbNodes); // warns once above 255
+void VN_maxNbPolWarning();             // shows a dialog about VN_nbPolMax
+void VN_polyGLLimitation(int nbNodes); // warns once if a polygon has more than 255 corners
 
-// The record of an edge, whichever way it is named. No edge (0) has a record too, without flags
+// The record of an edge, whichever sign its number has. The number 0, no edge, also has a record; its flags are 0
 inline VN_Edge &vn_meshEdge(const VN_Mesh *mesh, int edge)
 {
     const int number = edge < 0 ? -edge : edge;

@@ -15,38 +15,44 @@ struct tn;
 struct VN_Mesh;
 struct VN_RVertex;
 
-// Where a mesh has changed between two of its states (vn_meshState), so that what was made of it is renewed there alone.
+// Records where a mesh has changed between two of its states (vn_meshState), so that data made from it are renewed only
+// there.
 
 struct vn_MeshChange {
-    // In order, each once. All that differs lies at them and on the polygons around them, with their corners and edges
+    // Sorted, without repeats. All changes lie at these vertices, and at the polygons around them with their corners
+    // and edges
     std::vector<int32_t> vertices;
-    std::vector<VN_Vector> formerPlaces; // of those that have moved, in any order
+    std::vector<VN_Vector> formerPlaces; // where moved vertices were before, in any order
 };
 
-// False: nobody knows, as when polygons came or went, or much of it has moved. Then all has to be made anew
+// Returns false if the changes aren't known, as after polygons were added or removed or much of the mesh has moved.
+// Data made from the mesh must then be made anew
 bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change);
 
-// The triangles of some polygons, as those of all are made (triangles.h): each has its corners among `vertices`. False: a polygon
-// gives fewer than it has room for
+// Makes the render triangles of some polygons, just as triangles.h makes those of all. The corners of each lie in
+// `vertices`. False: a polygon gives fewer triangles than there is room for
 bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nMat, __VN_Material **mat,
                         __VN_LclMap *map, std::vector<VN_RVertex> *vertices, std::vector<tn> *triangles);
 
-// Points move, and normals and hard edges around them follow: these are as if all were computed, where they were so before.
-// places: one for each vertex
+// Moves vertices, and updates the normals and hard edges around them as if all were computed anew, provided that they
+// were up to date before. `places` has an entry for each of `vertices`
 void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places);
 
-// All normals and hard edges, unless they have followed all that changed since they were computed
+// Computes all normals and hard edges, unless they are up to date
 void vn_meshSettle(VN_Mesh *mesh);
-bool vn_meshIsSettled(VN_Mesh *mesh); // and no polygon waits for its next move (VN_POLYGON_CHANGED)
-// Looks through all of it where nobody knows, as of one that was read. So its first change is followed, too
+bool vn_meshIsSettled(VN_Mesh *mesh); // normals and hard edges are up to date, and no polygon has VN_POLYGON_CHANGED
+// For a mesh about which nothing is known, as after it was read: compares all normals and hard edges with computed
+// ones. If they are equal, the first change of the mesh can be followed, too
 void vn_meshFindSettled(VN_Mesh *mesh);
 
-// By number, found by all cores. Who keeps them shares them
+// Numbers of vertices or polygons, in ascending order, found by all cores. Callers share the array and must not change
+// it
 using vn_Numbers = std::shared_ptr<const std::vector<int32_t, VN_LargeAllocator<int32_t>>>;
 vn_Numbers vn_meshTaggedVertices(VN_Mesh *mesh);
-vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh); // selected or highlighted
+vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh); // selected or highlighted polygons
 
-// While one lives, as during a drawing or a drag, nobody tags or selects: large meshes are looked through once. Of one thread
+// While an object of this class lives, as during a draw or a drag, tags and selections must not change. So each mesh is
+// searched only once for them. This holds for the current thread
 class vn_MeshMarksStay
 {
   public:
@@ -58,12 +64,13 @@ class vn_MeshMarksStay
     const uint64_t before;
 };
 
-// Where the parts of its displayIndices lie, for drawlines (platform/gl/point_arrays.h): boxes, which may be larger than they
-// need to be. None: it is small
+// Bounding boxes of the parts of displayIndices, for drawlines (platform/gl/point_arrays.h). They may be larger than
+// necessary. Empty for a small mesh
 std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh);
-std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh); // the same of their cells
+std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh); // the boxes of the smaller cells within these parts
 
-// While it lives, only marks of a mesh change, whatever is told of it
+// Restores the states of a mesh when it is destroyed. For work that changes only marks, but calls functions that report
+// more
 class vn_MeshStays
 {
   public:
@@ -76,7 +83,7 @@ class vn_MeshStays
     const uint64_t state, frameState;
 };
 
-// While it lives, nothing changes of a mesh but what the record tells, whatever else is told of it
+// When it is destroyed, it records `change` as the only change of the mesh, whatever else was reported in the meantime
 class vn_MeshChangesThere
 {
   public:
@@ -84,9 +91,9 @@ class vn_MeshChangesThere
     ~vn_MeshChangesThere();
     vn_MeshChangesThere(const vn_MeshChangesThere &) = delete;
 
-    vn_MeshChange change;      // in any order, repeated or not
-    bool isEverywhere = false; // and the record is empty
-    bool isSettled;            // vn_meshIsSettled afterwards; = as before
+    vn_MeshChange change;      // vertices in any order; repeats are allowed
+    bool isEverywhere = false; // true: too much has changed, and `change` is empty
+    bool isSettled;            // whether vn_meshIsSettled holds afterwards; initially as before the change
 
   private:
     VN_Mesh *const mesh;
