@@ -2,15 +2,17 @@
 
 #include <stdint.h>
 
-// Where an edit has left the points of a geometry. Whoever needs to know lays a table here, with an entry for each old point,
-// and the edit writes the new number there, -1 gone. core/deform/point_remap.h does so for what hangs on the points of a model.
+// How edits report the new numbers of points. The caller sets VN_gblIndex to a table with an entry for each old point,
+// and the edit writes the new number there, or -1 for a deleted point. core/deform/point_remap.h updates by this what
+// refers to the points of a model.
 
-// = null: the operations write nothing. The second is the *polygon* table in mesh edits, the *second input's* point
-// table in cut, merge and blend. Queries and trims must not write them
+// Null by default: nothing is written. VN_gblIndex2 is the table of *polygons* in mesh edits, and that of the points of
+// the *second input* in cut, merge and blend. Queries and trims must not write into the tables
 extern int32_t *VN_gblIndex, *VN_gblIndex2;
 
-// While one lives, nothing writes into the tables: for edits of helper geometry, whose numbers are not the model's.
-// Without tables it writes nothing either, so that several threads may convert geometry.
+// While an object of this class lives, nothing is written into the tables: for edits of temporary geometry, whose
+// numbers aren't those of the model. If no tables are set, it changes nothing, so that several threads may convert
+// geometry.
 class vn_IndexTablesAside
 {
   public:

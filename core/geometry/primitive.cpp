@@ -8,7 +8,7 @@
 
 bool vn_primitiveFits(int64_t rows, int64_t columns)
 {
-    return rows <= VN_nbPolMax / columns; // the product may pass 64 bits
+    return rows <= VN_nbPolMax / columns; // a product might overflow 64 bits
 }
 
 VN_Mesh *vn_primitiveAllocate(int64_t nbVertices, int64_t nbPolygons)
@@ -38,7 +38,7 @@ VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite)
     if (!mesh)
         return nullptr;
 
-    // A vertex's number tells which corner each coordinate is from, x in the highest bit.
+    // The bits of a vertex's number say from which corner each coordinate comes; x is the highest bit.
     for (int i = 0; i < 8; ++i)
         mesh->vertices[i].position = {(i & 4 ? corner : opposite).x, (i & 2 ? corner : opposite).y,
                                       (i & 1 ? corner : opposite).z};
@@ -52,7 +52,7 @@ VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite)
 
 VN_Mesh *VN_meshGrid(int cellsX, int cellsZ, float sizeX, float sizeZ)
 {
-    // Without cells in one direction there is still a row of vertices in the other.
+    // With no cells in one direction there is still a row of vertices in the other one.
     if (cellsX < 0 || cellsZ < 0 || !vn_primitiveFits(std::max(cellsX, 1), std::max(cellsZ, 1)))
         return nullptr;
     const int64_t row = int64_t(cellsZ) + 1;

@@ -10,23 +10,24 @@ struct VN_Patch;
 struct VN_Spline;
 struct VN_Vector;
 
-// ---- Meshes: new, linked, the caller's. Y is up. Null beyond VN_nbPolMax polygons and with fewer than 3 steps
-// round an axis, 2 bands of a sphere, 1 step along a cone's or cylinder's side or base
+// ---- Meshes: new and linked; the caller owns them. Y is up. Null: more than VN_nbPolMax polygons, fewer than 3 steps
+// around an axis, fewer than 2 bands of a sphere, or no step along the side or base of a cone or cylinder
 
-// Box between them; looks outwards when the first is the larger one. All others are centred on the origin
+// A box between two opposite corners. It looks outwards if `corner` is the larger one. All other meshes are centred on
+// the origin
 VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite);
-VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude); // bands from pole to pole first
+VN_Mesh *VN_meshSphere(float radius, int latitude, int longitude); // latitude: number of bands from pole to pole
 
-// Along Y. The base of a cone lies a third of its height below the origin
+// The axis is Y. The base of a cone lies a third of its height below the origin
 VN_Mesh *VN_meshCylinder(float height, float radius, int longitude, int base, int latitude);
 VN_Mesh *VN_meshCone(float height, float radius, int longitude, int base, int latitude);
-VN_Mesh *VN_meshTorus(float section, float ring, int sectionSteps, int ringSteps); // radii first
+VN_Mesh *VN_meshTorus(float section, float ring, int sectionSteps, int ringSteps); // section and ring are radii
 
-// size of a cell; 0 cells leave only vertices
+// sizeX and sizeZ are those of one cell; with 0 cells in a direction there are only vertices
 VN_Mesh *VN_meshGrid(int cellsX, int cellsZ, float sizeX, float sizeZ);
 
-// The size is the distance from the centre to each vertex, its sign counts only for the last: a mirrored solid
-// that looks inwards
+// `size` is the distance from the centre to each vertex. Its sign counts only for the dodecahedron: a negative size
+// gives a mirrored solid that looks inwards
 VN_Mesh *VN_meshTetrahedron(float size);
 VN_Mesh *VN_meshOctahedron(float size);
 VN_Mesh *VN_meshIcosahedron(float size);
@@ -34,24 +35,24 @@ VN_Mesh *VN_meshDodecahedron(float size);
 
 // ---- Curves
 
-// Curves in the XY plane; radians from +X towards +Y. Splines run that way, NURBS curves back. Orders 2 to 4, no
-// bezier arcs and spirals. Null when there are too few points or steps
+// Curves in the XY plane; angles are radians from +X towards +Y. Splines run in this direction, NURBS curves in the
+// opposite one. Orders are 2 to 4; there are no bezier arcs and spirals. Null: too few points or steps
 VN_Spline *VN_splineCircle(VN_SplineType type, float radius, int points);
-__VN_NurbsCrv *VN_nurbsCircle(float radius, int order, int points); // the second is the order
+__VN_NurbsCrv *VN_nurbsCircle(float radius, int order, int points);
 VN_Spline *VN_splineSquare(float size);
 VN_Spline *VN_splineArc(VN_SplineType type, float radius, float start, float end, int steps);
 
-// says why on the status line when it can't be built
+// If it can't be built, the status line tells why
 __VN_NurbsCrv *VN_nurbsArc(float radius, float start, float end, int order, int steps);
 
-// rises along +Z
+// The spiral rises along +Z
 VN_Spline *VN_splineSpiral(VN_SplineType type, float startRadius, float endRadius, float start, float end,
                            float height, int steps);
 __VN_NurbsCrv *VN_nurbsSpiral(float startRadius, float endRadius, float start, float end, float height,
                               int order, int steps);
 
-// What the points of a uniform cubic b-spline on a circle are moved out by, so that the curve meets the circle
-// at each of them; of the cosine of the angle between two
+// The factor by which to move the points of a uniform cubic b-spline on a circle outwards, so that the curve meets the
+// circle at each of them. `cosine` is that of the angle between two points
 constexpr double vn_bsplineRadiusFactor(double cosine)
 {
     return 3.0 / (cosine + 2.0);
@@ -59,14 +60,14 @@ constexpr double vn_bsplineRadiusFactor(double cosine)
 
 // ---- Surfaces
 
-// Round the Y axis, bands of the profile first. Null with too few steps for the type or the order
+// Around the Y axis; vSteps is the number of bands of the profile. Null: too few steps for the type or the order
 VN_Patch *VN_patchSphere(float radius, int vSteps, int uSteps, VN_SplineType uType, VN_SplineType vType);
 VN_NurbsSrf *VN_nurbsSphere(float radius, int vSteps, int uSteps, int uOrder, int vOrder);
 VN_Patch *VN_patchTorus(float section, float ring, int vSteps, int uSteps, VN_SplineType uType,
                         VN_SplineType vType);
 VN_NurbsSrf *VN_nurbsTorus(float section, float ring, int vSteps, int uSteps, int uOrder, int vOrder);
 
-// Flat, in the XZ plane; sizes are those of a cell. U runs along X
+// Flat, in the XZ plane, with U along X; sizeX and sizeZ are those of one cell
 VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_SplineType uType,
                        VN_SplineType vType);
 VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int uOrder, int vOrder);

@@ -6,8 +6,8 @@ struct VN_RVertex;
 struct __VN_Material;
 struct tn;
 
-// Where a geometry's render triangles go: the four results of the functions of triangles.h. The arrays become the
-// caller's.
+// The output arguments of the functions of triangles.h: two arrays and their lengths. The caller owns the arrays
+// afterwards.
 struct vn_RenderArrays {
     int *nbVertices;
     VN_RVertex **vertices;
@@ -16,6 +16,7 @@ struct vn_RenderArrays {
 
     void clear() const;
 
-    // New arrays: grey vertices, and triangles of one model. std::bad_alloc without memory; they are empty then
+    // Makes new arrays, with grey vertices and with triangles of one model. Throws std::bad_alloc without memory; the
+    // arrays are null then
     void allocate(int64_t vertexCount, int64_t triangleCount, __VN_Material *material, int elem) const;
 };

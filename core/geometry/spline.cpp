@@ -103,7 +103,7 @@ void VN_splineTransfer(VN_Spline *from, VN_Spline *to)
     to->nbKey = to->keys ? from->nbKey : 0;
     std::copy_n(from->keys, to->nbKey, to->keys);
 
-    // They belong to the former keys.
+    // The lengths belong to the former keys.
     free(to->lengths);
     to->lengths = nullptr;
 }
@@ -119,7 +119,7 @@ void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to)
 
 // ---- Keys
 
-// The animated item that follows the curve knows its points without the first phantom key.
+// Path keys are numbered without the first phantom key.
 static int pathPoint(const VN_Spline *spline, int key)
 {
     const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;

@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-// How a curve goes through its keys, or near them: see spline.h
+// How a curve is controlled by its keys: see spline.h
 enum VN_SplineType : int32_t {
     VN_SPLINETYPE_LINEAR,
     VN_SPLINETYPE_BEZIER,

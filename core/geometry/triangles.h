@@ -16,79 +16,81 @@ struct VN_Patch;
 struct VN_RVertex;
 struct VN_Vector;
 
-// Geometry becomes triangles for the renderer and the shaded display (render_triangle.h): render vertices,
-// shared by the triangles between which the surface goes on smoothly, and triangles that point to them. The
-// arrays are the caller's, free; those passed in are overwritten, not freed. `ref` is the same geometry at rest,
-// where textures are projected from; `elem` the model's element index. Without memory there are none, or
-// some are missing, or std::bad_alloc: VN_makeVertices, by which renders and views make them, tells it.
+// Conversion of geometry to triangles for the renderer and the shaded display (render_triangle.h). Triangles share a
+// render vertex where the surface is smooth between them. The caller owns the arrays and releases them with free();
+// arrays passed in are overwritten, not freed. `ref` is the same geometry at rest, from which textures are projected;
+// `elem` is the model's element index. Without memory, arrays are null or incomplete, or std::bad_alloc is thrown.
+// Renders and views call these functions through VN_makeVertices, which reports it.
 
 struct VN_Itriangle {
-    int32_t a, b, c; // indexes into the caller's points. Arrays are the caller's, free
+    int32_t a, b, c; // indexes into the caller's points
 };
 
-// the caller frees each array
+// The triangles of a polygon; the caller frees each array
 struct VN_PolyTriangles {
     int32_t nbTriangles;
     tn **triangles;
 };
 
-// the render vertices of one corner
+// The render vertices of one corner
 struct VN_NodeRVertex {
     int32_t nbRVertex;
     VN_RVertex **rvertex;
 };
 
-// Cuts a flat polygon in the XY plane (contour.h); an index of -1 stands before each hole. Rounds the points, drops
-// repeated indexes. 0: a hole can't be reached
+// Triangulates a polygon in the XY plane (contour.h), with an index of -1 before each hole. Rounds the points and drops
+// repeated indexes. 0: a hole can't be reached. The caller frees *triangles
 int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *indices, int *nbTriangles,
                           VN_Itriangle **triangles, int unused);
 
-// Does a material show a picture beside `map`? Asked once for each of several materials. = none does: geometry doesn't know what a
-// material is, the scene tells
+// Returns whether a material has a texture besides `map`. It is called once for each material if there are several. By
+// default it returns false; the scene sets it, since geometry knows no materials
 extern bool (*vn_hasOwnTexture)(const __VN_Material *material, const __VN_LclMap *map);
 
-// A vertex gets one render vertex for each run of polygons around it, cut at hard edges and borders, at steps in
-// texture coordinates or colours, and between two materials if one has a texture other than `map`. `flat`: at every
-// edge. `poly` and `node` may be null, else they are arrays with an entry for each polygon
+// A vertex gets one render vertex for each run of polygons around it. Runs end at hard edges and borders, where texture
+// coordinates or colours change, and between two materials if one has a texture other than `map`. flat: at every edge.
+// `poly` and `node` may be null, else they are arrays with an entry for each polygon
 void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node);
 
-// Into the arrays of its last triangles, or none. Once a mesh bends on it remembers which of its corners they show
+// Like VN_meshTriangles, but reuses the arrays of the mesh's last triangles, if there are any. If a mesh is deformed
+// repeatedly, it also records which corner each render vertex shows, for vn_meshMoveTriangles
 void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                            VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map);
 
 struct vn_CutPolygon {
     int32_t polygon;
-    std::vector<VN_Itriangle> triangles; // of its corners
+    std::vector<VN_Itriangle> triangles; // indexes of the polygon's corners
 };
 
 struct vn_MadeTriangles {
-    uint64_t frameState;                                      // of the mesh
-    std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex, in the mesh's block
-    std::vector<vn_CutPolygon> cuts; // of polygons that aren't plain: others may come of other points
-    bool haveVertexNormals = false;  // vn_meshHasVertexNormals
+    uint64_t frameState;                                      // vn_meshFrameState of the mesh
+    std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex: a corner in the mesh's block
+    std::vector<vn_CutPolygon> cuts; // of polygons that aren't plain: when points move, these may be cut differently
+    bool haveVertexNormals = false;  // result of vn_meshHasVertexNormals
     uint64_t source = 0,
-             looks = 0; // for the caller, who tells his arrays by them. No looks: they can't follow
+             looks = 0; // `source` and `looks` identify the caller's arrays. looks = 0: the triangles can't follow
 };
 
-// Of a mesh that only bends nothing but points and normals is new. False, and nothing is done: they can't just follow
+// For a mesh that was only deformed: updates the positions and normals of its render vertices. Returns false, without
+// changing anything, if the triangles have to be made anew
 bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt);
 
-// With one material for all, or null: it never cuts between polygons
+// `mat` is the single material of all polygons, or null, so no edge lies between two materials
 void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int unused, __VN_Material *mat, int elem,
                               int *nbVrt, VN_RVertex **vrt, int *nbTri, tn **tri);
 void VN_face2triangle(VN_Face *ref, VN_Face *face, __VN_Material **mat, int elem, int *nbVrt,
                       VN_RVertex **vrt, int *nbTri, tn **tri);
 
-// mat: one for all, or null
+// `mat` is the single material, or null
 void VN_convertFace2triangle(VN_Face *ref, VN_Face *face, __VN_Material *mat, int elem, int *nbVrt,
                              VN_RVertex **vrt, int *nbTri, tn **tri);
 
-// step above 0 replaces the patch's
+// step: if above 0, it replaces the patch's own steps
 void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int unused, __VN_Material **mat, int elem, int *nbVrt,
                        VN_RVertex **vrt, int *nbTri, tn **tri, int step);
 
-// step above 0 replaces the surface's
+// step: if above 0, it replaces the surface's own steps
 void VN_nurbs2Triangle(VN_NurbsSrf *ref, VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt,
                        VN_RVertex **vrt, int *nbTri, tn **tri, int step);
