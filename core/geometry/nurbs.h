@@ -52,7 +52,7 @@ enum VN_NurbsFlag : uint32_t {
 
     // surfaces
     VN_NURBS_SHOWS_NET = 0x1,              // the control net is drawn instead of the lines
-    VN_NURBS_TRIMS_ON_BORDER = 0x01000000, // the trims need no automatic border loop: some run along the border or cross it
+    VN_NURBS_TRIMS_ON_BORDER = 0x01000000, // no automatic border loop is needed: some trims touch or cross the border
     VN_NURBS_NEW_LINES = 0x80000000        // the array of display lines has to be rebuilt
 };
 

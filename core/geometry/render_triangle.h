@@ -38,7 +38,7 @@ struct VN_RVertex {
 struct tn {
     VN_RVertex *vertex[3];
     __VN_Material *material;
-    int32_t elemIndex;    // element index of the model
+    int32_t elemIndex;    // during a frame: of its model; of triangles in the same place the highest rank is visible
     uint16_t renderFlags; // VN_RenderFlag
     uint16_t rank;        // during a frame: the model's rank. Of triangles in the same place, that with the highest is visible
 };

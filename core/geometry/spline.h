@@ -157,8 +157,9 @@ float VN_splineFactorToDistance(VN_Spline *spline, float u);
 // there is no table yet
 void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch);
 
-// *frames has a frame for each entry of `lengths`. The caller keeps it with the curve and frees it; if it is null, it is made here.
-// An edit of the curve makes it invalid: VN_splineTouch drops the tables of the scene's deformations.
+// The table *frames has a frame for each entry of `lengths`. The caller keeps it with the curve and frees it; if it is
+// null, it is made here. An edit of the curve makes it invalid: VN_splineTouch drops the tables of the scene's
+// deformations.
 int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames); // makes a new table; 0: no segment, nothing done
 int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN_Coordsys *frame);
 

@@ -1,5 +1,5 @@
-// A mesh may hold several closed bodies. Where they go through each other or one fills another, part of their surfaces lies
-// inside the solid that they are together, and would be taken for its border.
+// A mesh may hold several closed bodies. Where bodies overlap or contain each other, parts of their surfaces lie inside
+// the united solid and would be taken for its border. So the bodies are united first.
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,7 @@
 #include "core/system/groups.h"
 #include "core/system/long_work.h"
 
-// More of them that overlap are debris, and would take for ever.
+// Larger groups of overlapping bodies are debris. Uniting them would take too long.
 static constexpr size_t mostBodies = 300;
 
 struct SolidBody {
@@ -20,7 +20,7 @@ struct SolidBody {
     bool isClosed = true;
 };
 
-// What hangs together by common edges
+// Finds the sets of faces that are connected by common edges
 static std::vector<SolidBody> findBodies(csg_face *faces)
 {
     for (csg_face *face = faces; face; face = face->next)
@@ -66,7 +66,7 @@ static std::vector<SolidBody> findBodies(csg_face *faces)
     return bodies;
 }
 
-// Those whose boxes meet, directly or by others
+// Groups bodies whose boxes overlap, directly or through other bodies
 static std::vector<std::vector<SolidBody>> findHeaps(const std::vector<SolidBody> &bodies)
 {
     vn_Groups groups(bodies.size());
@@ -83,7 +83,8 @@ static std::vector<std::vector<SolidBody>> findHeaps(const std::vector<SolidBody
     return heaps;
 }
 
-// From the largest to the smallest: a body adds what it holds, a hollow takes it away, and there may be a body in a hollow.
+// Goes from the largest body to the smallest: a body with a positive volume is added, a hollow is subtracted, and a
+// hollow may contain another body.
 static csg_face *uniteHeap(std::vector<SolidBody> &heap)
 {
     std::stable_sort(heap.begin(), heap.end(), [](const SolidBody &a, const SolidBody &b) {

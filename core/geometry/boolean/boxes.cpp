@@ -4,7 +4,7 @@
 
 #include "core/system/vector_operators.h"
 
-static constexpr int FEWEST = 6; // boxes that aren't worth a node each
+static constexpr int FEWEST = 6; // nodes with so few boxes are not split
 
 vn_BoolBoxes::vn_BoolBoxes(std::vector<vn_BoolBox> boxes) : items(std::move(boxes)), order(items.size())
 {
@@ -16,7 +16,7 @@ vn_BoolBoxes::vn_BoolBoxes(std::vector<vn_BoolBox> boxes) : items(std::move(boxe
     fill(0, 0, int32_t(items.size()));
 }
 
-// Halves them along the longest side.
+// Splits the node in two along the longest side of its box.
 void vn_BoolBoxes::fill(int32_t node, int32_t first, int32_t count)
 {
     vn_BoolBox box = items[size_t(order[size_t(first)])];

@@ -27,13 +27,13 @@ struct vn_BoolBox {
     }
 };
 
-// A bounding volume hierarchy: which of many boxes meet another one.
+// A bounding volume hierarchy, which finds the boxes that overlap a given one.
 class vn_BoolBoxes
 {
   public:
     explicit vn_BoolBoxes(std::vector<vn_BoolBox> boxes);
 
-    // look(number) for each box that meets this one
+    // Calls look(number) for each box that overlaps `box`
     template <class Look>
     void eachMeeting(const vn_BoolBox &box, Look look) const
     {
@@ -59,8 +59,8 @@ class vn_BoolBoxes
   private:
     struct Node {
         vn_BoolBox box;
-        int32_t first; // of the items, or of two nodes inside
-        int32_t count; // of the items, 0 for nodes
+        int32_t first; // the first item, or the first of two child nodes
+        int32_t count; // number of items; 0: the node has child nodes
     };
     void fill(int32_t node, int32_t first, int32_t count);
 

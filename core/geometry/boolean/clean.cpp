@@ -1,5 +1,5 @@
-// What cuts have left behind goes: pieces of one polygon become one again, vertices on straight edges, short edges and
-// slivers vanish.
+// Cleans up after cuts: joins the pieces of each polygon, and removes vertices on straight edges, short edges and
+// slivers.
 
 #include <algorithm>
 #include <cmath>
@@ -47,7 +47,7 @@ static bool areOne(const csg_face *a, const csg_face *b)
            std::fabs(a->plane[3] - b->plane[3]) < 5e-5;
 }
 
-// Takes a node and its counterpart out. A ring that had both falls in two, two rings become one
+// Removes an edge between two nodes. If both were in one ring, the ring splits in two; if not, their rings become one
 static void removeEdge(edge_list *node, edge_list *other)
 {
     edge_list *const before = node->prev, *const after = node->next;
@@ -96,7 +96,7 @@ static void joinAround(csg_face *face, csg_face *&list, csg_face *&next)
                     next = next->next;
                 absorb(face, beside, list);
             }
-            // The walk goes on where the ring has something new.
+            // The walk resumes at the place where the ring has changed.
             VN_BoolContour *const far = hasNode(contour->edges, other) ? contour : contourOf(face, other);
             edge_list *const before = node->prev;
             const bool isSlit = after == other || before == other;
@@ -157,7 +157,7 @@ static void resolve(VN_BoolEdge *edge)
         vertex = resolved(vertex);
 }
 
-// The node runs the other side of this edge from now on.
+// Moves the node to the free side of `edge`.
 static void takeOver(VN_BoolEdge *edge, edge_list *node)
 {
     const VN_BoolCorner start = vn_cornerAtStart(node), end = vn_cornerAtEnd(node);
@@ -196,7 +196,7 @@ bool vn_hasOpenEdges(csg_face *faces)
     return !openNodes(faces).empty();
 }
 
-// Edges in the same place that have a face on one side only become one.
+// Joins edges in the same place that have a face on only one side.
 static void joinOpenSides(csg_face *faces)
 {
     std::vector<edge_list *> nodes = openNodes(faces);
@@ -220,7 +220,7 @@ static void joinOpenSides(csg_face *faces)
     }
 }
 
-// An edge of one face may lie along several of others.
+// Splits open edges at vertices that lie on them, since an edge of one face may lie along several edges of others.
 static void cutOpenSides(csg_face *faces)
 {
     const std::vector<edge_list *> nodes = openNodes(faces);
@@ -310,7 +310,7 @@ static bool isStraight(const VN_BoolVertex *a, const VN_BoolVertex *middle, cons
     return along > 0 && across < 5e-5 * 5e-5 * size;
 }
 
-// The vertex between a node and the next, where only these two faces meet
+// Removes the vertex between a node and the next one, if only two faces meet there and the edges are collinear
 static bool removeVertex(edge_list *node)
 {
     edge_list *next = node->next;
@@ -334,7 +334,7 @@ static bool removeVertex(edge_list *node)
     takeOut(next);
     vn_cornerAtEnd(node) = end;
     node->edge->vertex[1 - node->side] = last;
-    // The vertex may have kept apart two sheets that touch along the edge.
+    // The removed vertex may have separated two sheets that touch along the edge.
     vn_startOf(node)->isShared = last->isShared = true;
     return true;
 }
@@ -377,10 +377,10 @@ static void resolveAll(csg_face *faces)
         vn_eachNode(face, [](const edge_list *node) { resolve(node->edge); });
 }
 
-// Open edges, one after the other around a hole
+// The open edges around a hole in the surface, in order
 using Gap = std::vector<edge_list *>;
 
-// Those that no operand had before
+// Finds small gaps that neither operand had
 static std::vector<Gap> findGaps(csg_face *faces)
 {
     constexpr size_t mostEdges = 12;
@@ -411,8 +411,8 @@ static std::vector<Gap> findGaps(csg_face *faces)
     return gaps;
 }
 
-// What is thinner than the distances tell apart may be missing where one surface cuts the other, and then a corner of the
-// other sticks out there. It is drawn back.
+// A part thinner than the tolerances may be missing where the surfaces cut each other, and a corner of the other
+// surface then sticks out. This closes the gap by collapsing short edges.
 static void closeGap(Gap &gap)
 {
     const auto operandOf = [](const edge_list *node) { return node->edge->face[node->side]->operand; };
@@ -421,7 +421,7 @@ static void closeGap(Gap &gap)
     };
     const auto isThere = [](const edge_list *node) { return node->edge->node[node->side] == node; };
     while (gap.size() > 2 &&
-           std::all_of(gap.begin(), gap.end(), isThere)) { // one may have gone with another gap
+           std::all_of(gap.begin(), gap.end(), isThere)) { // an edge may have been removed with another gap
         constexpr double farthest = 0.5;
         size_t best = gap.size();
         double least = farthest;

@@ -1,5 +1,5 @@
-// Two solids are combined where both of them are. Space is halved until a cell holds faces of one of them only, or so few
-// that trees cost little. Faces that are alone share the fate of their neighbours.
+// Combines two solids by trees only where they meet. Space is halved until a cell holds faces of only one solid, or so
+// few faces that trees are cheap. Faces in cells of only one solid are kept or dropped like their neighbours.
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +11,7 @@
 #include "core/system/long_work.h"
 #include "core/system/vector_operators.h"
 
-// Which of the operand's surface is crossed on the way to infinity tells whether a place lies in it.
+// Tests whether a point lies inside a solid, by counting how often a ray crosses the surface.
 class SolidTest
 {
   public:
@@ -37,7 +37,7 @@ class SolidTest
             bool isHit = false;
             for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
                 vn_eachNode(contour->edges, [&](const edge_list *node) {
-                    // by the edge's own direction, so that both its faces agree
+                    // uses the direction of the edge, so that the faces on both sides get the same result
                     const double(&a)[3] = node->edge->vertex[0]->at, (&b)[3] = node->edge->vertex[1]->at;
                     if ((a[1] > at[1]) != (b[1] > at[1]) &&
                         at[2] < a[2] + (at[1] - a[1]) / (b[1] - a[1]) * (b[2] - a[2]))
@@ -50,7 +50,7 @@ class SolidTest
     }
 
   private:
-    // An open surface has its inside behind it.
+    // The inside of an open surface is the space behind it.
     bool isBehindNearest(const double (&at)[3]) const
     {
         double least = INFINITY, distance = 0;
@@ -134,7 +134,7 @@ class SolidCombiner
         }
         vn_bool.dropped = nullptr;
 
-        // As they came
+        // In the order of the source polygons
         std::stable_sort(kept.begin(), kept.end(),
                          [](const csg_face *a, const csg_face *b) { return a->id < b->id; });
         csg_face *faces = nullptr;
@@ -151,13 +151,14 @@ class SolidCombiner
         csg_face *faces[2];
     };
 
-    // What is still to be done on both sides of a plane across an axis: nothing where one of the solids is missing
+    // An axis-aligned plane that might divide a cell, and how much work it would leave. A half with faces of only one
+    // solid needs none
     struct Plane {
         int axis;
         double at;
-        int counts[2][2] = {}; // of each solid's faces behind and in front
-        int touching = 0;      // it should pass by vertices at some distance
-        bool hasFace = false;  // lies in it, and would be on neither side
+        int counts[2][2] = {}; // number of faces of each solid, behind and in front
+        int touching = 0;      // number of faces that end very near to the plane, which should be avoided
+        bool hasFace = false;  // a face lies in the plane, so it would be on neither side
 
         void add(int operand, const csg_face *face)
         {
@@ -171,7 +172,7 @@ class SolidCombiner
             counts[operand][1] += high > at + onPlane;
             touching += isNear(low - at) || isNear(high - at);
         }
-        double work() const // grows with the square of what meets
+        double work() const // grows with the square of the number of faces in a half
         {
             double sum = 0;
             for (int half : {0, 1})
@@ -181,7 +182,7 @@ class SolidCombiner
         }
     };
 
-    // Through the middle of where they are both, or along its border
+    // Tries planes through the middle of the space that both solids share, and along its border
     bool findPlane(const Cell &cell, const vn_BoolBox &common, int count, double (&plane)[4])
     {
         planes.clear();
@@ -197,7 +198,7 @@ class SolidCombiner
             for (const double part : {0.5131, 0.4713})
                 if (size > 0.1)
                     planes.push_back({axis, low[axis] + part * size});
-            planes.push_back({axis, middles[axis]}); // halves what comes together in one vertex
+            planes.push_back({axis, middles[axis]}); // separates faces that meet in one vertex
             planes.push_back({axis, low[axis] - 0.01});
             planes.push_back({axis, high[axis] + 0.01});
         }
@@ -218,7 +219,7 @@ class SolidCombiner
         return true;
     }
 
-    // False: it stays in one
+    // Returns false if the cell can't be divided further
     bool divide(const Cell &cell)
     {
         constexpr int few = 40;
@@ -264,8 +265,9 @@ class SolidCombiner
         return true;
     }
 
-    // Where both surfaces meet in a line of the dividing plane, each may go into the other there. Later planes part what
-    // lies on either side, so that no cell of both is left to tell.
+    // Where both surfaces meet along a line in the dividing plane, each may enter the other solid there. Later planes
+    // may separate the faces on both sides of the line, so that no cell holds faces of both solids to show it. So these
+    // edges are marked.
     void markMeetings(const Cell (&halves)[2], const double (&plane)[4])
     {
         const int axis = plane[0] != 0 ? 0 : plane[1] != 0 ? 1 : 2;
@@ -295,7 +297,7 @@ class SolidCombiner
             });
     }
 
-    // A piece of one lies on the other
+    // Whether part of one edge lies on the other
     static bool runAlong(const VN_BoolEdge *a, const VN_BoolEdge *b)
     {
         const auto wayOf = [](const VN_BoolEdge *edge) {
@@ -345,7 +347,7 @@ class SolidCombiner
         }
     }
 
-    // Whoever has an edge in common with a face in a cell of both solids lies on the same side of the other one.
+    // Gives faces the status of their neighbours: faces with a common edge lie on the same side of the other solid.
     void spread()
     {
         for (; seen != vn_bool.dropped; seen = vn_bool.dropped)
@@ -397,7 +399,7 @@ class SolidCombiner
     std::vector<Plane> planes;
     csg_face *alone[2] = {};
     std::vector<csg_face *> kept, open;
-    csg_face *seen = nullptr; // of those that were dropped
+    csg_face *seen = nullptr; // the last dropped face that spread() has handled
     std::unique_ptr<SolidTest> tests[2];
 };
 

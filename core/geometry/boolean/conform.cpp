@@ -1,4 +1,4 @@
-// Where a face is cut along other faces, both sides of the cut have the same vertices in the end.
+// Makes the faces on both sides of a cut share its vertices, where a face was cut along the plane of other faces.
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +16,7 @@ struct Stop {
 };
 } // namespace
 
-// Where along the edge the vertex lies, from 0 to 1; NaN: not on its line
+// Returns where on the edge the vertex lies, from 0 to 1, or NaN if it isn't on the edge's line
 static double placeOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
 {
     const VN_Dvector from = vn_placeOf(edge->vertex[0]), along = vn_placeOf(edge->vertex[1]) - from,
@@ -25,8 +25,8 @@ static double placeOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
     return length(to - along * at) < vn_cutDistance ? at : NAN;
 }
 
-// It parts an edge if both halves are shorter. Else three vertices close together would part each other's edges again and
-// again.
+// Adds a vertex that splits the edge, if both halves become shorter than the edge. Otherwise three vertices close
+// together could split each other's edges for ever.
 static void addStop(std::vector<Stop> &stops, const VN_BoolEdge *edge, VN_BoolVertex *vertex)
 {
     const VN_Dvector from = vn_placeOf(edge->vertex[0]), to = vn_placeOf(edge->vertex[1]),
@@ -50,7 +50,7 @@ static std::vector<VN_BoolEdge *> splitAt(VN_BoolEdge *edge, std::vector<Stop> &
 void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut)
 {
     std::vector<Stop> stops;
-    std::vector<VN_BoolEdge *> along; // edges of the faces that lie on the cut's line beside it
+    std::vector<VN_BoolEdge *> along; // edges of the coplanar faces that overlap the cut
     for (const csg_face *face = node->coplanar; face; face = face->next)
         if (vn_isNear(face, cut->vertex[0]->at, cut->vertex[1]->at))
             vn_eachNode(face, [&](const edge_list *at) {

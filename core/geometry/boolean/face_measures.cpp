@@ -1,4 +1,4 @@
-// Faces: the lists that they are in, how large they are, and a place on them.
+// Lists of faces, and measures of a face: bounding box, area, and a point on it.
 
 #include <algorithm>
 
@@ -89,7 +89,7 @@ double vn_areaOf(const csg_face *face)
     return area;
 }
 
-// How far to the left c lies, seen along a to b
+// Positive if c lies to the left of the line from a to b; twice the area of the triangle
 static double turnAt(const csg_face *face, const VN_BoolVertex *a, const VN_BoolVertex *b,
                      const VN_BoolVertex *c)
 {
@@ -97,8 +97,8 @@ static double turnAt(const csg_face *face, const VN_BoolVertex *a, const VN_Bool
                cross(vn_placeOf(b) - vn_placeOf(a), vn_placeOf(c) - vn_placeOf(a)));
 }
 
-// The middle of a face may lie beside it when it is concave or has holes. The best ear of the contour is in it, up to the
-// vertex that reaches farthest into the ear.
+// The mean of the corners may lie outside a face that is concave or has holes. Then the point is taken from the best
+// ear of the contour, between its tip and the vertex that reaches farthest into it.
 void vn_pointInside(const csg_face *face, double (&point)[3])
 {
     int count = 0;

@@ -7,11 +7,11 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector.h"
 
-// Polygons before they have their place in a mesh
+// Polygons and vertices before they are put into a mesh
 struct vn_MadeSurface {
-    std::vector<VN_Dvector> places; // of the vertices
+    std::vector<VN_Dvector> places; // positions by vertex
     std::vector<VN_Polygon> polygons;
-    std::vector<int32_t> edges; // of each corner, whatever the maker notes there
+    std::vector<int32_t> edges; // by corner; a value of the maker's choice
 
     vn_MadeSurface() = default;
     vn_MadeSurface(const vn_MadeSurface &) = delete;
@@ -28,7 +28,8 @@ struct vn_MadeSurface {
     }
 };
 
-// An edge joins two polygons, and the polygons at a vertex go round it once. So where bodies touch in a vertex or along an
-// edge, each gets its own vertices. Where the surface is in one piece all around both ends of the edge, one pair of
-// polygons gets a vertex in the middle. `where`: the vertices at which that may be
+// Separates bodies that touch, since in a mesh an edge joins only two polygons, and the polygons at a vertex form a
+// single fan. Where bodies touch in a vertex or along an edge, each gets its own vertices. If the surface is connected
+// around both ends of such an edge, one pair of polygons gets a new vertex in the middle of it. `where` marks the
+// vertices at which this can happen
 void vn_partBodies(vn_MadeSurface &made, std::vector<bool> where);

@@ -1,5 +1,5 @@
-// Meshes cut by planes: each plane is a node by itself, and parts the faces that it goes through. Neighbours share the
-// vertices on their common edge.
+// Cuts meshes by planes. Each plane is a tree node of its own and splits the faces that it crosses. Neighbours share
+// the vertices on their common edge.
 
 #include <cmath>
 #include <new>
@@ -21,8 +21,8 @@ static bsp_tree *makePlane(const VN_PlaneCoef &plane)
     return node;
 }
 
-// What lies behind the plane or in it, and what is in front, each in the order in which it came. Returns how many more they
-// are now
+// Sorts faces into those behind the plane or in it, and those in front, and splits faces that it crosses. Keeps their
+// order. Returns by how many faces there are more now
 static int part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&inFront)
 {
     int more = 0;
@@ -48,7 +48,8 @@ static int part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&
     return more;
 }
 
-// Whole, whether they are flat or not: the line in which a plane meets them needs only their sides.
+// Polygons that aren't flat are joined from their triangles again: to cut a polygon, it is enough to know on which side
+// of the plane each vertex lies.
 static csg_face *polygonsOf(VN_Mesh *mesh, VN_EdgeFlag parted)
 {
     csg_face *faces = vn_generateFaceList(mesh, 0, nullptr, nullptr);
@@ -93,7 +94,7 @@ VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_Ed
     }
 }
 
-// Along each axis, what lies in front of one plane goes on to the next. `tooMany` as VN_meshCutPlanes
+// Along each axis, faces in front of a plane are cut by the next one. `tooMany` is that of VN_meshCutPlanes
 static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int (&counts)[3], bool *tooMany)
 {
     const vn_BoolRun run(vn_farthestVertex(mesh, nullptr));

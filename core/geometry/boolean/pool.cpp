@@ -1,4 +1,4 @@
-// The records of a run and where they come from.
+// The memory pool of a run, and functions that make records.
 
 #include <algorithm>
 #include <cmath>
@@ -34,10 +34,10 @@ class Pool
 
   private:
     std::vector<std::unique_ptr<char[]>> blocks;
-    size_t used = 0, room = 0; // of the last block
+    size_t used = 0, room = 0; // bytes of the last block
 };
 
-// Vertices by the cell of a grid that holds them
+// A spatial hash of vertices
 class VertexGrid
 {
   public:

@@ -1,4 +1,4 @@
-// Faces become a mesh.
+// Converts faces to a mesh.
 
 #include <algorithm>
 #include <new>
@@ -22,8 +22,8 @@ static VN_Node cornerOf(const edge_list *at, int vertex)
 namespace
 {
 struct Surface : vn_MadeSurface {
-    std::vector<const edge_list *> nodes; // of the corners, by what they note
-    std::vector<bool> isShared;           // vertex
+    std::vector<const edge_list *> nodes; // `edges` holds indexes into this array
+    std::vector<bool> isShared;           // by vertex
 
     void add(const csg_face *face)
     {
@@ -59,7 +59,7 @@ struct Surface : vn_MadeSurface {
 };
 } // namespace
 
-// Former edges keep their marks. Where two bodies meet, the surface has an edge whatever the angle.
+// Edges of the sources keep their marks. Edges where two operands meet become hard, whatever their angle.
 static void markEdges(VN_Mesh *mesh, const Surface &surface)
 {
     size_t corner = 0;
@@ -108,7 +108,7 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
 
     mesh->creaseAngle = like->creaseAngle;
     mesh->creaseCos = like->creaseCos;
-    mesh->flags = like->flags & 0xff; // its own normals wait for nobody
+    mesh->flags = like->flags & 0xff; // without the flags for normals that are still to be computed
     const int answer = VN_meshUpdateNodes(mesh.get(), 0);
     markEdges(mesh.get(), surface);
     *result = mesh.release();

@@ -1,4 +1,4 @@
-// On which side of a plane vertices, boxes and faces lie, and faces cut along the line in which they meet it.
+// Finds out on which side of a plane vertices, boxes and faces lie, and splits faces by planes.
 
 #include <algorithm>
 #include <cmath>
@@ -33,7 +33,8 @@ int vn_vertexSide(bsp_tree *node, VN_BoolVertex *vertex)
         return vertex->side;
     double distance = vn_distance(node->plane, vertex->at);
     int side = distance > onPlane ? VN_IN_FRONT : distance < -onPlane ? VN_BEHIND : VN_ON_PLANE;
-    // Cuts move vertices of coplanar faces by no more than this.
+    // Vertices of coplanar faces count as on the plane, even if a cut has moved them; it moves them by no more than
+    // this.
     if (side != VN_ON_PLANE && std::fabs(distance) < 2 * vn_cutDistance && isOfCoplanarFace(node, vertex))
         side = VN_ON_PLANE;
     vertex->lastNode = node;
@@ -201,8 +202,9 @@ void vn_closeSliver(edge_list *first, edge_list *second)
 
 namespace
 {
-// The face is parted by its nodes: those in front of the plane, those behind it, and along the line new edges that both
-// parts run, each its own way. At each vertex on the line as many nodes of a part arrive as leave, so all rings close.
+// Splits a face by a plane. Its nodes are sorted into those in front of the plane and those behind it. New edges along
+// the line of the cut belong to both parts, in opposite directions. At each vertex on the line, as many nodes of a part
+// arrive as leave, so all rings close.
 class FaceSplitter
 {
   public:
@@ -245,7 +247,7 @@ class FaceSplitter
     struct Point {
         VN_BoolVertex *vertex;
         double along;
-        int surplus; // of nodes that arrive in front
+        int surplus; // nodes of the front part that arrive here, minus those that leave
         VN_BoolCorner corner;
     };
     struct End {
@@ -390,7 +392,7 @@ class FaceSplitter
         }
     }
 
-    // Seen from the tip of the normal, how far to the right one has to turn from `from` to `to`
+    // The clockwise angle from the direction `from` to the direction `to`, seen from the tip of the normal
     double turn(const VN_BoolVertex *at, const VN_BoolVertex *from, const VN_BoolVertex *to) const
     {
         Place a, b;
@@ -408,7 +410,7 @@ class FaceSplitter
         return angle > 1e-9 ? angle : angle + 2 * M_PI;
     }
 
-    // Where several meet in a vertex, those follow each other that have the face between them.
+    // Links arriving to leaving nodes. If several meet in a vertex, those with the face between them belong together.
     void linkNodes(Part &part)
     {
         std::stable_sort(part.arriving.begin(), part.arriving.end());
@@ -515,7 +517,7 @@ class FaceSplitter
     double line[3];
     std::vector<Point> points;
     std::vector<int32_t> order;
-    Part parts[2]; // in front, behind
+    Part parts[2]; // in front of the plane and behind it
     std::vector<VN_BoolEdge *> cuts;
 };
 } // namespace

@@ -18,7 +18,8 @@ class BodyParter
             gather([&](int32_t a, int32_t b) { return isShared[size_t(a)] || isShared[size_t(b)]; });
         while (shareCrowdedEdges());
 
-        // Corners at these vertices are numbered in their edge fields, which nobody needs yet.
+        // Numbers the corners at these vertices. The numbers are kept in the corners' edge fields, which aren't used
+        // yet.
         for (VN_Polygon &polygon : polygons)
             for (int i = 0; i < polygon.nbNodes; ++i)
                 if (VN_Node &node = polygon.nodes[i]; node.vertex != -1 && isShared[size_t(node.vertex)]) {
@@ -56,14 +57,14 @@ class BodyParter
   private:
     struct Side {
         int32_t low, high;
-        bool forward; // from low to high
+        bool forward; // the polygon runs from low to high
         int32_t polygon;
         VN_Node *from, *to;
         double angle = 0;
-        bool done = false; // has its partner
+        bool done = false; // already has its partner
     };
     struct Insertion {
-        int32_t polygon, from, to; // corners
+        int32_t polygon, from, to; // `from` and `to` are corners
         int32_t vertex;
     };
 
@@ -100,8 +101,8 @@ class BodyParter
         }
     }
 
-    // Sheets that an operand had kept apart by a vertex may meet now at a vertex that only one of them had before. True: some
-    // are known now
+    // Marks the ends of edges with more than two polygons. Sheets that a vertex separated in an operand may now meet at
+    // a vertex that only one of them had before. Returns whether new vertices were marked
     bool shareCrowdedEdges()
     {
         bool isNew = false;
@@ -121,7 +122,7 @@ class BodyParter
             groups.join(a->edge, b->edge);
     }
 
-    // Around the edge, a polygon that runs it forward follows the one that closes the same body.
+    // Pairs the polygons around an edge: one that runs forward belongs with the next one that closes the same body.
     template <class Use>
     void eachPair(size_t first, size_t last, Use use)
     {
@@ -144,7 +145,7 @@ class BodyParter
         std::sort(sides.begin() + first, sides.begin() + last,
                   [](const Side &a, const Side &b) { return a.angle < b.angle; });
 
-        std::vector<Side *> open; // once round for those that close what was opened at the end
+        std::vector<Side *> open; // a second round pairs the sides that were left open at the end of the first
         for (int round = 0; round < 2; ++round)
             for (size_t i = first; i < last; ++i) {
                 Side &side = sides[i];
@@ -172,7 +173,7 @@ class BodyParter
         return sum * (1 / std::max(length(sum), 1e-300));
     }
 
-    // The first group of corners at a vertex keeps it.
+    // Each group of connected corners gets a vertex of its own; the first group keeps the old one.
     void giveVertices()
     {
         std::vector<int32_t> vertexOf(corners.size(), -1);
@@ -197,7 +198,7 @@ class BodyParter
     {
         if (insertions.empty())
             return;
-        // From the back: the numbers of corners before stay.
+        // Goes from the last corner to the first, so that the numbers of the earlier corners stay valid.
         std::sort(insertions.begin(), insertions.end(), [](const Insertion &a, const Insertion &b) {
             return std::make_pair(a.polygon, a.from) > std::make_pair(b.polygon, b.from);
         });
@@ -235,7 +236,7 @@ class BodyParter
     std::vector<VN_Polygon> &polygons;
     std::vector<bool> isShared;
     std::vector<Side> sides;
-    vn_Groups groups{0}; // of corners
+    vn_Groups groups{0}; // of connected corners
     std::vector<VN_Node *> corners;
 };
 

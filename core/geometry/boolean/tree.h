@@ -15,16 +15,16 @@ struct VN_BoolEdge;
 struct VN_BoolVertex;
 struct VN_FaceListEntry;
 
-// Surfaces while they are cut and joined: faces whose contours are rings of nodes over edges and vertices that
-// neighbours share, and binary space partition trees of them. All records come from the memory pool of the thread's run,
-// which frees them together:
+// The data structures for boolean operations: faces, and binary space partition trees of faces. The contours of a face
+// are rings of nodes, and neighbours share edges and vertices. All records come from the memory pool of the thread's
+// current run, which frees them together:
 //
 //     const vn_BoolRun run(farthest);
 //     csg_face *faces = vn_generateFaceList(mesh, 0, nullptr, nullptr);
 //     vn_buildMesh(&result, faces, mesh);
 //
-// In a run everything has the same size, for which the distances are made: the farthest vertex is 64 to 128 away. A plane
-// is a, b, c, d: the unit normal and the offset.
+// Meshes are scaled to the size for which the tolerances are made: the farthest vertex is 64 to 128 away from the
+// origin. A plane is a, b, c, d: the unit normal and the offset.
 
 enum VN_EdgeFlag : uint16_t;
 enum vn_BoolSide { VN_ON_PLANE = 1, VN_BEHIND, VN_IN_FRONT, VN_SPANNING, VN_DEGENERATE };
@@ -32,16 +32,16 @@ enum vn_FaceStatus { VN_UNCLASSIFIED = 1, VN_KEPT, VN_DISCARDED };
 enum VN_RegionType : int32_t { VN_REGION_INSIDE, VN_REGION_OUTSIDE }; // of the solid
 
 struct csg_face {
-    double plane[4];                          // looks out of the solid
-    double bbMin[3], bbMax[3];                // of the outer contour
-    int32_t id;                               // of the polygon that it comes from; its pieces have the same
-    int32_t flags, material;                  // the polygon's
+    double plane[4];                          // the normal points out of the solid
+    double bbMin[3], bbMax[3];                // bounding box of the outer contour
+    int32_t id;                               // of the source polygon; all its pieces have the same
+    int32_t flags, material;                  // of the source polygon
     int8_t status;                            // vn_FaceStatus
     int8_t operand;                           // 0 or 1
-    bool isThin;                              // has no area, so its plane tells nothing
-    VN_BoolContour *contours;                 // the outer one, then the holes
-    VN_FaceListEntry *frontEntry, *backEntry; // in the lists of the regions on both sides
-    bsp_tree *frontLeaf, *backLeaf;           // these regions, until the face has its place
+    bool isThin;                              // has no area, so its plane is arbitrary
+    VN_BoolContour *contours;                 // the outer contour, then the holes
+    VN_FaceListEntry *frontEntry, *backEntry; // entries in the lists of the regions on both sides
+    bsp_tree *frontLeaf, *backLeaf;           // these regions, while the face is being inserted
     csg_face *prev, *next;
 };
 
@@ -52,7 +52,7 @@ struct VN_BoolContour {
 
 // A node of a contour's ring: the contour runs along the edge from vertex `side` to the other one
 struct edge_list {
-    uint32_t stamp; // the visit that saw it last
+    uint32_t stamp; // number of the last walk that visited the node
     uint8_t side;
     VN_BoolEdge *edge;
     edge_list *prev, *next;
@@ -64,43 +64,43 @@ struct VN_BoolCorner {
 };
 
 struct VN_BoolEdge {
-    int32_t mark;  // scratch, 0 between uses
-    int16_t flags; // the mesh edge's
+    int32_t mark;  // for temporary use; 0 otherwise
+    int16_t flags; // VN_EdgeFlag of the source edge
     bool onCut;    // made by a cut
-    bool isBorder; // its mesh ends there
-    bool isMet;    // the other solid's surface may run along it: its faces needn't share their fate
+    bool isBorder; // a border of the source mesh
+    bool isMet;    // the other solid's surface may run along it, so its two faces may lie on different sides of that surface
     VN_BoolVertex *vertex[2];
-    csg_face *face[2];          // who runs it forwards, backwards
-    edge_list *node[2];         // and its node there
-    VN_BoolCorner corner[2][2]; // of each side's face, at each vertex
-    VN_BoolEdge *sibling;       // ring of edges in the same place, all in one direction
+    csg_face *face[2];          // the faces that run along it forwards and backwards
+    edge_list *node[2];         // the nodes of these faces
+    VN_BoolCorner corner[2][2]; // for each side's face, the corner at each vertex
+    VN_BoolEdge *sibling;       // ring of edges in the same place, all with the same direction
 };
 
 struct VN_BoolVertex {
     double at[3];
-    double distance;        // to the plane of lastNode
-    bsp_tree *lastNode;     // last classified against
-    VN_BoolVertex *becomes; // collapsed into that one
-    int32_t number;         // from 0, as they were made
-    int32_t mark;           // scratch, 0 between uses
-    int8_t side;            // vn_BoolSide
+    double distance;        // distance to the plane of lastNode
+    bsp_tree *lastNode;     // the last tree node whose plane the vertex was tested against
+    VN_BoolVertex *becomes; // the vertex that replaces this one after an edge collapse
+    int32_t number;         // from 0, in the order of creation
+    int32_t mark;           // for temporary use; 0 otherwise
+    int8_t side;            // vn_BoolSide, for the plane of lastNode
     bool onCut;             // made by a cut
-    bool isShared;          // surfaces that have no edge in common may meet here
+    bool isShared;          // surfaces without a common edge may touch here
 };
 
 struct VN_FaceListEntry {
     csg_face *face;
-    bsp_tree *node; // whose coplanar list holds it
-    bsp_tree *leaf; // whose list this is
+    bsp_tree *node; // the tree node in whose coplanar list the face is
+    bsp_tree *leaf; // the region to whose list this entry belongs
     VN_FaceListEntry *prev, *next;
 };
 
 struct bsp_tree {
-    bool isLeaf;             // else it parts a region
-    VN_RegionType type;      // of a leaf
-    VN_FaceListEntry *faces; // around a leaf's region
+    bool isLeaf;             // a leaf is a region; other nodes split one
+    VN_RegionType type;      // only of a leaf
+    VN_FaceListEntry *faces; // only of a leaf: the faces around its region
     double plane[4];
-    csg_face *coplanar; // the face that gave the plane comes first; a plane by itself has none
+    csg_face *coplanar; // faces in the plane, first the one that defines it; empty for a separate cutting plane
     bsp_tree *front, *back;
 };
 
@@ -111,19 +111,20 @@ struct VN_FaceGroup {
 
 struct vn_BoolState {
     uint32_t stamp;
-    double scale;       // of places here against those of meshes; a power of two
-    bool classifying;   // cuts go by the vertices of the faces in whose plane they lie, and these by the cuts
-    bool keepsOutside;  // a union keeps what lies outside the other solid, an intersection what lies inside
-    bool facesCleanup;  // polygons in one plane are joined, not only what was cut
-    bool edgesCleanup;  // all vertices on straight lines go, not only new ones
-    bool joinsOperands; // polygons of both operands may be joined
-    csg_face *dropped;  // vn_dropFace
+    double scale;       // from mesh coordinates to those of the run; a power of two
+    bool classifying;   // cuts and the coplanar faces of the plane that makes them get the same vertices
+    bool keepsOutside;  // true keeps what is outside the other solid (union), false what is inside (intersection)
+    bool facesCleanup;  // joins all polygons in one plane, not only pieces of the same polygon
+    bool edgesCleanup;  // removes all vertices on straight lines, not only new ones
+    bool joinsOperands; // may join polygons of different operands
+    csg_face *dropped;  // list of faces: vn_dropFace
 };
 extern thread_local vn_BoolState vn_bool;
 
 // ---- The run
 
-// The farthest vertex of what is to be cut, in its own measure
+// While an object of this class lives, records can be made. `farthest` is the result of vn_farthestVertex for all
+// meshes of the run
 class vn_BoolRun
 {
   public:
@@ -133,11 +134,11 @@ class vn_BoolRun
     vn_BoolRun &operator=(const vn_BoolRun &) = delete;
 };
 
-// Vertices of a damaged mesh don't count that are so far away that beside them all others would be one. The matrix may be
-// null
+// Returns the largest coordinate of a vertex. Ignores vertices of damaged meshes that are extremely far away, since
+// beside them all others would coincide. The matrix may be null
 double vn_farthestVertex(const VN_Mesh *mesh, const float matrix[4][4]);
 
-void *vn_getMem(size_t size); // zeroed; throws std::bad_alloc
+void *vn_getMem(size_t size); // zeroed memory of the pool; throws std::bad_alloc
 template <class Record>
 Record *vn_newRecord()
 {
@@ -146,11 +147,11 @@ Record *vn_newRecord()
 
 edge_list *vn_createEdgeNode(VN_BoolEdge *edge, int side);
 VN_BoolContour *vn_createContour(edge_list *edges);
-csg_face *vn_createBoolFace(const csg_face *model); // null: a blank one
+csg_face *vn_createBoolFace(const csg_face *model); // copies `model`; null: an empty face
 bsp_tree *vn_createRegBspNode(VN_RegionType type);
 VN_BoolVertex *vn_newBoolVertex(const double (&at)[3]);
 VN_BoolEdge *vn_newBoolEdge(VN_BoolVertex *from, VN_BoolVertex *to);
-VN_BoolVertex *vn_findBoolVertex(const double (&at)[3]); // the first one so near that both are one, or null
+VN_BoolVertex *vn_findBoolVertex(const double (&at)[3]); // the first vertex that coincides with this place, or null
 
 // ---- Faces and their nodes
 
@@ -192,7 +193,7 @@ void vn_eachNode(edge_list *ring, Visit visit)
         } while (node != ring);
 }
 template <class Visit>
-void vn_eachNode(const csg_face *face, Visit visit) // of all contours
+void vn_eachNode(const csg_face *face, Visit visit) // the nodes of all contours
 {
     for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
         vn_eachNode(contour->edges, visit);
@@ -206,18 +207,18 @@ inline double vn_cosineOf(const double (&a)[4], const double (&b)[4])
 {
     return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 }
-double vn_areaOf(const csg_face *face);                  // without its holes
-double vn_areaOf(const csg_face *face, edge_list *ring); // below 0: it turns like a hole
+double vn_areaOf(const csg_face *face);                  // without the area of its holes
+double vn_areaOf(const csg_face *face, edge_list *ring); // negative for a hole
 
-void vn_setEdgeFace(edge_list *node, csg_face *face); // it is this node that runs the edge there
+void vn_setEdgeFace(edge_list *node, csg_face *face); // registers the node and its face in the edge
 void vn_contourBox(edge_list *ring, double (&low)[3], double (&high)[3]);
 void vn_pointInside(const csg_face *face, double (&point)[3]);
 
-void vn_pushFace(csg_face *&list, csg_face *face); // at its head
+void vn_pushFace(csg_face *&list, csg_face *face); // adds it in front
 void vn_takeFace(csg_face *&list, csg_face *face);
 csg_face *vn_joinLists(csg_face *first, csg_face *second);
-void vn_discardFace(csg_face *face); // its edges forget it
-void vn_dropFace(csg_face *face);    // discards it later: its neighbours may want to know what became of it
+void vn_discardFace(csg_face *face); // removes it from its edges
+void vn_dropFace(csg_face *face);    // to be discarded later, since neighbours still need its status
 
 // ---- Cutting
 
@@ -225,7 +226,7 @@ int vn_vertexSide(bsp_tree *node, VN_BoolVertex *vertex);
 int vn_boxSide(const double (&low)[3], const double (&high)[3], const double (&plane)[4]);
 int vn_whichSide(csg_face *face, bsp_tree *node);
 
-// In pieces in front of the node's plane and behind it, and calls use(piece, isInFront) for each
+// Splits a face by the node's plane. vn_eachPiece calls use(piece, isInFront) for each piece
 void vn_splitFace(bsp_tree *node, csg_face *face, csg_face **front, csg_face **back);
 template <class Use>
 void vn_eachPiece(bsp_tree *node, csg_face *face, Use use)
@@ -239,11 +240,11 @@ void vn_eachPiece(bsp_tree *node, csg_face *face, Use use)
         }
 }
 
-// The faces in whose plane a cut lies share its vertices, and it theirs
+// Gives the cut and the faces in the node's plane the same vertices
 void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut);
-constexpr double vn_cutDistance = 7e-4; // a cut meets vertices that are no farther away
+constexpr double vn_cutDistance = 7e-4; // a vertex no farther away than this lies on a cut
 inline bool vn_isNear(const csg_face *face, const double (&from)[3],
-                      const double (&to)[3]) // the line between them
+                      const double (&to)[3]) // near to the line from `from` to `to`
 {
     for (int k = 0; k < 3; ++k)
         if (fmin(from[k], to[k]) > face->bbMax[k] + vn_cutDistance ||
@@ -252,45 +253,46 @@ inline bool vn_isNear(const csg_face *face, const double (&from)[3],
     return true;
 }
 
-// Together with its siblings, in all faces. The second half
+// Splits the edge and its siblings in all faces, and returns the second half
 VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex);
-void vn_joinSiblings(VN_BoolEdge *edge, VN_BoolEdge *other); // both between the same vertices
+void vn_joinSiblings(VN_BoolEdge *edge, VN_BoolEdge *other); // both must have the same vertices
 
-// A face has shrunk to these two nodes: its neighbours meet in one edge
+// Removes a face that has shrunk to these two nodes; its neighbours then share an edge
 void vn_closeSliver(edge_list *first, edge_list *second);
 
 // ---- Trees
 
-// operand 1: the mesh is transformed
+// Makes faces of a mesh. operand 1: transforms the mesh first, so pass a copy
 csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][4],
                               const float normalMatrix[4][4]);
-// Neighbours that have points of their own share them from now on, and the edge that they had between them stays.
+// Sets the flag on edges between neighbours that didn't share their vertices in the mesh. As faces they do share them.
 void vn_markParted(csg_face *faces, VN_EdgeFlag flag);
 void vn_computeFaceGroupSize(VN_FaceGroup *group);
 bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group,
-                      int status); // takes the faces; tree: null, a leaf or a node
+                      int status); // takes the faces out of the group; tree: null, a leaf or a node
 VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face,
-                                 bsp_tree *node); // the face, of that node, bounds it
-void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // takes them out of the tree
+                                 bsp_tree *node); // takes all faces out of the tree
+void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // moves the faces out of the tree
 bsp_tree *vn_mergeFaces(bsp_tree *tree,
-                        VN_FaceGroup *group); // of the other solid: those in regions that are kept
+                        VN_FaceGroup *group); // inserts those faces of the other solid that lie in regions to be kept
 bsp_tree *vn_resolveFaces(bsp_tree *tree,
-                          bsp_tree *other); // drops what the other solid doesn't leave of this one
+                          bsp_tree *other); // drops the faces of the first solid that the tree of the other one excludes
 
 // ---- Solids
 
-void vn_complementFaces(csg_face *faces);  // a solid becomes all that is around it
-csg_face *vn_uniteBodies(csg_face *faces); // of one mesh: nothing of its surface is inside the solid any more
+void vn_complementFaces(csg_face *faces);  // turns a solid inside out
+csg_face *vn_uniteBodies(csg_face *faces); // unites the bodies of one mesh, so that no face lies inside the solid
 
-// What a union or an intersection (vn_bool.keepsOutside) leaves of two solids. Takes the faces
+// Returns the union or the intersection of two solids, depending on vn_bool.keepsOutside. Takes both lists
 csg_face *vn_combineSolids(csg_face *first, csg_face *second);
 
 // ---- The result
 
-bool vn_hasOpenEdges(csg_face *faces);  // with a face on one side only
-void vn_closeSeams(csg_face *faces);    // where open edges lie on each other, their faces become neighbours
-void vn_cleanUpFaces(csg_face **faces); // pieces of one polygon are joined
-void vn_cleanUpEdges(csg_face **faces); // vertices on straight lines, short edges and slivers go
+bool vn_hasOpenEdges(csg_face *faces);  // whether an edge has a face on only one side
+void vn_closeSeams(csg_face *faces);    // joins open edges that lie on each other
+void vn_cleanUpFaces(csg_face **faces); // joins the pieces of each polygon
+void vn_cleanUpEdges(csg_face **faces); // removes vertices on straight lines, short edges and slivers
 
-// What VN_meshUpdateNodes says. No faces: 0 and null. The third gives crease angle and flags
+// Returns the result of VN_meshUpdateNodes; without faces returns 0, and *mesh is null. `like` gives the crease angle
+// and flags
 int vn_buildMesh(VN_Mesh **mesh, csg_face *faces, const VN_Mesh *like);

@@ -1,4 +1,4 @@
-// Meshes become faces, and faces partition trees.
+// Converts meshes to faces, and faces to binary space partition trees.
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,7 @@
 
 // ---- Faces of a mesh
 
-// False: it has no area, and the plane is one of those that it lies in
+// Returns false if the face has no area. Its plane is then one of those that contain it
 static bool setPlane(csg_face *face)
 {
     VN_Dvector normal = {0, 0, 0}, middle = {0, 0, 0}, longest = {0, 0, 0};
@@ -60,7 +60,7 @@ static VN_BoolCorner cornerOf(const VN_Node &node)
     return {{node.normal.x, node.normal.y, node.normal.z}, node.u, node.v, node.color};
 }
 
-// Edges of a mesh, and those that its corners lack
+// Finds or makes the record for each edge of a mesh, also where corners have no valid edge
 class MeshEdges
 {
   public:
@@ -69,7 +69,7 @@ class MeshEdges
     {
     }
 
-    // with the side on which it is run
+    // Returns the edge, and the side on which the polygon runs along it
     std::pair<VN_BoolEdge *, int> at(const VN_Node &from, const VN_Node &to)
     {
         VN_BoolVertex *const start = vertices[size_t(from.vertex)], *const end = vertices[size_t(to.vertex)];
@@ -91,7 +91,7 @@ class MeshEdges
     VN_BoolVertex *vertexOf(const VN_Node &node) const { return vertices[size_t(node.vertex)]; }
 
   private:
-    // An open one may lie where others do: they are cut together.
+    // Open edges may lie in the same place. They become siblings, so that they are split together.
     VN_BoolEdge *add(VN_BoolVertex *from, VN_BoolVertex *to, uint16_t flags)
     {
         VN_BoolEdge *made = vn_newBoolEdge(from, to);
@@ -121,7 +121,8 @@ class FaceMaker
     {
     }
 
-    // A polygon that isn't flat comes in triangles. They bear its number, and so become one again.
+    // Adds a polygon. If it isn't flat, it is added as triangles with the polygon's id, so that they can be joined
+    // again.
     void add(const VN_Polygon &polygon)
     {
         csg_face *face = begin(polygon);
@@ -196,7 +197,7 @@ class FaceMaker
         return {edge, 0};
     }
 
-    // Null: less than three sides are left where vertices are one
+    // Returns null if fewer than three sides are left because vertices coincide
     edge_list *makeRing(const VN_Polygon &polygon, csg_face *face)
     {
         edge_list *ring = nullptr;
@@ -251,7 +252,7 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][
             vn_meshInverse(mesh);
     }
 
-    constexpr double farthest = 129; // what is beyond is lost, see vn_farthestVertex
+    constexpr double farthest = 129; // vertices farther away are dropped: see vn_farthestVertex
     std::vector<VN_BoolVertex *> vertices(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         const VN_Vector &place = mesh->vertices[i].position;
@@ -304,12 +305,12 @@ void vn_computeFaceGroupSize(VN_FaceGroup *group)
 
 // ---- Trees
 
-// The faces around a region know their places in its list.
+// Adds an entry to the list of the faces around a region.
 static void put(VN_FaceListEntry *entry, bsp_tree *leaf)
 {
     entry->leaf = leaf;
     entry->prev = entry->next = nullptr;
-    VN_FaceListEntry *first = leaf->faces; // that of the face that parted the region stays there
+    VN_FaceListEntry *first = leaf->faces; // the face that has made the region stays first
     if (first) {
         entry->prev = first;
         entry->next = first->next;
@@ -388,7 +389,7 @@ static void addCoplanar(bsp_tree *node, csg_face *face, int status)
         (isTurned ? face->frontEntry : face->backEntry) = vn_enterRegion(back, face, node);
 }
 
-// A region was parted: what lay around it lies around one of the halves now, or is parted as well.
+// After a region was split, moves the faces around it to its halves. Faces that the plane crosses are split.
 static void distribute(VN_FaceListEntry *entries, bsp_tree *node)
 {
     for (VN_FaceListEntry *entry = entries, *next; entry; entry = next) {
@@ -424,7 +425,8 @@ static void distribute(VN_FaceListEntry *entries, bsp_tree *node)
             if (beyond)
                 leave(beyond);
         } else {
-            // It lies in the plane: what is left of its region is on the side to which it looks, or turns its back.
+            // The face lies in the plane. Its front or back, whichever faced the old region, now faces one of the
+            // halves.
             const bool looksAlong = vn_cosineOf(face->plane, node->plane) > 0;
             put(entry, looksAlong == (own == &csg_face::frontEntry) ? node->front : node->back);
         }

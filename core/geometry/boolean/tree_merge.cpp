@@ -1,4 +1,5 @@
-// The faces of one solid go down the tree of another: what arrives in a region that is kept stays and parts it further.
+// Inserts the faces of one solid into the tree of another. Faces that arrive in a region to be kept stay, and split
+// this region.
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +12,7 @@ static bool isKept(const bsp_tree *leaf)
     return (leaf->type == VN_REGION_OUTSIDE) == vn_bool.keepsOutside;
 }
 
-// Parents first
+// Lists all nodes, parents before their children
 static std::vector<bsp_tree *> nodesOf(bsp_tree *tree)
 {
     std::vector<bsp_tree *> nodes, open = {tree};
@@ -46,7 +47,7 @@ void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail)
     }
 }
 
-// ---- Inside out
+// ---- Complement
 
 void vn_complementFaces(csg_face *faces)
 {
@@ -73,9 +74,10 @@ void vn_complementFaces(csg_face *faces)
         vn_eachNode(face, [](const edge_list *at) { at->edge->mark = 0; });
 }
 
-// ---- Down the tree
+// ---- Insertion
 
-// The pieces that arrive in regions that are kept; they remember them as what is in front of the face or behind it
+// Passes a face of the plane of `from` down on one side of this plane. Returns the pieces that arrive in regions to be
+// kept, and records these regions as the pieces' front or back
 static csg_face *vn_filterFace(const bsp_tree *from, bool isInFront, csg_face *whole)
 {
     const bool isBehind = (vn_cosineOf(whole->plane, from->plane) > 0) != isInFront;
@@ -110,7 +112,7 @@ static csg_face *vn_filterFace(const bsp_tree *from, bool isInFront, csg_face *w
                 tasks.push_back({isInFront ? node->front : node->back, piece});
             });
             break;
-        case VN_ON_PLANE: // it comes from the other plane's side
+        case VN_ON_PLANE: // the face belongs to the side of `from` on which it was passed down
             tasks.push_back(
                 {(vn_cosineOf(from->plane, node->plane) > 0) == isInFront ? node->front : node->back, face});
             break;
@@ -200,12 +202,12 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
 
 // ---- What is kept of the first solid
 
-// Where a point lies that may be on planes of the tree: VN_UNCLASSIFIED where the regions around it differ. `isAlong`: one
-// of these planes looks the same way as the face
+// Returns whether a point lies in a region to be kept. If it lies on planes of the tree and the regions around it
+// differ, returns VN_UNCLASSIFIED. *isAlong becomes true if one of these planes has the same normal as the face
 static int vn_pointSide(const bsp_tree *tree, const double (&at)[3], const csg_face *face, bool *isAlong)
 {
     constexpr double onPlane = 5e-5;
-    bool isMet[2] = {}; // regions that are kept, and others
+    bool isMet[2] = {}; // [1]: a region to be kept, [0]: another one
     std::vector<const bsp_tree *> open = {tree};
     while (!open.empty()) {
         const bsp_tree *node = open.back();
@@ -225,7 +227,7 @@ static int vn_pointSide(const bsp_tree *tree, const double (&at)[3], const csg_f
     return isMet[0] == isMet[1] ? VN_UNCLASSIFIED : isMet[true] ? VN_KEPT : VN_DISCARDED;
 }
 
-// Where both surfaces lie on each other, this one stays if both look the same way.
+// Where both surfaces coincide, the face of the first solid stays if both have the same normal.
 static int vn_faceSide(const bsp_tree *tree, const csg_face *face)
 {
     double point[3];
