@@ -1,5 +1,5 @@
-// Closed contours become solids with rounded edges. Each bevelled end begins with a cap that is smaller than the contour
-// and bends out, on a quarter of a circle, into the straight wall.
+// Extrudes closed contours to solids with rounded edges. At a bevelled end, the surface runs from a cap that is smaller
+// than the contour along a quarter of a circle to the straight wall.
 
 #include <algorithm>
 #include <cmath>
@@ -19,8 +19,8 @@ static VN_Vector unit(VN_Vector v)
 
 namespace
 {
-// The wall is the contour, where wanted with its corners rounded; the inset is the border of the cap. Each point of the
-// wall has one on the inset from which the bevel leads to it.
+// `wall` is the contour, with rounded corners if the sides are bevelled; `inset` is the border of the caps. For each
+// point of the wall, insetOf has the point of the inset from which the bevel leads to it.
 struct BevelContours {
     vn_Profile wall, inset;
     std::vector<int> insetOf;
@@ -51,7 +51,7 @@ static VN_Vector turned(const VN_Vector &v, float angle)
 
 namespace
 {
-// What lies to the left of the way is inside.
+// A corner of a contour that has its inside on the left.
 struct Corner {
     VN_Vector before, at, next;
 
@@ -65,13 +65,14 @@ struct Corner {
 };
 } // namespace
 
-// Points that round a corner, besides the first one
+// The number of points that round a corner, without the first one
 static int64_t stepsAt(float angle, const vn_Bevel &bevel)
 {
     return bevel.side ? int64_t(std::fabs(float(bevel.steps) * Corner::turn(angle) / (M_PI / 2))) : 0;
 }
 
-// There, or on the other side of a corner that turns right, lies the centre from which both edges are as far as the radius.
+// Adds a corner. The centre of its rounding is `radius` away from both edges: inside the contour for a left turn,
+// outside for a right turn.
 static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel &bevel)
 {
     const auto &[before, corner, next] = at;
@@ -80,7 +81,7 @@ static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel 
     const float sine = std::fabs(std::sin(half)), cosine = std::fabs(std::cos(half));
     float distance = sine < nearNull ? bevel.radius : bevel.radius / sine;
 
-    // What takes more than its half of an edge would turn the edge round.
+    // A rounding that took more than half of an edge would reverse the edge.
     const float room = std::min(length(before - corner), length(next - corner)) / 2;
     if ((!inwards || bevel.side) && distance * cosine > room)
         distance = room / cosine;
@@ -101,7 +102,7 @@ static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel 
     }
 }
 
-// Points in one place have no angle.
+// Drops points that coincide with the one before, since they have no angle.
 static std::vector<Corner> cornersOf(const vn_Profile &profile, const vn_Profile::Loop &loop)
 {
     const auto same = [](const VN_Vector &a, const VN_Vector &b) { return a.x == b.x && a.y == b.y; };
@@ -127,7 +128,7 @@ static int64_t pointsOfWall(const vn_Profile &profile, const vn_Bevel &bevel)
     return points;
 }
 
-// False: the outer contour has no area to it
+// Returns false if the outer contour has fewer than three different points
 static bool bevelContours(const vn_Profile &profile, const vn_Bevel &bevel, BevelContours *contours)
 {
     for (const vn_Profile::Loop &loop : profile.loops) {
@@ -135,7 +136,7 @@ static bool bevelContours(const vn_Profile &profile, const vn_Bevel &bevel, Beve
         if (corners.empty()) {
             if (contours->wall.loops.empty())
                 return false;
-            continue; // a hole without room
+            continue; // such a hole is dropped
         }
         contours->wall.loops.push_back({int(contours->wall.points.size()), 0, true});
         contours->inset.loops.push_back({int(contours->inset.points.size()), 0, true});
@@ -150,15 +151,15 @@ static bool bevelContours(const vn_Profile &profile, const vn_Bevel &bevel, Beve
 namespace
 {
 struct Ring {
-    bool cap;        // the inset itself; else one point for each of the wall
-    float out, rise; // how far it lies out towards the wall, and how steeply its surface looks up
+    bool cap;        // true: the points of the inset, false: the points of the wall
+    float out, rise; // place between inset (0) and wall (1), and the z part of the surface normal
     float z;
-    bool smooth; // its normals are known; else the polygons tell them
-    int first;   // vertex
+    bool smooth; // true: the normals come from the bevel, false: they are computed from the polygons
+    int first;   // number of the first vertex
 };
 } // namespace
 
-// Bevels that don't fit above each other are flatter.
+// If there isn't room for the bevels of both ends, they become flatter.
 static float heightOf(const vn_Bevel &bevel, float depth)
 {
     return bevel.top && bevel.bottom ? std::min(bevel.radius, depth / 2) : std::min(bevel.radius, depth);
@@ -196,7 +197,7 @@ static std::vector<Ring> ringsOf(const vn_Bevel &bevel, float depth, int steps)
     return rings;
 }
 
-// Positions, and the normals that are known already
+// Places the vertices and returns the normals that follow from the bevel
 static std::vector<VN_Vector> placeRings(const BevelContours &contours, const std::vector<Ring> &rings,
                                          float radius, VN_Mesh *mesh)
 {
@@ -217,7 +218,7 @@ static std::vector<VN_Vector> placeRings(const BevelContours &contours, const st
     return normals;
 }
 
-// A triangle where the two lead to one point of a cap
+// Makes a quadrilateral between two rings, or a triangle if both points lead to the same point of a cap
 static void makeBandPolygon(const BevelContours &contours, const Ring &lower, const Ring &upper, int from,
                             int to, VN_Polygon *polygon)
 {
@@ -251,7 +252,7 @@ static void makePolygons(const BevelContours &contours, const std::vector<Ring> 
     makeEnd(rings.back(), false, polygon);
 }
 
-// Without rounded corners each polygon of the sides looks where it lies, and only bends towards the caps.
+// Without rounded corners, each polygon of the sides is shaded flat around the contour and bends only towards the caps.
 static void sharpenSides(const std::vector<Ring> &rings, int around, VN_Mesh *mesh)
 {
     const VN_Polygon &bottom = mesh->polygons[0], &top = mesh->polygons[mesh->nbPolygons - 1];
@@ -304,7 +305,7 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
     if (!profile.closed())
         return nullptr;
 
-    // The axis becomes Z for a while. What goes backwards is built from its other end.
+    // The solid is built along Z and then turned. A negative depth is built from the other end.
     float toZ[4][4], back[4][4];
     VN_matrixCopy(VN_identite, toZ);
     if (axis != VN_EXTRUDE_Z)
@@ -318,7 +319,7 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
         depth = -depth;
     }
 
-    // Whoever asks for millions of steps is refused before they are made.
+    // A request for millions of steps is refused before anything is computed.
     const int64_t strips = int64_t(steps) + int64_t(bevel.steps) * (bevel.top + bevel.bottom);
     *tooMany = pointsOfWall(profile, bevel) > (vn_mostPolygonsOfSolid() - 2) / strips;
     BevelContours contours;

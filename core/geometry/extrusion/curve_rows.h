@@ -5,26 +5,26 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 
-// Surfaces whose rows are moved copies of one curve: what extrusion and revolution have in common. The curve runs
-// along U of a NURBS surface and along V of a patch, the rows follow each other in the other direction.
+// Surfaces whose rows are copies of one curve, as extrusion and revolution make them. The curve runs along U of a NURBS
+// surface and along V of a patch; the rows follow each other in the other direction.
 
 constexpr int VN_MOST_ROWS = INT16_MAX; // files hold 16 bits
 
-// All points at 0, null beyond 16 bits of points in a direction. A patch takes the handles of a bezier curve as
-// points: pass the curve expanded
+// Make surfaces with all points at 0. Null: a direction would have more points than 16 bits can count. Patches have the
+// handles of a bezier curve as points, so pass such a curve expanded
 VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps);
 VN_Patch *vn_patchOfRows(const VN_Spline &curve, VN_SplineType type, int rows, bool closed, int steps);
 
-// Row 0 is the curve, moved by `start`, each further row the one before moved by `step`
+// Row 0 is the curve transformed by `start`; each further row is the row before transformed by `step`
 void vn_moveRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start[4][4],
                  const float step[4][4]);
 void vn_moveRows(VN_Patch *patch, const VN_Spline &curve, const float start[4][4], const float step[4][4]);
 
-// Each row is the curve where its frame places it
+// Each row is the curve transformed by its frame
 void vn_placeRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const std::vector<vn_PathFrame> &frames);
 void vn_placeRows(VN_Patch *patch, const VN_Spline &curve, const std::vector<vn_PathFrame> &frames);
 
-// The curve to read for a patch: itself, or a bezier's expanded copy, which goes with this record
+// The curve in the form that a patch needs: a bezier is expanded, and the copy is freed with this object
 class vn_PatchCurve
 {
   public:

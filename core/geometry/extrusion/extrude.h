@@ -9,52 +9,53 @@
 struct VN_NurbsSrf;
 struct __VN_NurbsCrv;
 
-// A contour moves along an axis or a path and leaves polygons or surfaces. Results are new.
+// Extrusion of contours along an axis or a path, to polygons or surfaces. All results are new.
 
-// PATH: along a path, only stored
+// VN_EXTRUDE_PATH is only a value of stored settings
 enum VN_ExtrudeAxis : int32_t { VN_EXTRUDE_X, VN_EXTRUDE_Y, VN_EXTRUDE_Z, VN_EXTRUDE_PATH };
 
 VN_Vector vn_extrusionStep(int axis, float distance);
 
-// ---- Polygons. Null: nothing to extrude, or *tooMany
+// ---- Polygons. Null: there is nothing to extrude, or there would be too many polygons, and *tooMany is set
 
 struct vn_Bevel {
     float radius;
-    int steps; // to a quarter turn, at least 1
+    int steps; // in a quarter turn, at least 1
     bool top, side, bottom;
 };
 
 VN_Mesh *vn_extrudeStraight(const vn_Profile &profile, int axis, float depth, int steps, bool caps,
                             bool *tooMany);
 
-// A closed solid; null for an open profile
+// Returns a closed solid, or null for an open profile
 VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps, vn_Bevel bevel,
                             bool *tooMany);
 
-// `steps` to a segment of a curved path
+// Makes `steps` pieces of each segment of a curved path
 VN_Mesh *vn_sweep(const vn_Profile &profile, VN_Spline *path, int steps, bool caps, bool *tooMany);
 
-// ---- Surfaces along a path, which look outwards when the contour turns left seen from where it goes. The contour may be
-// reversed for that: pass a copy. Null: no path
+// ---- Surfaces along a path. They look outwards if the contour turns left, seen from where the path leads. These
+// functions may reverse the contour, so pass a copy. Null: the path is too short
 
 VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *path);
 VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path);
 
-// ---- Others
+// ---- Other extrusions
 
-// axis 0 X, 1 Y, 2 Z; along V
+// axis 0: X, 1: Y, 2: Z. The extrusion runs along V
 VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,
                                     int vSteps);
 
-// type of the new direction, which is U
+// The extrusion runs along U, and `type` is the type of this direction
 VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float depth, int steps, int axis,
                                   int uSteps);
 
-// null also beyond VN_nbPolMax
+// Null also if there would be more than VN_nbPolMax polygons
 VN_Mesh *VN_meshExtrudeSplineOnSpline(VN_Spline *profile, int subdivision, VN_Spline *path, int steps,
                                       int caps);
 
-// The stretch that keeps a profile's width round a corner of its path. axis: the corner's, square to it; direction: the way
-// out of it; angle: half of that between its sides, radians. Unit vectors
+// Gives the scaling that keeps the width of a profile at a corner of its path. axis: perpendicular to both sides of the
+// corner; direction: along the side that leaves the corner; angle: half the angle between the sides, in radians. Both
+// are unit vectors
 void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
                                          float maxScale);

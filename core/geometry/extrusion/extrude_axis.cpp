@@ -1,4 +1,4 @@
-// Curves move straight along an axis and leave surfaces.
+// Extrudes curves along an axis to surfaces.
 
 #include <algorithm>
 
@@ -19,7 +19,7 @@ VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float de
         return VN_nurbsSrfAllocate();
     if (degree < 1 || degree > 3)
         degree = 3;
-    steps = std::clamp(steps, degree, VN_MOST_ROWS); // one too many is refused below
+    steps = std::clamp(steps, degree, VN_MOST_ROWS); // vn_nurbsOfRows refuses this maximum
 
     VN_NurbsDir along = {};
     along.order = degree + 1;
@@ -44,7 +44,7 @@ VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float 
     if (!curve.get())
         return nullptr;
 
-    // The outer rows of the other types only shape the ends: the surface begins at the second one.
+    // For other types than linear, the outer rows only control the ends, and the surface starts at the second row.
     steps = std::clamp(steps, 1, VN_MOST_ROWS);
     const bool hasOuterRows = type != VN_SPLINETYPE_LINEAR;
     VN_Patch *patch = vn_patchOfRows(*curve.get(), type, steps + (hasOuterRows ? 3 : 1), false, uSteps);

@@ -1,4 +1,4 @@
-// Contours move and leave polygons behind: straight along an axis, or along a path.
+// Extrudes contours to polygons, along an axis or a path.
 
 #include <algorithm>
 
@@ -43,7 +43,8 @@ static vn_SweepPath pathOf(VN_Spline *curve, int steps)
     return path;
 }
 
-// What the sweep may come to, before the path is sampled. Short paths count as if they were curved.
+// The largest number of polygons that the sweep can have, computed before the path is sampled. Short paths count as
+// curved.
 static int64_t mostPolygons(const vn_Profile &profile, const VN_Spline *path, int steps, bool caps)
 {
     const bool hasOuterKeys = path->type == VN_SPLINETYPE_BSPLINE || path->type == VN_SPLINETYPE_CARDINAL;

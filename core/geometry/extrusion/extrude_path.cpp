@@ -1,11 +1,11 @@
-// Curves are swept along a path and leave surfaces: a row for each control point of the path.
+// Sweeps curves along a path to surfaces, with a row for each control point of the path.
 
 #include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/system/vector_operators.h"
 
-// Seen as in a mirror, a contour turns the other way: reversed, its surface looks outwards again.
+// A mirrored contour turns the other way, so these functions reverse it. Then the surface looks outwards again.
 
 VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *curve)
 {
@@ -20,7 +20,8 @@ VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *curve)
     path.closed = keys.closed;
     path.mitred = keys.type == VN_SPLINETYPE_LINEAR;
 
-    // A bezier without a handle at its start leaves towards the next one.
+    // The key after the first one of a bezier is its handle, which may coincide with it. So the path starts towards the
+    // next key.
     const bool hasHandles = keys.type == VN_SPLINETYPE_BEZIER && keys.nbKey > 2;
     path.startAlong(path.points[hasHandles ? 2 : 1], path.points[keys.nbKey > 3 ? 3 : 0]);
 
@@ -45,7 +46,8 @@ static vn_SweepPath pathOf(const __VN_NurbsCrv &curve)
     path.closed = curve.dir.closed;
     path.mitred = curve.dir.order == 2;
 
-    // Curves begin in the plane of their first bend, lines in that of their ends.
+    // Curved paths take the plane of their curvature at the start as reference, straight ones the line between their
+    // ends.
     if (path.mitred) {
         path.startAlong(path.points[1], path.points[0]);
         path.reference = path.points[0] - path.points.back();

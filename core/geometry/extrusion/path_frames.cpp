@@ -21,7 +21,7 @@ static bool isUnit(const VN_Vector &v)
 
 // ---- Corners
 
-// Stretches along the line of the mitre, which is `direction` turned by `angle` about the corner's axis
+// Scales along the line of the mitre, which is `direction` rotated by `angle` about the corner's axis
 void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
                                          float maxScale)
 {
@@ -51,7 +51,7 @@ void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_
     VN_matrixMultiply(result, base, result);
 }
 
-// A short piece of path only keeps the corner from reaching far out, not from its width.
+// The scaling is limited by the length of the shorter piece, so that sharp corners don't reach far out.
 static void mitre(const VN_Vector &before, const VN_Vector &corner, const VN_Vector &next, float matrix[4][4])
 {
     const VN_Vector in = corner - before, out = next - corner;
@@ -84,7 +84,7 @@ static VN_Vector directionAt(const vn_SweepPath &path, int i)
     return unit(in + unit(path.points[i < last ? i + 1 : 0] - here));
 }
 
-// The axes of the first section. yAxis is the direction, which they call Z
+// Returns the axes of the first section. The yAxis of the result is `direction`, the Z axis of the profile
 static VN_Coordsys firstFrame(const VN_Vector &direction, const VN_Vector &reference, bool *mirrored)
 {
     const VN_Vector side = unit(cross(direction, reference));
@@ -98,11 +98,12 @@ static VN_Coordsys firstFrame(const VN_Vector &direction, const VN_Vector &refer
     return {unit(x - dot(x, direction) * direction), direction, {}};
 }
 
-// Along straight pieces the axes are carried from corner to piece to corner, so that each piece is a straight bar with
-// its ends cut off. *step: from a point's axes to the next one's
+// On a mitred path, the frames are carried from a corner to the middle of the next piece and on to the next corner, so
+// that each piece is a straight bar with mitred ends. *step is the distance in the result between the frames of two
+// points
 static std::vector<VN_Coordsys> carriedAxes(const vn_SweepPath &path, int *step, bool *mirrored)
 {
-    // A closed path has its first point once more: there the axes are to meet.
+    // A closed path gets its first point once more at the end, where the frames have to match.
     const int count = int(path.points.size()), last = path.closed ? count : count - 1;
     *step = path.mitred ? 2 : 1;
     std::vector<VN_Coordsys> axes(size_t(last) * size_t(*step) + 1);

@@ -4,27 +4,27 @@
 
 #include "core/system/vector.h"
 
-// A profile is swept along a path: at each point of the path stands a copy of it, its origin on the path and its Z axis
-// along it.
+// Frames for sweeping a profile along a path. At each point of the path a copy of the profile is placed, with its
+// origin on the path and its Z axis along the path.
 
 struct vn_SweepPath {
     std::vector<VN_Vector> points;
     bool closed = false;
     bool mitred =
-        false; // a path of straight pieces: sections are stretched at corners, so that the tube keeps its width
+        false; // for a path of straight pieces: sections are scaled at corners, so that the tube keeps its width
 
-    // How the first section is turned: its Z axis runs along the direction, its Y axis stands square to both. Without
-    // a reference, or with one along the path, the world's axes decide
+    // The orientation of the first section: its Z axis is `direction`, and its Y axis is perpendicular to both vectors.
+    // If the reference is 0 or parallel to the path, the world's axes are used
     VN_Vector direction{}, reference{};
 
-    void startAlong(VN_Vector towards, VN_Vector beyond); // the usual start: both are points further on
+    void startAlong(VN_Vector towards, VN_Vector beyond); // sets both vectors from two further points of the path
 };
 
-// Places the profile at one point of the path
+// The matrix that places the profile at a point of the path
 struct vn_PathFrame {
     float matrix[4][4];
 };
 
-// One for each point, each turned no more than the path is. *mirrored: the profile stands there as in a mirror, as it does
-// wherever a reference was used. None for a path of fewer than two points
+// Returns a frame for each point, which turns no more than the path does, or none if the path has fewer than two
+// points. *mirrored: the frames mirror the profile, as they do whenever the reference was used
 std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored);

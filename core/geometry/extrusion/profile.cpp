@@ -17,7 +17,8 @@ int vn_Profile::edges() const
     return count;
 }
 
-// Two points that are joined twice are one line. A hole in a closed contour is closed too.
+// With only two points a loop is never closed, since it would have the same edge twice. In a closed contour holes are
+// closed, too.
 static void addLoop(vn_Profile *profile, const std::vector<VN_Vector> &points, bool closed)
 {
     if (points.empty())
@@ -63,7 +64,8 @@ void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vecto
     if (!vn_profileOf(*face, pieces, &profile) || !isClosed(profile))
         return;
 
-    // What the contour sweeps over while it moves. Where that is nothing, it is no solid, and stays as it was drawn.
+    // Computes the signed volume that the contour sweeps over. If it is nearly 0, there is no solid, and the curves
+    // stay as drawn.
     const std::vector<VN_Vector> &points = profile.points;
     double volume = 0, most = 0;
     for (int i = 2; i < profile.loops[0].count; ++i) {

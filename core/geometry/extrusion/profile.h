@@ -8,35 +8,37 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 
-// What extrusions and revolutions make of a contour: straight pieces, and from them polygons.
+// Contours for extrusions and revolutions: first straight pieces, then polygons made from them.
 
 struct vn_FaceDisposer {
     void operator()(VN_Face *face) const { VN_faceDispose(&face); }
 };
 using vn_FacePtr = std::unique_ptr<VN_Face, vn_FaceDisposer>;
 
-// The corners of some loops, one loop after the other
+// The corners of a contour and its holes, loop after loop
 struct vn_Profile {
     struct Loop {
         int first, count;
         bool closed;
     };
     std::vector<VN_Vector> points;
-    std::vector<Loop> loops; // the outer contour first, then the holes, which run against it
+    std::vector<Loop> loops; // the outer contour first, then the holes, which turn the other way
 
     bool closed() const { return !loops.empty() && loops[0].closed; }
-    int edges() const; // from each point to the next one of its loop
+    int edges() const; // number of edges in all loops
 };
 
-// `subdivision` pieces a segment of a curved spline; NURBS curves take their own steps. False: no points
+// Splits each segment of a curved spline into `subdivision` pieces; NURBS curves use their own steps. False: there are
+// no points
 bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile);
 
-// A closed face turns left, seen from where its places go: `way` is a place's. Else all its curves are turned round. What
-// the solid closes of an open one, as between two ends on an axis, is no matter: `isClosed`
+// Reverses the curves of a closed face if it doesn't turn left, seen from where it moves to. way(place) returns the
+// direction in which a place moves. isClosed can be replaced where the solid closes open profiles, such as those
+// between two ends on an axis
 void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way,
                      const std::function<bool(const vn_Profile &profile)> &isClosed = &vn_Profile::closed);
 
-// Calls visit(from, to) for each edge, in a closed loop first for the one that closes it
+// Calls visit(from, to) for each edge; in a closed loop, the closing edge comes first
 template <class Visit>
 void vn_eachEdge(const vn_Profile::Loop &loop, Visit visit)
 {
@@ -45,8 +47,8 @@ void vn_eachEdge(const vn_Profile::Loop &loop, Visit visit)
         visit(loop.first + from, loop.first + to);
 }
 
-// One polygon over the whole profile, holes included; vertexOf: of a point of the profile. Reversed: seen from the other
-// side
+// Makes one polygon of the whole profile with its holes. vertexOf(point) returns the vertex of a point. reversed: the
+// polygon looks to the other side
 template <class VertexOf>
 void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, VertexOf vertexOf)
 {
@@ -56,16 +58,16 @@ void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, V
     VN_Node *node = polygon->nodes;
     for (const vn_Profile::Loop &loop : profile.loops) {
         if (node && node != polygon->nodes)
-            ++node; // a separator, which it is already
+            ++node; // leaves a separator, since new corners have vertex -1
         for (int i = 0; node && i < loop.count; ++i)
             (node++)->vertex = vertexOf(loop.first + (reversed ? loop.count - 1 - i : i));
     }
 }
 
-// What the user makes is held back by VN_nbPolMax. What follows its curves only where its settings must be damaged: renders
-// know nothing of the limit that it was made with
+// The limit for the polygons of a solid. It is VN_nbPolMax for solids that the user makes. Solids that are only updated
+// after their curves have a much higher limit, since a render doesn't know with which VN_nbPolMax they were made
 int64_t vn_mostPolygonsOfSolid();
-class vn_SolidFollows // for as long as one lives on this thread
+class vn_SolidFollows // while an object lives, the higher limit holds on this thread
 {
   public:
     vn_SolidFollows();
@@ -73,11 +75,11 @@ class vn_SolidFollows // for as long as one lives on this thread
     vn_SolidFollows(const vn_SolidFollows &) = delete;
 };
 
-// Room for so many, or null; *tooMany: because of this
+// Returns a mesh with this many vertices and polygons, or null; *tooMany: because there are too many polygons
 vn_MeshPtr vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany);
 
-// Joins copies of the profile, one after the other in `vertices`, by quadrilaterals. round: the last one to the first.
-// Caps close the ends where the profile is closed. The polygons look outwards when the profile turns left seen from where
-// it goes, or with `mirrored` when it turns right
+// Joins copies of the profile by quadrilaterals. `vertices` holds the copies one after the other. round: also joins the
+// last copy to the first. caps: closes the ends of a closed profile. The polygons look outwards if the profile turns
+// left, seen from where it moves to, or with `mirrored` if it turns right
 VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vector> &vertices, bool round,
                            bool caps, bool mirrored, bool *tooMany);

@@ -9,7 +9,7 @@
 
 static constexpr float nearNull = 0.0001f;
 
-// ---- Which way the curves run
+// ---- Orientation of the curves
 
 static std::vector<VN_Vector> pointsOf(VN_Face *face, int curve, bool withHandles)
 {
@@ -42,8 +42,8 @@ static VN_Vector unitNormal(VN_Face *face, int curve)
     return size > 0 ? normal * (1 / size) : normal;
 }
 
-// Calls wrong(curve) for the outer contour that should look towards +Z and doesn't, then for each hole that runs
-// like the contour.
+// Calls wrong(curve) for the outer contour if its normal should point towards +Z and doesn't, then for each hole that
+// turns like the contour.
 template <class Wrong>
 static void findWrongCurves(VN_Face *face, int towardsZ, Wrong wrong)
 {
@@ -79,7 +79,7 @@ int VN_isFaceVisible(VN_Face *face, int towardsZ)
     return visible;
 }
 
-// ---- Straight edges
+// ---- Conversion to straight edges
 
 static bool takeStraight(VN_Spline *from, VN_Spline *to, int steps, int cleanup)
 {
@@ -105,7 +105,7 @@ static bool straightenSplines(VN_Face *from, VN_Face *to, int steps, int cleanup
     if (!to->holes)
         return false;
 
-    // A hole without keys is none: nothing could be cut out, nor joined to the contour.
+    // Holes without keys are dropped, since they couldn't be cut out or joined to the contour.
     for (int i = 0; i < from->nbHoles; ++i) {
         VN_Spline *hole = &to->holes[to->nbHoles];
         VN_splineInit(hole);
@@ -149,9 +149,9 @@ VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup)
     return straight;
 }
 
-// ---- Mesh
+// ---- Conversion to a mesh
 
-// Loops follow each other as they stand in the polygon, a -1 between them.
+// Adds a loop to the polygon, after a separator if there are loops already.
 static void addLoop(VN_Face *straight, int curve, VN_Mesh *mesh)
 {
     VN_Polygon &polygon = mesh->polygons[0];

@@ -3,7 +3,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 
-// What is done to every curve, the outer one first
+// Calls work(curve) for each curve, the outer contour first
 
 template <class Work>
 void vn_eachFaceSpline(VN_Face *face, Work work)

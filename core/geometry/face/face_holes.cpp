@@ -6,7 +6,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/trim/regions.h"
 
-// Its loops, with the face on their left, in the unit square
+// Scales the loops to the unit square
 static std::vector<vn_Outline> outlinesOf(const VN_FlatPolygon &flat)
 {
     VN_Vector low = flat.points[0], high = low;
@@ -39,7 +39,7 @@ static double areaOf(const vn_Outline &outline)
     return std::fabs(sum) / 2;
 }
 
-// A hole as large as the face leaves nothing.
+// Returns false if the holes are as large as the face.
 static bool holesLeaveSome(const std::vector<vn_Outline> &outlines, double small)
 {
     double left = areaOf(outlines[0]);
@@ -51,7 +51,7 @@ static bool holesLeaveSome(const std::vector<vn_Outline> &outlines, double small
 
 bool vn_faceCanBeFilled(VN_Face *face)
 {
-    constexpr double SMALL = 1e-5; // holes may touch
+    constexpr double SMALL = 1e-5; // tolerance, since holes may touch
     const vn_MeshPtr mesh(VN_faceConvertToMesh(face, 0));
     if (!mesh)
         return true;

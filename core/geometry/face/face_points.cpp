@@ -10,7 +10,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-// ---- Numbers
+// ---- Point numbers
 
 static int firstCurve(const VN_Face *face)
 {
@@ -137,7 +137,7 @@ int VN_faceDeleteSelection(VN_Face *face)
     return 1;
 }
 
-// Takes one record out of the row, which stays where it is.
+// Removes one record from the array, without reallocating it.
 template <class Curve>
 static void dropCurve(Curve *&curves, int &count, int index, void (*release)(Curve *))
 {

@@ -111,7 +111,8 @@ int FontFile::glyphOf(int character) const
     if (format != SEGMENTS)
         return 0;
 
-    // Four rows, a word for each segment: last character, first character, what is added, and where the glyphs are listed.
+    // The subtable has four arrays with a word for each segment: last character, first character, the number to add,
+    // and the offset of a list of glyphs.
     const uint32_t code = uint32_t(character) | (isSymbol ? 0xf000 : 0);
     const size_t row = characters.word(subtable + 6) & ~1u, ends = subtable + 14, starts = ends + row + 2;
     for (size_t i = 0; i < row; i += 2) {
@@ -130,7 +131,7 @@ int FontFile::glyphOf(int character) const
     return 0;
 }
 
-// The last number goes for all glyphs behind it, too.
+// The last entry holds for all further glyphs, too.
 float FontFile::advance(int index) const
 {
     const int count = int(read("hhea").word(34));
@@ -144,7 +145,7 @@ float FontFile::advance(int index) const
 namespace
 {
 
-// Reads on through a part of a table. What lies beyond it is 0, and leaves `ended`.
+// Reads a part of a table in order. Reading beyond its end gives 0 and sets `ended`.
 struct Cursor {
     const FontTable &table;
     size_t at, end;
@@ -182,7 +183,7 @@ enum PartFlag {
 };
 
 struct Placing {
-    float xx = 1, xy = 0, yx = 0, yy = 1, x = 0, y = 0; // xy: from x to y
+    float xx = 1, xy = 0, yx = 0, yy = 1, x = 0, y = 0; // xy: the part of x that is added to y
 };
 
 } // namespace
@@ -209,7 +210,7 @@ Glyph FontFile::glyph(int index, Limits &limits) const
     return nbContours == -1 ? compositeGlyph(at + 10, end, limits) : Glyph{};
 }
 
-// The differences from point to point, along one axis
+// Reads the coordinates of one axis, which are stored as differences from point to point
 static void readAxis(Cursor &in, const std::vector<uint8_t> &flags, int isShort, int isSame,
                      float OutlinePoint::*axis, std::vector<OutlinePoint> &points)
 {
@@ -226,7 +227,7 @@ static void readAxis(Cursor &in, const std::vector<uint8_t> &flags, int isShort,
 Glyph FontFile::simpleGlyph(size_t at, size_t end, int nbContours, Limits &limits) const
 {
     Cursor in{outlines, at, end};
-    std::vector<int> ends; // behind the last point of each contour
+    std::vector<int> ends; // index after the last point of each contour
     for (int i = 0; i < nbContours; ++i) {
         ends.push_back(in.word() + 1);
         if (in.ended || (i > 0 && ends[i] <= ends[i - 1]))
@@ -277,7 +278,7 @@ static void place(Glyph &glyph, const Placing &to)
 
 Glyph FontFile::compositeGlyph(size_t at, size_t end, Limits &limits) const
 {
-    constexpr int costOfPart = 64; // in points: a few bytes may ask for the same part again and again
+    constexpr int costOfPart = 64; // in points; limits the work if a damaged glyph repeats the same part many times
 
     Glyph glyph;
     Cursor in{outlines, at, end};
@@ -289,7 +290,7 @@ Glyph FontFile::compositeGlyph(size_t at, size_t end, Limits &limits) const
         const int y = flags & WORDS ? in.signedWord() : in.signedByte();
 
         Placing to;
-        if (flags & IS_OFFSET) { // else the numbers of two points that meet, which hardly a font has
+        if (flags & IS_OFFSET) { // else x and y are numbers of points to be matched, which fonts hardly use
             to.x = float(x) / 64;
             to.y = float(y) / 64;
         }

@@ -7,22 +7,22 @@
 #include <string>
 #include <vector>
 
-// The part of a TrueType file that text needs. Fonts come from anywhere: whatever an offset, a count or a length says,
-// nothing is read beyond its table, and a glyph that makes no sense is empty.
+// Reads those parts of a TrueType file that text needs. The file may be damaged: wrong offsets, counts or lengths never
+// lead to reads beyond a table, and an invalid glyph is empty.
 
 struct OutlinePoint {
     float x, y;
-    bool onCurve; // else it bends the quadratic curve between its neighbours
+    bool onCurve; // false: the control point of a quadratic curve between its neighbours
 };
-using Contour = std::vector<OutlinePoint>; // closed
+using Contour = std::vector<OutlinePoint>; // a closed loop
 
-// Contours, or the parts that it is put together from. What is filled lies to the right of a contour
+// A glyph has either contours or parts. The filled area is to the right of a contour
 struct Glyph {
     std::vector<Contour> contours;
     std::vector<Glyph> parts;
 };
 
-// Big-endian numbers at a place; 0 beyond the end
+// A table of the file, with big-endian numbers. Beyond its end, numbers are 0
 struct FontTable {
     std::vector<uint8_t> bytes;
 
@@ -35,12 +35,12 @@ class FontFile
   public:
     explicit FontFile(FILE *stream);
 
-    std::string name() const; // "" without one
-    bool readOutlines();      // before the two below; false: it has none of a kind that is known
+    std::string name() const; // the full name, or ""
+    bool readOutlines();      // call it before the functions below; false: no outlines or no known character table
 
-    int glyphOf(int character) const; // 0 when there is none: the sign for that
+    int glyphOf(int character) const; // 0: the glyph for missing characters
     Glyph glyph(int index) const;
-    float advance(int index) const; // from where it begins to the next one; 0: the font doesn't tell
+    float advance(int index) const; // distance from the start of this glyph to that of the next; 0: unknown
 
   private:
     struct Place {
@@ -59,7 +59,7 @@ class FontFile
     FILE *const file;
     std::vector<std::pair<std::string, Place>> tables;
     FontTable characters, places, outlines;
-    size_t subtable = 0; // of the characters
+    size_t subtable = 0; // offset in `characters`
     bool isSymbol = false, longPlaces = false;
     int maxPoints = 0;
 };
